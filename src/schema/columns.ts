@@ -1,0 +1,76 @@
+/** The words in which tables are declared. Row types, SQL and the row writer's checks all follow from a declaration. */
+
+/** The clock of the database at the time of the insert, in UTC. */
+export const now = { sql: "datetime('now')" };
+export const today = { sql: "date('now')" };
+
+export type Preset = string | number | typeof now;
+export type OnDelete = 'cascade' | 'set null' | 'refuse';
+
+export class Column<Value> {
+  /** Only carries the type of the stored value. */
+  declare readonly value: Value;
+  notNull = false;
+  isUnique = false;
+  isKey = false;
+  target?: { table: string; onDelete: OnDelete };
+
+  constructor(
+    readonly type: 'TEXT' | 'INTEGER' | 'REAL',
+    readonly preset?: Preset,
+  ) {}
+
+  required(): Column<NonNullable<Value>> {
+    this.notNull = true;
+    return this as unknown as Column<NonNullable<Value>>;
+  }
+  unique(): this {
+    this.isUnique = true;
+    return this;
+  }
+  /** The primary key of a table whose rows are not numbered by the database. */
+  key(): Column<NonNullable<Value>> {
+    this.isKey = true;
+    return this as unknown as Column<NonNullable<Value>>;
+  }
+  /** Refers to the `id` of another table; by default a row goes when its parent goes. */
+  references(table: string, onDelete: OnDelete = 'cascade'): this {
+    this.target = { table, onDelete };
+    return this;
+  }
+}
+
+export const text = (preset?: Preset) => new Column<string | null>('TEXT', preset);
+export const integer = (preset?: number) => new Column<number | null>('INTEGER', preset);
+export const real = (preset?: number) => new Column<number | null>('REAL', preset);
+
+export type Columns = Record<string, Column<unknown>>;
+
+export interface Rules<Name extends string> {
+  /** Written only by operations of its own, never by the generic row writer. */
+  closed?: true;
+  /** An index on `project_id`. */
+  byProject?: true;
+  indexes?: { name: string; on: string; unique?: true }[];
+  /** Columns that are unique together. */
+  unique?: Name[];
+  /** Texts compared without case. */
+  noCase?: Name[];
+  checks?: string[];
+  /** Ids of deleted rows may be given again. */
+  reusesIds?: true;
+}
+
+export interface Table<C extends Columns> {
+  columns: C;
+  /** The database numbers the rows in a column `id`. */
+  numbered: boolean;
+  rules: Rules<string>;
+}
+
+export function table<C extends Columns>(columns: C, rules: Rules<keyof C & string> = {}): Table<C> {
+  return { columns, numbered: !Object.values(columns).some(column => column.isKey), rules };
+}
+
+type Numbered<C extends Columns> = C extends { id: Column<unknown> } ? unknown : { id: number };
+export type RowOf<T> = T extends Table<infer C> ? { [K in keyof C]: C[K] extends Column<infer V> ? V : never } & Numbered<C> : never;

@@ -1,0 +1,59 @@
+import { accounting } from './tables/accounting.ts';
+import { accounts } from './tables/accounts.ts';
+import { bids } from './tables/bids.ts';
+import { billing } from './tables/billing.ts';
+import { client } from './tables/client.ts';
+import { closeout } from './tables/closeout.ts';
+import { cost } from './tables/cost.ts';
+import { documents } from './tables/documents.ts';
+import { drawings } from './tables/drawings.ts';
+import { estimating } from './tables/estimating.ts';
+import { estimatingLibrary } from './tables/estimating-library.ts';
+import { holdback } from './tables/holdback.ts';
+import { insurance } from './tables/insurance.ts';
+import { labour } from './tables/labour.ts';
+import { projects } from './tables/projects.ts';
+import { proposals } from './tables/proposals.ts';
+import { purchasing } from './tables/purchasing.ts';
+import { safety } from './tables/safety.ts';
+import { schedule } from './tables/schedule.ts';
+import { site } from './tables/site.ts';
+import { sustainability } from './tables/sustainability.ts';
+import { upkeep } from './tables/upkeep.ts';
+import { vendors } from './tables/vendors.ts';
+import type { RowOf } from './columns.ts';
+
+/** Every table of the company database, in its final form. */
+export const tables = {
+  ...projects,
+  ...accounts,
+  ...estimating,
+  ...estimatingLibrary,
+  ...cost,
+  ...schedule,
+  ...billing,
+  ...holdback,
+  ...accounting,
+  ...bids,
+  ...proposals,
+  ...vendors,
+  ...purchasing,
+  ...insurance,
+  ...drawings,
+  ...documents,
+  ...site,
+  ...safety,
+  ...labour,
+  ...closeout,
+  ...client,
+  ...sustainability,
+  ...upkeep,
+};
+
+export type TableName = keyof typeof tables;
+export type Row<Name extends TableName> = RowOf<(typeof tables)[Name]>;
+
+/** Tables whose rows belong to a project: they are deleted, duplicated, exported and imported with it. What is logged about a project and the bid that won it outlive it. */
+export const projectTables = (Object.keys(tables) as TableName[]).filter(
+  name => 'project_id' in tables[name].columns && name !== 'audit_log' && name !== 'bid_tracker',
+);

@@ -1,0 +1,52 @@
+import { integer, now, real, table, text, today } from '../columns.ts';
+
+export const sustainability = {
+  carbon_factors: table({
+    name: text().required(),
+    category: text(),
+    unit: text().required(),
+    kg_co2e_per_unit: real(0).required(),
+    source: text(),
+    notes: text(),
+    created_at: text(now),
+  }),
+  sustainability_entries: table({
+    project_id: integer().references('projects'),
+    factor_id: integer(),
+    material_name: text(),
+    category: text(),
+    unit: text(),
+    qty: real(0),
+    kg_co2e_per_unit: real(0),
+    total_kg_co2e: real(0),
+    entry_date: text(today),
+    notes: text(),
+    created_at: text(now),
+  }),
+  leed_credits: table({
+    project_id: integer().required().references('projects'),
+    category: text().required(),
+    credit_code: text().required(),
+    credit_name: text().required(),
+    possible_points: integer(1),
+    achieved_points: integer(0),
+    status: text('planned'),
+    evidence_url: text(),
+    notes: text(),
+    updated_at: text(now),
+  }),
+  waste_diversion: table(
+    {
+      project_id: integer().references('projects'),
+      material_type: text(),
+      disposed_kg: real(0),
+      diverted_kg: real(0),
+      diversion_method: text(),
+      entry_date: text(today),
+      hauler: text(),
+      notes: text(),
+      created_at: text(now),
+    },
+    { byProject: true },
+  ),
+};
