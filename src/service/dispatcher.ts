@@ -1,0 +1,94 @@
+import { contract, operationsOf } from '../contract/index.ts';
+import type { Operation } from '../contract/operation.ts';
+import { accessOf, refusal } from './accounts/access.ts';
+import { asCaller, type Connection } from './caller.ts';
+import { takeWrittenTables } from './database.ts';
+import { errorText, recordFailure } from './errors.ts';
+import { recordHandler } from './records.ts';
+
+type Handle = (...given: unknown[]) => unknown;
+interface Served {
+  operation: Operation<never, string>;
+  handle: Handle;
+}
+
+const served = new Map<string, Served>();
+let tellWindows: (tables: string[]) => void = () => {};
+
+/** Handlers by method path: `getPermits`, `projectLock.acquire`. */
+export type HandlerTable = Record<string, unknown>;
+
+function flat(table: HandlerTable, prefix = ''): [string, Handle][] {
+  return Object.entries(table).flatMap(([name, entry]) =>
+    typeof entry === 'function' ? [[prefix + name, entry as Handle] as [string, Handle]] : flat(entry as HandlerTable, `${prefix}${name}.`),
+  );
+}
+
+/** Joins the declared operations with the functions that answer them. Every operation has one, or the service does not start. */
+export function serve(handlers: HandlerTable[], onWritten: (tables: string[]) => void = () => {}): void {
+  served.clear();
+  tellWindows = onWritten;
+  const own = new Map(handlers.flatMap(table => flat(table)));
+  const missing: string[] = [];
+  for (const [path, operation] of operationsOf(contract)) {
+    const name = operation.sameAs ?? path;
+    const handle = own.get(name) ?? (operation.record && (recordHandler(operation.record) as Handle)) ?? (operation.later && notYet);
+    if (handle) served.set(path, { operation, handle });
+    else missing.push(path);
+  }
+  const undeclared = [...own.keys()].filter(path => !served.has(path));
+  if (missing.length > 0) throw new Error(`Operations without a handler: ${missing.join(', ')}`);
+  if (undeclared.length > 0) throw new Error(`Handlers of operations that are not declared: ${undeclared.join(', ')}`);
+}
+
+const notYet = () => {
+  throw new Error('This function is not available in this version yet');
+};
+
+function finished(operation: Operation<never, string>): void {
+  const tables = takeWrittenTables();
+  if (tables.length > 0 || operation.right === 'write' || operation.right === 'admin') tellWindows(tables);
+}
+
+/** The answer as it travels: bytes cannot stand in JSON. */
+function written(answer: unknown, enveloped: boolean): string {
+  const carried = answer instanceof Uint8Array ? { $bytes: Buffer.from(answer).toString('base64') } : answer;
+  if (!enveloped) return JSON.stringify(carried) ?? 'null';
+  return carried === undefined ? '{"success":true}' : `{"success":true,"data":${JSON.stringify(carried) ?? 'null'}}`;
+}
+
+const failed = (error: unknown): string => JSON.stringify({ success: false, error: errorText(error) });
+
+/**
+ * Answers one call with the JSON text of the answer, at once where the operation is done at once.
+ * It never fails: what goes wrong is an answer too.
+ */
+export function dispatch(connection: Connection, method: string, given: unknown[]): string | Promise<string> {
+  const found = served.get(method);
+  if (!found) return failed(`Unknown operation: ${String(method).slice(0, 100)}`);
+  const { operation, handle } = found;
+  const enveloped = operation.form !== 'bare';
+  const fail = (error: unknown): string => {
+    recordFailure('IPC', error);
+    return enveloped ? failed(error) : JSON.stringify({ success: false, ok: false, reason: errorText(error), error: errorText(error) });
+  };
+  try {
+    const user = accessOf(connection.token);
+    const refused = refusal(operation.right, user);
+    if (refused) return failed(refused);
+    const answer = asCaller({ connection, window: connection.window, user }, () => handle(...given));
+    if (answer instanceof Promise) {
+      return answer
+        .then(
+          value => written(value, enveloped),
+          error => fail(error),
+        )
+        .finally(() => finished(operation));
+    }
+    finished(operation);
+    return written(answer, enveloped);
+  } catch (error) {
+    takeWrittenTables();
+    return fail(error);
+  }
+}

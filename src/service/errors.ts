@@ -1,0 +1,44 @@
+import { appendFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+export const LOCAL_ERROR_LOG_MAX = 512_000;
+
+let folder: string | undefined;
+let reporter: ((error: unknown) => void) | undefined;
+
+/** Until the user-data folder is known, failures reach the rotating log only. */
+export function keepErrorsIn(userData: string): void {
+  folder = userData;
+}
+
+/** With a reporter, failures go there instead of into the local file. */
+export function reportErrorsTo(report: ((error: unknown) => void) | undefined): void {
+  reporter = report;
+}
+
+export const errorLogPath = () => folder && join(folder, 'error.log');
+
+/** What a person can read of whatever was thrown. */
+export function errorText(error: unknown): string {
+  const message = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
+  return typeof message === 'string' && message ? message : String(error);
+}
+
+export function logErrorLocally(label: string, error: unknown): void {
+  const path = errorLogPath();
+  if (!path) return;
+  const entry = `[${new Date().toISOString()}] ${label}: ${(error instanceof Error && error.stack) || errorText(error)}\n`;
+  try {
+    const size = statSync(path, { throwIfNoEntry: false })?.size;
+    if (size === undefined || size > LOCAL_ERROR_LOG_MAX) writeFileSync(path, entry);
+    else appendFileSync(path, entry);
+  } catch {
+    // A full disk or a locked file must not turn one failure into two.
+  }
+}
+
+export function recordFailure(label: string, error: unknown): void {
+  console.error(`[${label}]`, error);
+  if (reporter) reporter(error);
+  else logErrorLocally(label, error);
+}

@@ -1,0 +1,152 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Api } from '../../src/contract/index.ts';
+import type { Desktop, DesktopWindow, MessageBox } from '../../src/platform/desktop.ts';
+import { prepareSchema } from '../../src/schema/prepare.ts';
+import type { Connection } from '../../src/service/caller.ts';
+import { closeDatabase, database, openDatabase, run, value } from '../../src/service/database.ts';
+import { useDesktop } from '../../src/service/desktop.ts';
+import { dispatch, serve } from '../../src/service/dispatcher.ts';
+import { keepErrorsIn } from '../../src/service/errors.ts';
+import { handlers } from '../../src/service/handlers.ts';
+import { forgetColumns } from '../../src/service/writer.ts';
+
+export interface TestWindow {
+  /** Answers the next chooser that an operation opens; null closes it. */
+  choose(...paths: (string | null)[]): void;
+  /** Answers the next message box with this button. */
+  press(button: number): void;
+  /** What was pushed to the window. */
+  notices: { name: string; payload: unknown }[];
+  /** What operations asked the desktop to open or show. */
+  opened: string[];
+  asked: MessageBox[];
+  connection: Connection;
+}
+
+export interface TestService {
+  api: Api;
+  window: TestWindow;
+  userData: string;
+  close(): void;
+}
+
+const UNWRAPPED = ['localAuth', 'storage', 'projectLock', 'auth'];
+
+function apiOf(connection: Connection): Api {
+  const methods = (prefix: string): unknown =>
+    new Proxy(() => {}, {
+      get: (_target, name) => (name === 'then' ? undefined : methods(prefix ? `${prefix}.${String(name)}` : String(name))),
+      apply: async (_target, _this, given: unknown[]) => {
+        // Arguments and answers cross as text, as they do between a window and the service.
+        const sent = JSON.parse(JSON.stringify(given), (_key, part) =>
+          part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part,
+        ) as unknown[];
+        const answer = JSON.parse(await dispatch(connection, prefix, sent)) as { success?: boolean; data?: unknown; error?: string };
+        if (prefix === 'getSettings') return answer.data ?? answer;
+        if (!UNWRAPPED.includes(prefix.split('.')[0]!)) return answer;
+        if (answer?.success === true && answer.data !== undefined) return answer.data;
+        return answer?.success === false ? { ok: false, error: answer.error || 'IPC_ERROR' } : answer;
+      },
+    });
+  return methods('') as Api;
+}
+
+/** The service on a real database in a temporary folder, called as a window calls it, signed in as an administrator. */
+export async function startService(options: { userData?: string; signedIn?: boolean } = {}): Promise<TestService> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'hbk-test-'));
+  const chosen: (string | null)[] = [];
+  const pressed: number[] = [];
+  const window: TestWindow = {
+    choose: (...paths) => void chosen.push(...paths),
+    press: button => void pressed.push(button),
+    notices: [],
+    opened: [],
+    asked: [],
+    connection: {},
+  };
+  const open = async (path: string) => {
+    window.opened.push(path);
+    return '';
+  };
+  const shown: DesktopWindow = {
+    id: 'main',
+    minimize: async () => {},
+    maximize: async () => {},
+    restore: async () => {},
+    isMaximized: async () => false,
+    bounds: async () => ({ x: 0, y: 0, width: 1280, height: 800 }),
+    focus: async () => {},
+    close: async () => {},
+    notify: (name, payload) => void window.notices.push({ name, payload }),
+  };
+  const desktop: Desktop = {
+    folders: {
+      userData,
+      documents: join(userData, 'Documents'),
+      downloads: join(userData, 'Downloads'),
+      desktop: join(userData, 'Desktop'),
+      home: userData,
+      temp: join(userData, 'temp'),
+      resources: process.cwd(),
+    },
+    chooseFiles: async () => chosen.splice(0).filter(path => path !== null),
+    chooseFolder: async () => chosen.shift() ?? null,
+    choosePathToSave: async () => chosen.shift() ?? null,
+    ask: async box => {
+      window.asked.push(box);
+      return pressed.shift() ?? box.cancelButton ?? 0;
+    },
+    openWindow: async () => shown,
+    windows: () => [shown],
+    mainWindow: () => shown,
+    openPath: open,
+    showInFolder: async path => void (await open(path)),
+    openAddress: async address => void (await open(address)),
+    pdf: async html => Buffer.from(`%PDF-1.4\n${html.length}`),
+    protect: {
+      available: () => true,
+      wrap: secret => `enc:v1:${Buffer.from(secret).toString('base64')}`,
+      unwrap: wrapped => Buffer.from(wrapped.slice('enc:v1:'.length), 'base64').toString(),
+    },
+    restart: async () => {},
+    quit: async () => {},
+  };
+  useDesktop(desktop);
+  keepErrorsIn(userData);
+  forgetColumns();
+  openDatabase(join(userData, 'harbrook.db'));
+  database().pragma('journal_mode = WAL');
+  prepareSchema(database());
+  serve(handlers, tables => shown.notify('data:changed', { tables }));
+  window.connection.window = shown;
+  if (options.signedIn !== false) window.connection.token = signIn();
+  return {
+    api: apiOf(window.connection),
+    window,
+    userData,
+    close: () => {
+      closeDatabase();
+      if (!options.userData) rmSync(userData, { recursive: true, force: true });
+    },
+  };
+}
+
+/** An account with this role and a session of its own. */
+export function signIn(role = 'admin', username = `test-${role}`): string {
+  const roleId = value<number>('select id from roles where name = ?', role);
+  if (roleId === undefined) throw new Error(`No role "${role}"`);
+  const user =
+    value<number>('select id from users where username = ?', username) ??
+    run("insert into users (username, display_name, password_hash, role_id) values (?, ?, 'none', ?)", username, username, roleId).id;
+  const token = `${username}-${Math.random().toString(36).slice(2)}`;
+  run(
+    'insert into user_sessions (token, user_id, expires_at, last_seen_at) values (?, ?, ?, ?)',
+    token,
+    user,
+    '2999-01-01T00:00:00.000Z',
+    new Date().toISOString(),
+  );
+  return token;
+}
