@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { row, run } from '../../src/service/database.ts';
+import { setSetting } from '../../src/service/settings.ts';
+import { upsert } from '../../src/service/writer.ts';
+import { signIn, startService, type TestService } from '../support/service.ts';
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+
+test('the row writer inserts, changes and refuses', () => {
+  const { id } = upsert('vendors', { name: 'Northline Glass', phone: 4165550100 as never, cor_certified: true as never });
+  expect(row('select phone, cor_certified from vendors where id = ?', id)).toEqual({ phone: '4165550100', cor_certified: 1 });
+  expect(upsert('vendors', { id, phone: '1' }, id)).toEqual({ id });
+  for (const [table, record, message] of [
+    ['app_settings', { key: 'a' }, 'upsert: disallowed table "app_settings"'],
+    ['toString', { key: 'a' }, 'upsert: disallowed table "toString"'],
+    ['vendors', { id: 5 }, 'upsert: no known columns for "vendors"'],
+    ['vendors', { id: 999, name: 'x' }, 'upsert: vendors row 999 not found'],
+    ['vendors', { name: 'x', nickname: 'y' }, 'upsert: vendors has no column for nickname'],
+  ] as const) {
+    expect(() => upsert(table as 'vendors', record, (record as { id?: number }).id)).toThrow(message);
+  }
+});
+
+test('closed books refuse what touches a closed period, and nothing else', () => {
+  setSetting('books_locked_through', '2026-03-31T00:00:00');
+  const insert = (entry_date: string | null, amount = 100) =>
+    run('insert into cost_entries (project_id, entry_date, amount) values (1, ?, ?)', entry_date, amount).id;
+  const closed = insert('2026-03-20');
+  const open = insert('2026-04-02');
+  const refused = 'Books are closed through 2026-03-31';
+  const save = (record: Record<string, unknown>) => () => upsert('cost_entries', record, record.id);
+  for (const record of [
+    { entry_date: '2026-03-31', amount: 5 },
+    { id: closed, entry_date: '2026-04-02' },
+    { id: open, entry_date: '2026-03-20' },
+    { id: closed, amount: 100.01 },
+    { id: closed, amount: null },
+  ]) {
+    expect(save(record)).toThrow(refused);
+  }
+  for (const record of [
+    { entry_date: '2026-04-01', amount: 5 },
+    { entry_date: null, amount: 5 },
+    { id: closed, status: 'paid', amount: '100.00' },
+    { id: closed, amount: 100.004 },
+  ]) {
+    expect(save(record)).not.toThrow();
+  }
+  setSetting('books_locked_through', '');
+  expect(save({ id: closed, amount: 7 })).not.toThrow();
+});
+
+test('secrets are stored wrapped and read as a mask', async () => {
+  await service.api.saveSettings({ smtp_pass: 'hunter2', company_name: null, smtp_secure: true, gst_number: '123', cloud_org_id: 'x' });
+  const stored = () => row<{ value: string }>("select value from app_settings where key = 'smtp_pass'")!.value;
+  expect(stored()).toMatch(/^enc:v1:/);
+  const before = stored();
+  await service.api.saveSettings({ smtp_pass: '********' });
+  expect(stored()).toBe(before);
+  const settings = await service.api.getSettings();
+  expect(settings).toMatchObject({ smtp_pass: '********', company_name: '', smtp_secure: '1', hst_number: '123' });
+  expect(settings).not.toHaveProperty('cloud_org_id');
+});
+
+test('each operation asks for the right that it is marked with', async () => {
+  const { connection } = service.window;
+  const administrator = connection.token;
+  connection.token = undefined;
+  expect(await service.api.getPermits(1)).toEqual({ success: false, error: 'Please sign in first' });
+  connection.token = signIn('viewer');
+  expect(await service.api.getPermits(1)).toMatchObject({ success: true });
+  expect(await service.api.savePermit({ project_id: 1, type: 'x' })).toMatchObject({ success: false, error: expect.stringContaining('view') });
+  connection.token = administrator;
+  expect(await service.api.savePermit({ project_id: 1, type: 'x' })).toMatchObject({ success: true });
+});
