@@ -36,41 +36,52 @@ export interface RecordRule {
   act: 'list' | 'save' | 'remove';
   /** Column that names the parent; none: the list belongs to the company. */
   by?: string;
-  /** Columns in order, "-" before one that falls; may be an SQL expression. */
+  /** Columns in order, divided by commas, "-" before one that falls: "-date, -id". */
   order?: string;
   limit?: number;
+  /** Asked without a parent, the list gives the rows of all parents (else none), in an order and up to a number of their own. */
+  all?: { order?: string; limit?: number };
 }
 
 type Anything = (...given: never[]) => unknown;
-type Options<Form> = { channel?: string; form?: Form; later?: true };
+type Options = { channel?: string; later?: true };
 
+/** `read<(id: Id) => Row<'rfis'>>()`; an answer without the envelope: `read.bare<() => boolean>()`. */
 function declare(right: Right) {
-  return <Call extends Anything, Form extends 'envelope' | 'bare' | 'unwrapped' = 'envelope'>(
-    options: Options<Form> = {},
-  ): Operation<Call, Form> => ({ form: 'envelope' as Form, ...options, right });
+  const answering =
+    <Form>(form: Form) =>
+    <Call extends Anything>(options: Options = {}): Operation<Call, Form> => ({ ...options, right, form });
+  return Object.assign(answering('envelope' as const), { bare: answering('bare' as const), unwrapped: answering('unwrapped' as const) });
 }
 export const open = declare('open');
 export const read = declare('read');
 export const write = declare('write');
 export const admin = declare('admin');
 
-/** A second name: `alertsOf: alias('getNotifications', operations.getNotifications)`. */
-export function alias<O extends Operation<never, unknown>>(name: string, operation: O): O {
+/** A second name: `getAlerts: alias('getNotifications', notifications.getNotifications)`. */
+export function alias<O extends { right: Right }>(name: string, operation: O): O & { sameAs: string } {
   return { ...operation, sameAs: name };
 }
 
 export type Saved<T extends TableName> = Partial<Row<T>>;
 
-interface RecordNames<T extends TableName, L extends string, S extends string, R extends string, By> {
+interface RecordNames<T extends TableName, L extends string, S extends string, R extends string, By, All> {
   list?: L;
   save?: S;
   remove?: R;
   by?: By & keyof Row<T>;
   order?: string;
   limit?: number;
+  all?: All;
   /** Channels that do not follow from the method names. */
   channels?: Partial<Record<'list' | 'save' | 'remove', string>>;
 }
+
+type ListCall<R, By, All> = undefined extends By
+  ? () => R[]
+  : undefined extends All
+    ? (parent: R[By & keyof R] & (string | number)) => R[]
+    : (parent?: (R[By & keyof R] & (string | number)) | null) => R[];
 
 /** List, save and delete of one table: no other code is needed. */
 export function records<
@@ -79,20 +90,18 @@ export function records<
   S extends string = never,
   R extends string = never,
   By extends string | undefined = undefined,
+  All extends RecordRule['all'] = undefined,
 >(
   table: T,
-  names: RecordNames<T, L, S, R, By>,
-): Record<
-  L,
-  Operation<undefined extends By ? () => Row<T>[] : (parent: Row<T>[By & keyof Row<T>] & (string | number)) => Row<T>[], 'envelope'>
-> &
+  names: RecordNames<T, L, S, R, By, All>,
+): Record<L, Operation<ListCall<Row<T>, By, All>, 'envelope'>> &
   Record<S, Operation<(record: Saved<T>) => { id: Id }, 'envelope'>> &
   Record<R, Operation<(id: Id) => { id: Id }, 'envelope'>> {
-  const { by, order, limit, channels } = names;
+  const { by, order, limit, all, channels } = names;
   const declared: Record<string, Operation> = {};
   const add = (act: RecordRule['act'], name: string | undefined, right: Right) => {
     if (!name) return;
-    const record: RecordRule = { table, act, by: by as string | undefined, order, limit };
+    const record: RecordRule = { table, act, by: by as string | undefined, order, limit, all };
     declared[name] = { right, form: 'envelope', record, channel: channels?.[act] } as Operation;
   };
   add('list', names.list, 'read');

@@ -1,0 +1,37 @@
+import type { Declined } from './backup.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+export const accounting = {
+  getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock', later: true }),
+  setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock', later: true }),
+  ...records('bank_reconciliations', { list: 'getBankRecs', by: 'project_id', order: '-statement_date, -id' }),
+  saveBankRec: write<
+    (reconciliation: Omit<Saved<'bank_reconciliations'>, 'cleared_items'> & { cleared_items?: unknown[] }) => {
+      id: Id;
+      status: 'draft' | 'completed';
+    }
+  >({ later: true }),
+  deleteBankRec: write<(reconciliation: { project_id: Id; id: Id }) => { deleted: Id }>(),
+  getGstHstReconciliation: read<(period?: { fromDate?: string; toDate?: string; projectId?: Id; accountingBasis?: string }) => unknown>({
+    later: true,
+  }),
+  t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => { ok: true; filePath: string; sizeBytes: number } | Declined>({
+    channel: 't5018:save-xml',
+    later: true,
+  }),
+
+  ...records('journal_entries', {
+    list: 'getJournalEntries',
+    save: 'saveJournalEntry',
+    remove: 'deleteJournalEntry',
+    by: 'project_id',
+    order: '-entry_date, -id',
+  }),
+  ...records('assets', { list: 'getAssets', save: 'saveAsset', remove: 'deleteAsset', by: 'project_id', order: '-purchase_date, -id' }),
+  ...records('overhead_pools', { list: 'getOverheadPools', save: 'saveOverheadPool', order: 'name' }),
+  deleteOverheadPool: write<(id: Id) => { id: Id }>(),
+  ...records('overhead_allocations', { list: 'getOverheadAllocations', by: 'project_id', order: '-allocated_at', all: {} }),
+  saveOverheadAllocation: write<(allocation: Saved<'overhead_allocations'> & { auto_post?: boolean | number }) => { id: Id }>(),
+  deleteOverheadAllocation: write<(id: Id) => { id: Id }>(),
+  ...records('fx_rates', { list: 'getFxRates', save: 'saveFxRate', remove: 'deleteFxRate', order: '-rate_date' }),
+};

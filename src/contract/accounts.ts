@@ -1,0 +1,143 @@
+import type { Row } from '../schema/tables.ts';
+import { admin, type Id, open, read, type Refusal, write } from './operation.ts';
+
+export interface LocalSession {
+  token: string;
+  user: {
+    id: Id;
+    username: string;
+    display_name: string;
+    email: string | null;
+    role: { id: Id; name: string; display_name: string; permissions: string[] };
+    password_must_change: boolean;
+  };
+}
+
+export interface AuthStatus {
+  mode: 'local-multi';
+  needsSetup: boolean;
+  session: LocalSession | null;
+}
+
+type Done = { ok: true } | Refusal;
+type SignedIn = { ok: true; session: LocalSession } | Refusal;
+type CloudSignIn = { email: string; accessToken: string };
+
+export interface Login {
+  identifier?: string;
+  email?: string;
+  username?: string;
+  password: string;
+}
+
+export const localAuth = {
+  status: open.unwrapped<(token?: string | null) => AuthStatus>(),
+  setupAdmin: open.unwrapped<(account: { username: string; display_name: string; password: string; email?: string }) => SignedIn>(),
+  login: open.unwrapped<(login: Login) => SignedIn>(),
+  cloudBridge: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
+  cloudProvision: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
+  logout: open.unwrapped<(token: string) => Done>(),
+  changePassword: read.unwrapped<(change: { token: string; current_password: string; new_password: string }) => Done>(),
+  resetViaEmail: open.unwrapped<(reset: { email: string; new_password: string; accessToken: string }) => Done>(),
+  saveCredentials: open.unwrapped<(credentials: { username: string; password?: string }) => { ok: true } | { error: string }>(),
+  getCredentials: open.unwrapped<() => { ok: true; creds: { username: string; identifier?: string; password: string } | null }>(),
+  clearCredentials: open.unwrapped<() => { ok: true }>(),
+  listUsers: admin.unwrapped<(token: string) => { ok: true; users: unknown[] } | Refusal>(),
+  listRoles: read.unwrapped<(token: string) => { ok: true; roles: unknown[] } | Refusal>(),
+  createUser:
+    admin.unwrapped<
+      (account: {
+        token: string;
+        username: string;
+        display_name: string;
+        email?: string | null;
+        role_id: Id;
+        password?: string;
+      }) => { ok: true; user_id: Id; temp_password?: string | null } | Refusal
+    >(),
+  updateUser:
+    admin.unwrapped<
+      (account: {
+        token: string;
+        user_id: Id;
+        display_name?: string;
+        email?: string | null;
+        role_id?: Id;
+        is_active?: boolean | number;
+      }) => Done
+    >(),
+  resetPassword: admin.unwrapped<(account: { token: string; user_id: Id }) => { ok: true; temp_password: string } | Refusal>(),
+  auditLog:
+    admin.unwrapped<
+      (page: { token: string; limit?: number; offset?: number }) => { ok: true; entries: Row<'admin_audit_log'>[] } | Refusal
+    >(),
+};
+
+/** The cloud sign-in's tokens, in protected storage. */
+export const auth = {
+  readTokens: open.unwrapped<() => Record<string, unknown> | null>(),
+  writeTokens: open.unwrapped<(tokens: Record<string, unknown>) => { ok: true } | { error: string }>(),
+  clearTokens: open.unwrapped<() => { ok: true }>(),
+};
+
+export interface StorageMode {
+  mode: 'local' | 'shared';
+  dataRoot: string;
+  isShared: boolean;
+  configured: boolean;
+}
+
+export interface FolderCheck {
+  name: string;
+  ok: boolean;
+  severity: 'error' | 'warn' | 'ok';
+  message?: string;
+}
+
+export const storage = {
+  getMode: open.unwrapped<() => StorageMode>(),
+  pickFolder: read.unwrapped<() => { ok: true; dataRoot: string } | { ok: false; cancelled: true }>(),
+  probePath: read.unwrapped<(path: string) => { ok: boolean; checks: FolderCheck[] } | Refusal>(),
+  setMode:
+    admin.unwrapped<
+      (chosen: {
+        mode: 'local' | 'shared';
+        dataRoot?: string;
+      }) => { ok: true; mode: 'local' | 'shared'; dataRoot: string; relaunchRequired: true } | (Refusal & { checks?: FolderCheck[] })
+    >(),
+  relaunch: read.unwrapped<() => { ok: true; devMode?: true }>(),
+};
+
+export interface ProjectLock {
+  lockedBy: string;
+  machine: string;
+  acquiredAt: string;
+  heartbeatAt: string;
+  forcedFrom: { lockedBy: string; machine: string; lastHeartbeat: string } | null;
+  [more: string]: unknown;
+}
+
+type Locked = { ok: true; lock: ProjectLock } | (Refusal & { lock?: ProjectLock; message?: string });
+
+/** Whoever may only read neither needs a project's lock nor may keep others from it. */
+export const projectLock = {
+  status: read.unwrapped<(project: Id) => { ok: true; held: false } | { ok: true; held: true; lock: ProjectLock; stale: boolean }>(),
+  acquire: write.unwrapped<(project: Id) => Locked>(),
+  heartbeat: write.unwrapped<(project: Id) => Locked>(),
+  release: write.unwrapped<(project: Id) => { ok: true; released: boolean } | Refusal>(),
+  forceTake: write.unwrapped<(project: Id) => Locked>(),
+};
+
+export interface CustomRole {
+  id?: Id;
+  name?: string;
+  description?: string;
+  color?: string;
+  permissions?: Record<string, unknown>;
+}
+
+export const accounts = {
+  listCustomRoles: read<() => Row<'custom_roles'>[]>({ channel: 'custom-roles:list' }),
+  saveCustomRole: admin<(role: CustomRole) => { id: Id }>({ channel: 'custom-roles:save' }),
+  deleteCustomRole: admin<(id: Id) => { id: Id }>({ channel: 'custom-roles:delete' }),
+};

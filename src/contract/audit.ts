@@ -1,0 +1,25 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read } from './operation.ts';
+
+export interface AuditRecord {
+  action?: string;
+  entity?: string;
+  entity_id?: Id | string | null;
+  changes?: unknown;
+  timestamp?: string;
+  project_id?: Id | null;
+  module?: string;
+  user_name?: string;
+  field_name?: string;
+  old_value?: unknown;
+}
+
+export const audit = {
+  /** Whoever may act at all is logged, also those who may only read. */
+  logAudit: read<(record: AuditRecord) => { ok: true }>(),
+  verifyAuditChain: read<() => { ok: boolean; errors: { id: Id; expected: string; actual: string }[]; rowsChecked: number }>(),
+  getAuditLog: read<(project: Id, options?: { limit?: number }) => Row<'audit_log'>[]>(),
+  getAuditLogAdvanced:
+    read<(filter?: { projectId?: Id; userFilter?: string; fromDate?: string; toDate?: string; limit?: number }) => Row<'audit_log'>[]>(),
+  getAuditLogAll: read<(options?: { limit?: number }) => Row<'audit_log'>[]>(),
+};

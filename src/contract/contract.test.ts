@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { channelOf, contract, operationsOf } from './index.ts';
+
+test('a window has all 679 request methods on 665 channels, and tells of unsaved changes on one more', () => {
+  const paths = operationsOf(contract).map(([path]) => path);
+  expect(paths).toHaveLength(679 + 1);
+  expect(new Set(paths.map(channelOf))).toHaveLength(665 + 1);
+});
+
+test.each([
+  ['getCostEntries', 'db:get-cost-entries'],
+  ['getRFIs', 'db:get-rfis'],
+  ['getRFIImpactRollup', 'db:get-rfi-impact-rollup'],
+  ['getEquipmentPM', 'db:get-equipment-pm'],
+  ['getNCRs', 'db:get-ncrs'],
+  ['getCostItems', 'db:get-cost-entries'],
+  ['deleteIncident', 'db:delete-safety-incident'],
+  ['getCloseoutChecklist', 'db:get-closeout-steps'],
+  ['print', 'print:to-pdf'],
+  ['localAuth.setupAdmin', 'auth:setup-admin'],
+  ['projectLock.forceTake', 'lock:force-take'],
+  ['wiring.procurementToPO', 'wiring:procurement-to-po'],
+  ['wiring.approveChangeOrder', 'wiring:approve-co'],
+  ['tile.getPageMeta', 'tile:page-meta'],
+])('%s is answered on %s', (method, channel) => {
+  expect(channelOf(method)).toBe(channel);
+});

@@ -1,0 +1,21 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+export const contracts = {
+  ...records('contract_templates', {
+    list: 'getContractTemplates',
+    save: 'saveContractTemplate',
+    remove: 'deleteContractTemplate',
+    order: 'name',
+  }),
+  getContractTemplate: read<(id: Id) => Row<'contract_templates'> | undefined>({ later: true }),
+  ...records('contract_clauses', { list: 'getContractClauses', remove: 'deleteContractClause', order: 'category, title' }),
+  saveContractClause: write<(clause: Saved<'contract_clauses'>) => { id: Id }>({ later: true }),
+  ...records('ccdc_contracts', {
+    list: 'getCcdcContracts',
+    save: 'saveCcdcContract',
+    remove: 'deleteCcdcContract',
+    by: 'project_id',
+    order: '-generated_at',
+  }),
+};

@@ -1,0 +1,68 @@
+import type { Row } from '../schema/tables.ts';
+import { alias, type Id, type Page, read, records, type Saved, write } from './operation.ts';
+
+/** `approved_cos`, `revised_budget`, `committed` and `actual_cost` are computed when it is read. */
+export type BudgetLine = Row<'masterformat_budget'>;
+
+export interface BudgetWarning {
+  code: string;
+  label: string;
+  pct: number;
+  level: 'critical' | 'warning';
+}
+
+export interface ScopeCounts {
+  budget: number;
+  cost_entries: number;
+  change_orders: number;
+  scope_changes: number;
+  invoices: number;
+  sov: number;
+  total: number;
+}
+
+export type CostEntryOfProject = Row<'cost_entries'> & {
+  project_name: string | null;
+  project_status: string | null;
+  project_province: string | null;
+  project_trade: string | null;
+};
+
+const entries = {
+  getCostEntries: read<(project: Id, page?: Page) => Row<'cost_entries'>[]>({ later: true }),
+};
+
+export const cost = {
+  getBudget: read<(project: Id) => BudgetLine[]>({ later: true }),
+  saveBudget: write<(line: Saved<'masterformat_budget'>) => { id: Id }>(),
+  saveBudgetBatch: write<(lines: Saved<'masterformat_budget'>[]) => { ok: true; count: number }>({ later: true }),
+  ...records('masterformat_budget', { remove: 'deleteBudget' }),
+  ...records('budget_transfers', { list: 'getBudgetTransfers', by: 'project_id', order: '-transfer_date, -id' }),
+  saveBudgetTransfer: write<(transfer: Saved<'budget_transfers'>) => { id: Id }>({ later: true }),
+  countScopeImpact: read<(project: Id, scope: string) => ScopeCounts>({ later: true }),
+  deleteScopeCascade: write<(project: Id, scope: string) => { project_id: Id; scope: string; removed: ScopeCounts }>({ later: true }),
+  renameScopeCascade: write<
+    (project: Id, oldScope: string, newScope: string) => { project_id: Id; oldScope: string; newScope: string; renamed: ScopeCounts }
+  >({ later: true }),
+  getBuyoutStatus: read<(project: Id) => unknown>({ later: true }),
+
+  ...entries,
+  getCostItems: alias('getCostEntries', entries.getCostEntries),
+  getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>({ later: true }),
+  addCostEntry: write<(entry: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>({ later: true }),
+  updateCostEntry: write<(id: Id, changes: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>({ later: true }),
+  ...records('cost_entries', { remove: 'deleteCostEntry' }),
+
+  ...records('evm_snapshots', { list: 'getEvmSnapshots', save: 'saveEvmSnapshot', by: 'project_id', order: 'snapshot_date' }),
+  getEvmSnapshot: read<(project: Id) => unknown>({ later: true }),
+  getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: Row<'cashflow_actual'>[] }>({ later: true }),
+  saveCashflow: write<(period: Saved<'cashflow_forecast'> & { type?: string }) => { id: Id }>({ later: true }),
+  deleteCashflow: write<(id: Id, type?: string) => { id: Id }>({ later: true }),
+  ...records('scenarios', {
+    list: 'getScenarios',
+    save: 'saveScenario',
+    remove: 'deleteScenario',
+    by: 'project_id',
+    order: '-created_at',
+  }),
+};

@@ -1,0 +1,52 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, write } from './operation.ts';
+
+export interface RfiImpact {
+  openCount: number;
+  pendingCostImpact: number;
+  pendingScheduleDays: number;
+  costImpactCount: number;
+  scheduleImpactCount: number;
+}
+
+export const documents = {
+  /** With a folder, the documents filed there or of that type. */
+  getDocuments: read<(project: Id, folder?: string) => Row<'documents'>[]>({ later: true }),
+  ...records('documents', { save: 'saveDocument', remove: 'deleteDocument' }),
+  ...records('rfis', { list: 'getRFIs', save: 'saveRFI', by: 'project_id', order: 'rfi_number' }),
+  getRFIImpactRollup: read<(project: Id) => RfiImpact>({ later: true }),
+  deleteRFI: write<(id: Id) => { id: Id }>({ later: true }),
+  ...records('rfi_files', { list: 'getRFIFiles', save: 'saveRFIFile', by: 'rfi_id' }),
+  convertRfiToCo: write<(rfi: { rfiId: Id }) => unknown>({ later: true }),
+  ...records('submittals', {
+    list: 'getSubmittals',
+    save: 'saveSubmittal',
+    remove: 'deleteSubmittal',
+    by: 'project_id',
+    order: 'submittal_number',
+  }),
+
+  ...records('correspondence', {
+    list: 'getCorrespondence',
+    save: 'saveCorrespondence',
+    remove: 'deleteCorrespondence',
+    by: 'project_id',
+    order: '-date',
+  }),
+  ...records('meeting_minutes', { list: 'getMeetings', save: 'saveMeeting', remove: 'deleteMeeting', by: 'project_id', order: '-date' }),
+  ...records('action_items', {
+    list: 'getActionItems',
+    save: 'saveActionItem',
+    remove: 'deleteActionItem',
+    by: 'project_id',
+    order: 'due_date',
+    limit: 500,
+  }),
+  ...records('contacts', {
+    list: 'getContacts',
+    save: 'saveContact',
+    remove: 'deleteContact',
+    by: 'project_id',
+    order: 'last_name, first_name',
+  }),
+};

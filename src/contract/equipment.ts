@@ -1,0 +1,36 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records } from './operation.ts';
+
+export const equipment = {
+  ...records('equipment', {
+    list: 'getEquipment',
+    save: 'saveEquipment',
+    remove: 'deleteEquipment',
+    by: 'assigned_project_id',
+    order: 'name',
+    all: {},
+  }),
+  ...records('equipment_pm', {
+    list: 'getEquipmentPM',
+    save: 'saveEquipmentPM',
+    remove: 'deleteEquipmentPM',
+    by: 'equipment_id',
+    order: '-scheduled_date',
+  }),
+  ...records('equipment_dvir', {
+    list: 'getDvir',
+    save: 'saveDvir',
+    remove: 'deleteDvir',
+    by: 'equipment_id',
+    order: '-inspection_date',
+    all: { limit: 200 },
+  }),
+  listEquipmentAllocations: read<(of?: { project_id?: Id | null; equipment_id?: Id | null }) => Row<'equipment_allocations'>[]>({
+    channel: 'equipment-allocations:list',
+  }),
+  ...records('equipment_allocations', {
+    save: 'saveEquipmentAllocation',
+    remove: 'deleteEquipmentAllocation',
+    channels: { save: 'equipment-allocations:save', remove: 'equipment-allocations:delete' },
+  }),
+};

@@ -1,0 +1,101 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+type Component = Row<'component_library'>;
+
+/** What estimates are made from: templates, rates, units, terms, markups and on-screen takeoffs. */
+export const estimatingLibrary = {
+  ...records('trade_templates', { list: 'listTradeTemplates', remove: 'deleteTradeTemplate', order: 'trade_name, template_name' }),
+  ...records('trade_templates', { list: 'listTemplatesForTrade', by: 'trade_name', order: '-is_default, template_name' }),
+  getTradeTemplate: read<
+    (id: Id) => (Row<'trade_templates'> & { assemblies: Row<'template_assemblies'>[]; components: Row<'template_components'>[] }) | null
+  >({ later: true }),
+  saveTradeTemplate: write<
+    (template: {
+      template: Saved<'trade_templates'>;
+      assemblies: Saved<'template_assemblies'>[];
+      components: Saved<'template_components'>[];
+    }) => { id: Id }
+  >({ later: true }),
+  setDefaultTemplate: write<(template: { id: Id; trade_name: string }) => { id: Id }>({ later: true }),
+
+  listEstimateSheetTemplates: read<
+    () => Pick<Row<'estimate_sheet_templates'>, 'id' | 'name' | 'description' | 'is_seeded' | 'created_at'>[]
+  >({ later: true }),
+  getEstimateSheetTemplate: read<(id: Id) => (Row<'estimate_sheet_templates'> & { data: unknown }) | null>({ later: true }),
+  saveEstimateSheetTemplate: write<(template: { name: string; description?: string; data: unknown }) => { id: Id; name: string }>({
+    later: true,
+  }),
+  updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>({
+    later: true,
+  }),
+  deleteEstimateSheetTemplate: write<(id: Id) => { id: Id } | { error: string }>({ later: true }),
+
+  listComponentLibrary: read<(query?: string) => Component[]>({ later: true }),
+  listLibraryCategories: read<() => string[]>({ later: true }),
+  listLibraryScopes: read<() => string[]>({ later: true }),
+  listLibraryCategoryTree: read<() => { category: string; count: number; scopes: unknown[] }[]>({ later: true }),
+  listLibraryByCategory: read<(filter?: { category?: string; scope?: string; q?: string }) => Component[]>({ later: true }),
+  repairLibraryScopes: write<(options?: { force?: boolean }) => { updated: number; scanned: number }>(),
+  ...records('component_library', { save: 'saveLibraryComponent', remove: 'deleteLibraryComponent' }),
+  deleteLibraryCategory: write<(category: string) => { deleted: number }>({ later: true }),
+  incrementLibraryUseCount: write<(id: Id) => { id: Id }>({ later: true }),
+  recordPriceHistory: write<(price: Saved<'component_price_history'>) => { id: Id }>({ later: true }),
+  ...records('component_price_history', {
+    list: 'getPriceHistory',
+    by: 'library_component_id',
+    order: '-observed_date, -id',
+    limit: 50,
+  }),
+
+  ...records('custom_units', { list: 'listUnits', save: 'saveUnit', remove: 'deleteUnit', order: 'type, unit' }),
+  ...records('estimate_terms', { list: 'listTerms', save: 'saveTerms', remove: 'deleteTerms', order: '-is_default, name' }),
+  ...records('markup_presets', { list: 'listMarkupPresets', save: 'saveMarkupPreset', remove: 'deleteMarkupPreset', order: 'name' }),
+
+  ...records('wsib_class_rates', {
+    list: 'getWsibClassRates',
+    save: 'saveWsibClassRate',
+    remove: 'deleteWsibClassRate',
+    by: 'authority',
+    order: 'trade_pattern',
+    all: { order: 'authority, trade_pattern' },
+  }),
+  lookupWsibRate: read<
+    (trade: {
+      tradeName: string;
+      authority?: string;
+    }) => { rate_pct: number; class_code: string | null; source: string; pattern: string } | { rate_pct: null }
+  >({ later: true }),
+  seedWsibDefaults: write<(authority?: string) => { inserted: number; authority: string } | { skipped: true; count: number }>({
+    later: true,
+  }),
+
+  ...records('takeoff_sessions', {
+    list: 'takeoffListSessions',
+    by: 'project_id',
+    order: '-updated_at',
+    channels: { list: 'takeoff:list-sessions' },
+  }),
+  takeoffSaveSession: write<(session: Pick<Saved<'takeoff_sessions'>, 'id' | 'project_id' | 'name' | 'pdf_name'>) => { id: Id }>({
+    channel: 'takeoff:save-session',
+    later: true,
+  }),
+  takeoffDeleteSession: write<(id: Id) => { id: Id }>({ channel: 'takeoff:delete-session', later: true }),
+  ...records('takeoff_measurements', {
+    list: 'takeoffGetMeasurements',
+    save: 'takeoffSaveMeasurement',
+    remove: 'takeoffDeleteMeasurement',
+    by: 'session_id',
+    order: 'created_at',
+    channels: { list: 'takeoff:get-measurements', save: 'takeoff:save-measurement', remove: 'takeoff:delete-measurement' },
+  }),
+  ...records('takeoff_page_scales', {
+    list: 'takeoffGetPageScales',
+    by: 'session_id',
+    channels: { list: 'takeoff:get-page-scales' },
+  }),
+  takeoffSavePageScale: write<(scale: { session_id: Id; page_num: number; px_per_ft: number }) => { ok: true }>({
+    channel: 'takeoff:save-page-scale',
+    later: true,
+  }),
+};

@@ -1,0 +1,36 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+export const financing = {
+  ...records('financing_sources', {
+    list: 'getFinancingSources',
+    save: 'saveFinancingSource',
+    remove: 'deleteFinancingSource',
+    by: 'project_id',
+    order: 'id',
+  }),
+  ...records('loan_draws', {
+    list: 'getLoanDraws',
+    save: 'saveLoanDraw',
+    remove: 'deleteLoanDraw',
+    by: 'project_id',
+    order: '-draw_date',
+  }),
+  ...records('draw_schedules', {
+    list: 'getDrawSchedules',
+    save: 'saveDrawSchedule',
+    remove: 'deleteDrawSchedule',
+    by: 'project_id',
+    order: 'draw_number',
+  }),
+  ...records('draw_requests', {
+    list: 'getDrawRequests',
+    save: 'saveDrawRequest',
+    remove: 'deleteDrawRequest',
+    by: 'project_id',
+    order: 'draw_number, -requested_at',
+  }),
+  getBondingCapacity: read<() => Row<'bonding_capacity'> | null>({ later: true }),
+  saveBondingCapacity: write<(capacity: Saved<'bonding_capacity'>) => { id: Id }>({ later: true }),
+  getBondedInFlight: read<() => { bonded_in_flight: number }>({ later: true }),
+};

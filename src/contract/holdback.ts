@@ -1,0 +1,30 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+export const holdback = {
+  getHoldback: read<(project: Id) => Row<'holdback_summary'>[]>({ later: true }),
+  ...records('holdback_summary', { save: 'saveHoldback' }),
+  ...records('holdback_releases', {
+    list: 'getHoldbackReleases',
+    remove: 'deleteHoldbackRelease',
+    by: 'project_id',
+    order: '-release_date',
+  }),
+  saveHoldbackRelease: write<(release: Saved<'holdback_releases'>) => { id: Id }>({ later: true }),
+  ...records('lien_holdback_releases', {
+    list: 'getLienHoldbackReleases',
+    save: 'saveLienHoldbackRelease',
+    remove: 'deleteLienHoldbackRelease',
+    by: 'project_id',
+    order: '-created_at',
+  }),
+  ...records('liens', { list: 'getLiens', save: 'saveLien', remove: 'deleteLien', by: 'project_id', order: '-date_filed' }),
+  ...records('lien_waivers', {
+    list: 'getLienWaivers',
+    save: 'saveLienWaiver',
+    remove: 'deleteLienWaiver',
+    by: 'project_id',
+    order: '-created_at',
+  }),
+  checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => unknown>({ later: true }),
+};

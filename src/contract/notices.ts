@@ -1,0 +1,26 @@
+export interface UpdateInfo {
+  version: string;
+  releaseNotes?: string;
+  releaseDate?: string;
+  size?: number;
+}
+
+/** Everything the service tells a window unasked, with what it carries. */
+export interface Notices {
+  /** True when the main window was maximised, false when it was restored. */
+  'window:maximized': boolean;
+  /** A module to switch to. */
+  'app:navigate': string;
+  'app:open-project': number;
+  'updater:available': UpdateInfo;
+  'updater:progress': { percent: number; bytesPerSecond: number; transferred: number; total: number };
+  'updater:downloaded': UpdateInfo;
+  'updater:not-available': undefined;
+  'updater:error': { message: string };
+  'drawings:upload-progress': { setId: string; phase: 'copying' | 'indexing'; current: number; total: number };
+  'drawings:upload-complete': { setId: string; sheetCount: number; pageCount: number };
+  'drawings:upload-error': { setId: string; error: string };
+  'tile:ingest:event': unknown;
+  /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
+  'data:changed': { tables: string[] };
+}

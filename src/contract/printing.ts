@@ -1,0 +1,30 @@
+import { alias, read } from './operation.ts';
+
+export interface HtmlPrint {
+  html: string;
+  defaultName?: string;
+  landscape?: boolean;
+  pageSize?: string;
+  /** The saved file is opened, unless false. */
+  autoOpen?: boolean;
+}
+
+/** Answers the saved file's path; null or nothing when the chooser was closed. */
+const printToPDF = read<(options?: Omit<HtmlPrint, 'html'>) => string | null>({ channel: 'print:to-pdf' });
+
+export const printing = {
+  printToPDF,
+  print: alias('printToPDF', printToPDF),
+  htmlToPDF: read<(document: HtmlPrint) => string | null | undefined>({ channel: 'print:html-to-pdf' }),
+  saveWordDoc: read<(document: { html: string; defaultName?: string }) => string | null>({ channel: 'print:save-word-doc' }),
+  savePdfBytes: read<(document: { bytes: Uint8Array; defaultName?: string; autoOpen?: boolean }) => string | null>({
+    channel: 'print:save-pdf-bytes',
+  }),
+  renderPdfToTemp: read<(document: { html: string; name?: string; landscape?: boolean }) => { filePath: string }>({
+    channel: 'print:render-pdf-temp',
+  }),
+  writePdfBytesToTemp: read<(document: { bytes: Uint8Array; name?: string }) => { filePath: string }>({ channel: 'print:write-pdf-temp' }),
+  openPrintWindow: read<(document: { html: string; title?: string; landscape?: boolean }) => { ok: true }>({
+    channel: 'print:open-window',
+  }),
+};

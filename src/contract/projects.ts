@@ -1,0 +1,147 @@
+import type { Row } from '../schema/tables.ts';
+import { alias, type Id, open, type Page, read, records, type Saved, write } from './operation.ts';
+
+export type Project = Row<'projects'>;
+export type ProjectFields = Saved<'projects'> & { code?: string };
+
+export interface PortfolioRow extends Project {
+  budget_total: number;
+  budget_spent: number;
+  budget_pct: number;
+  open_rfis: number;
+  open_cos: number;
+  open_safety: number;
+  last_cost_date: string | null;
+}
+
+export interface HealthRating {
+  id: Id;
+  health: 'on-track' | 'at-risk' | 'critical';
+  cpi: number;
+  spi: number;
+  budgetPct: number;
+  overdueRFIs: number;
+  overdueTasks: number;
+}
+
+export interface HealthScore {
+  id: Id;
+  name: string;
+  health: string | null;
+  overall: number;
+  scheduleScore: number;
+  budgetScore: number;
+  safetyScore: number;
+  qualityScore: number;
+  coScore: number;
+  docsScore: number;
+}
+
+export interface SearchHit {
+  type: 'Project' | 'RFI' | 'Vendor';
+  title: string;
+  subtitle?: string | null;
+  id: Id;
+  projectId?: Id;
+  module: string;
+}
+
+interface OfProject {
+  project_id: Id;
+  project: string;
+}
+interface OwnerOwes extends OfProject {
+  claim: number | null;
+  amount: number;
+  due: string;
+  days: number;
+}
+
+export interface AttentionItems {
+  ownerOverdue: OwnerOwes[];
+  ownerDueSoon: OwnerOwes[];
+  liensExpiring: (OfProject & { claimant: string | null; amount: number; expiry: string; days: number })[];
+  holdbackReady: (OfProject & { amount: number; eligibleSince: string })[];
+  unbilledCOs: (OfProject & { co: string | null; amount: number; approved: string })[];
+  bankRecOverdue: (OfProject & { lastReconciled: string | null; days: number | null })[];
+}
+
+type Named<T> = T & { project_name: string | null };
+
+export interface DashboardSummary {
+  portfolioValue: number;
+  activeCount: number;
+  totalProjects: number;
+  holdbackOutstanding: number;
+  arOutstanding: number;
+  overdueAP: number;
+  openCOs: number;
+  openRFIs: number;
+  recentClaims: (Named<Row<'progress_claims'>> & { colour_code: string | null })[];
+  overdueAPList: Named<Row<'invoices'>>[];
+  upcomingAP: Named<Row<'invoices'>>[];
+  expiringBonds: Named<Row<'insurance_bonds'>>[];
+  expiringPermits: Named<Row<'permits'>>[];
+  expiringVendorIns: { id: Id; company_name: string; insurance_expiry: string }[];
+  /** Null when the lists could not be built. */
+  attention: AttentionItems | null;
+}
+
+const notifications = {
+  getNotifications: read<(project?: Id | null) => Row<'notifications'>[]>(),
+  markNotificationRead: write<(id: Id) => { id: Id }>(),
+  dismissNotification: write<(id: Id) => { id: Id }>(),
+};
+
+export const projects = {
+  getDashboardSummary: read<() => DashboardSummary>(),
+  getProjects: read<(page?: Page) => Project[]>(),
+  getProjectsCount: read<() => number>(),
+  getProject: read<(id: Id) => Project | undefined>(),
+  createProject: write<(project: ProjectFields) => Project>(),
+  createProjectsBatch: write<(projects: Saved<'projects'>[]) => { ok: true; count: number; ids: Id[] }>({ later: true }),
+  importProjectsBatch: write<(projects: ProjectFields[]) => { inserted: number; skipped: number }>(),
+  updateProject: write<(id: Id, changes: ProjectFields) => Project>(),
+  deleteProject: write<(id: Id) => { id: Id; skippedTables: string[] }>(),
+  duplicateProject: write<(id: Id) => Project>({ channel: 'project:duplicate' }),
+  seedSampleProject: write<() => unknown>({ later: true }),
+  getNextProjectCode: read<() => { code: string }>(),
+
+  listTemplates: read<() => Row<'project_templates'>[]>({ channel: 'project:list-templates' }),
+  saveTemplate: write<(template: { projectId: Id; name?: string; description?: string }) => Row<'project_templates'>>({
+    channel: 'project:save-template',
+  }),
+  deleteTemplate: write<(id: Id) => { id: Id }>({ channel: 'project:delete-template' }),
+
+  getPortfolioStats: read<() => PortfolioRow[]>({ channel: 'project:portfolio-stats' }),
+  computeHealth: write<(project: Id) => HealthRating>({ channel: 'project:compute-health' }),
+  getHealthScores: read<() => HealthScore[]>(),
+  repairProjectContractValues: write<
+    () => { updated: number; projects: { project_id: Id; old_value: number; new_value: number; name: string }[] }
+  >({ later: true }),
+  getProjectFinancialAggregates: read<() => unknown>({ later: true }),
+  getProjectReportBundle: read<(project: Id) => unknown>({ later: true }),
+  getProjectInHand: read<(project: Id) => unknown>({ later: true }),
+  reportsJobCostSummary: read<(project: Id) => unknown>({ channel: 'reports:job-cost-summary', later: true }),
+
+  ...notifications,
+  getAlerts: alias('getNotifications', notifications.getNotifications),
+
+  getWeather: read<() => unknown>({ channel: 'weather:current' }),
+  geocodeSearch: read<(query: unknown) => unknown[]>({ channel: 'geocode:search' }),
+  checkCloudHealth: open<() => { ok: boolean; status?: number; error?: 'unreachable' | 'timeout' }>({
+    channel: 'cloud:health-check',
+    later: true,
+  }),
+  globalSearch: read<(query: string) => SearchHit[]>({ channel: 'search:global' }),
+
+  ...records('ai_agent_runs', {
+    list: 'getAiAgentRuns',
+    save: 'saveAiAgentRun',
+    remove: 'deleteAiAgentRun',
+    by: 'project_id',
+    order: '-run_at',
+    limit: 200,
+    all: { limit: 200 },
+  }),
+};

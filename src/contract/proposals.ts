@@ -1,0 +1,22 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & { project_name: string | null; project_code: string | null };
+
+export const proposals = {
+  getProposals: read<(project?: Id | null) => ProposalHead[]>({ later: true }),
+  getProposal: read<(id: Id) => Row<'proposals'> | undefined>({ later: true }),
+  saveProposal: write<(proposal: Saved<'proposals'>) => { id: Id }>({ later: true }),
+  ...records('proposals', { remove: 'deleteProposal' }),
+
+  listProposalTemplates: read<(scope?: string) => Row<'proposal_templates'>[]>({ channel: 'proposal-templates:list', later: true }),
+  saveProposalTemplate: write<(template: Saved<'proposal_templates'>) => { id: Id; updated?: true; inserted?: true }>({
+    channel: 'proposal-templates:save',
+    later: true,
+  }),
+  ...records('proposal_templates', { remove: 'deleteProposalTemplate', channels: { remove: 'proposal-templates:delete' } }),
+  setDefaultProposalTemplate: write<(template: { scope: string; id: Id }) => { ok: true }>({
+    channel: 'proposal-templates:set-default',
+    later: true,
+  }),
+};

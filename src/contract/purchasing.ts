@@ -1,0 +1,39 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
+
+export const purchasing = {
+  ...records('procurement_items', {
+    list: 'getProcurementItems',
+    save: 'saveProcurementItem',
+    remove: 'deleteProcurementItem',
+    by: 'project_id',
+    order: 'required_date',
+  }),
+  ...records('material_requisitions', {
+    list: 'getMaterialRequisitions',
+    save: 'saveMaterialRequisition',
+    remove: 'deleteMaterialRequisition',
+    by: 'project_id',
+    order: '-created_at',
+  }),
+  /** `vendor_name` is the vendor's present name. */
+  getPurchaseOrders: read<(project: Id) => Row<'purchase_orders'>[]>(),
+  savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id }>({ later: true }),
+  ...records('purchase_orders', { remove: 'deletePurchaseOrder' }),
+  threeWayMatch: read<(project: Id) => { pos: Row<'purchase_orders'>[]; invoices: Row<'invoices'>[]; payments: Row<'payments'>[] }>({
+    later: true,
+  }),
+
+  ...records('inventory_items', { list: 'getInventoryItems', save: 'saveInventoryItem', order: 'name' }),
+  /** Takes the item's movements with it. */
+  deleteInventoryItem: write<(id: Id) => { id: Id }>(),
+  ...records('inventory_transactions', {
+    list: 'getInventoryTransactions',
+    by: 'item_id',
+    order: '-txn_date, -id',
+    limit: 500,
+    all: { limit: 500 },
+  }),
+  /** Moves the item's stock. */
+  saveInventoryTransaction: write<(movement: Saved<'inventory_transactions'>) => { id: Id }>(),
+};

@@ -1,0 +1,37 @@
+import { open, read } from './operation.ts';
+
+export interface WindowError {
+  message?: string;
+  stack?: string;
+  url?: string;
+  [more: string]: unknown;
+}
+
+/** The application itself, its windows and its error log. */
+export const windows = {
+  getVersion: open<() => string>({ channel: 'app:get-version' }),
+  getDbPath: read<() => string>({ channel: 'app:get-db-path' }),
+  getDiagnostics: open<() => unknown>({ channel: 'app:get-diagnostics' }),
+  getErrorLog: open<() => string>({ channel: 'app:error-log' }),
+  clearErrorLog: read<() => unknown>({ channel: 'app:clear-error-log' }),
+  logRendererError: open.bare<(error: WindowError) => { ok: true }>({ channel: 'log:renderer-error' }),
+  openExternal: open<(address: string) => { ok: true }>({ channel: 'app:open-external' }),
+  navigateTo: read<(module: string) => { ok: true } | { ok: false; error: string }>({ channel: 'app:navigate-to' }),
+  openTakeoffWindow: read.bare<(window?: { title?: string }) => { success: true }>({ channel: 'takeoff:open-window', later: true }),
+
+  minimizeWindow: open.bare<() => void>({ channel: 'window:minimize' }),
+  maximizeWindow: open.bare<() => void>({ channel: 'window:maximize' }),
+  closeWindow: open.bare<() => void>({ channel: 'window:close' }),
+  isMaximized: open.bare<() => boolean>({ channel: 'window:is-maximized' }),
+  /** These act on the window that asks, the ones above on the main window. */
+  selfMinimize: open.bare<() => void>({ channel: 'window:self-minimize' }),
+  selfMaximize: open.bare<() => void>({ channel: 'window:self-maximize' }),
+  selfClose: open.bare<() => void>({ channel: 'window:self-close' }),
+  selfToggleAlwaysOnTop: open.bare<() => boolean>({ channel: 'window:self-toggle-alwaysontop' }),
+  /** Told, not asked: the main window's close guard keeps it. */
+  setUnsavedChanges: open.bare<(unsaved: boolean) => void>({ channel: 'app:unsaved-changes' }),
+
+  checkForUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:check' }),
+  downloadUpdate: read.bare<() => { ok: true } | { ok: false; reason?: string }>({ channel: 'updater:download' }),
+  installUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:install' }),
+};
