@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { tables } from '../schema/tables.ts';
 import { channelOf, contract, operationsOf } from './index.ts';
 
 test('a window has all 679 request methods on 665 channels, and tells of unsaved changes on one more', () => {
@@ -24,4 +25,17 @@ test.each([
   ['tile.getPageMeta', 'tile:page-meta'],
 ])('%s is answered on %s', (method, channel) => {
   expect(channelOf(method)).toBe(channel);
+});
+
+test('plain records name columns that their tables have, and save only where the row writer may write', () => {
+  const faults = operationsOf(contract).flatMap(([path, { record }]) => {
+    if (!record) return [];
+    const { columns, rules } = tables[record.table];
+    const named = [record.by, record.order, record.all?.order]
+      .flatMap(text => text?.split(',') ?? [])
+      .map(name => name.trim().replace('-', ''));
+    const unknown = named.filter(name => name !== 'id' && !(name in columns));
+    return [...unknown.map(name => `${path}: ${name}`), ...(record.act === 'save' && rules.closed ? [`${path}: closed`] : [])];
+  });
+  expect(faults).toEqual([]);
 });
