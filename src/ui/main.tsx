@@ -1,0 +1,9 @@
+import { createRoot } from 'react-dom/client';
+import './shell/shell.css';
+import { startLocale } from './shell/locale.ts';
+import { followNamedProjects } from './shell/projects.tsx';
+import { Root } from './shell/Root.tsx';
+
+startLocale();
+followNamedProjects();
+createRoot(document.getElementById('root')!).render(<Root />);

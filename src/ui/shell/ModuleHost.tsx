@@ -1,0 +1,164 @@
+import { FolderOpen, TriangleAlert } from 'lucide-react';
+import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { Shown } from '../kit/surroundings.ts';
+import { useAuth } from './cloud-auth.tsx';
+import { sendEvent } from './events.ts';
+import { forgetScreen, screenOf } from './lazy-module.ts';
+import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
+import { useTranslation } from './locale.ts';
+import { useProjects } from './projects.tsx';
+import { idInWords, type ModuleId, projectFreeModules } from './registry.ts';
+import { reloadApp } from './reload.ts';
+import { ModuleContext, openModule } from './state.ts';
+
+/** Every role sees these. */
+export const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
+
+/** Whether the person signed in on this computer may open a module; with nobody signed in every module may be opened. */
+export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user || ribbonAlwaysVisible.includes(id) || can(id);
+
+const KEPT = 8;
+
+/** The modules visited last, the latest at the end. */
+export const visited = (kept: readonly ModuleId[], id: ModuleId): readonly ModuleId[] =>
+  kept.at(-1) === id ? kept : [...kept.filter(one => one !== id), id].slice(-KEPT);
+
+/** Shows the active module and keeps those visited last as they were left. */
+export function ModuleHost({ active }: { active: ModuleId }) {
+  const { activeProject, loading } = useProjects();
+  const local = useLocalAuth();
+  const cloud = useAuth();
+  const [kept, setKept] = useState<readonly ModuleId[]>([active]);
+  const now = visited(kept, active);
+  if (now !== kept) setKept(now);
+
+  if ((cloud.status === 'authenticated' && !cloud.can(active)) || !mayOpenModule(active, local)) return <AccessRestricted id={active} />;
+  if (!activeProject && !projectFreeModules.has(active)) return loading ? null : <NoProject id={active} />;
+  return now.map(id => <ModuleSlot key={id} id={id} shown={id === active} />);
+}
+
+const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown: boolean }) {
+  return (
+    <div className="module-slot" hidden={!shown} aria-hidden={!shown} data-module={id}>
+      <ModuleContext value={id}>
+        <Shown value={shown}>
+          <ModuleBoundary id={id}>
+            <Suspense fallback={<ModuleLoading />}>
+              <ModuleScreen id={id} />
+            </Suspense>
+          </ModuleBoundary>
+        </Shown>
+      </ModuleContext>
+    </div>
+  );
+});
+
+function ModuleScreen({ id }: { id: ModuleId }) {
+  const Screen = screenOf(id);
+  return <Screen />;
+}
+
+function ModuleLoading() {
+  const [slow, setSlow] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setSlow(true), 30_000);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!slow) return <Notice spinner title="Loading…" />;
+  return (
+    <Notice icon="⏱" title="Module is taking longer than expected">
+      <p>The module's code chunk didn't arrive in time. This usually fixes itself with a reload.</p>
+      <div className="notice-buttons">
+        <button type="button" className="button" onClick={() => setSlow(false)}>
+          Wait longer
+        </button>
+        <button type="button" className="button main" onClick={reloadApp}>
+          Reload window
+        </button>
+      </div>
+    </Notice>
+  );
+}
+
+/** A module that fails shows so in its own place; the rest of the window goes on working. */
+class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { error?: Error }> {
+  override state: { error?: Error } = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error: error instanceof Error ? error : new Error(String(error ?? '')) };
+  }
+
+  override componentDidCatch(error: Error, info: ErrorInfo) {
+    console.error('Module error:', error, info.componentStack);
+  }
+
+  retry = () => {
+    forgetScreen(this.props.id);
+    this.setState({ error: undefined });
+  };
+
+  override render() {
+    const { error } = this.state;
+    if (!error) return this.props.children;
+    return (
+      <Notice icon={<TriangleAlert />} title="Module failed to load">
+        <p>{error.message || 'An unexpected error occurred in this module.'}</p>
+        <div className="notice-buttons">
+          <button type="button" className="button main" onClick={this.retry}>
+            Retry
+          </button>
+          <button type="button" className="button" onClick={reloadApp}>
+            Reload App
+          </button>
+          <button type="button" className="button" onClick={() => sendEvent('hbk:open-diagnostics')}>
+            Open Diagnostics
+          </button>
+        </div>
+        {error.stack && (
+          <details>
+            <summary>Stack trace</summary>
+            <pre>{error.stack}</pre>
+          </details>
+        )}
+      </Notice>
+    );
+  }
+}
+
+function NoProject({ id }: { id: ModuleId }) {
+  const translate = useTranslation();
+  return (
+    <Notice icon={<FolderOpen />} title={translate('noProject.title')}>
+      <p>{translate('noProject.body', { module: idInWords(id) })}</p>
+      <div className="notice-buttons">
+        <button type="button" className="button main" onClick={() => openModule('project-setup')}>
+          {translate('noProject.cta')}
+        </button>
+        <button type="button" className="button" onClick={() => openModule('landing')}>
+          {translate('shell.projects')}
+        </button>
+      </div>
+    </Notice>
+  );
+}
+
+function AccessRestricted({ id }: { id: ModuleId }) {
+  return (
+    <Notice icon="🔒" title="Module access restricted">
+      <p>
+        Your account doesn't have permission to view <b>{id.replaceAll('-', ' ')}</b>. Ask your admin to update your role or per-module
+        overrides.
+      </p>
+    </Notice>
+  );
+}
+
+export function Notice({ icon, spinner, title, children }: { icon?: ReactNode; spinner?: boolean; title: string; children?: ReactNode }) {
+  return (
+    <div className="notice" role={spinner ? 'status' : undefined}>
+      {spinner ? <span className="spinner" /> : <span className="notice-icon">{icon}</span>}
+      <h2>{title}</h2>
+      {children}
+    </div>
+  );
+}

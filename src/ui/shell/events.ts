@@ -1,0 +1,48 @@
+import type { Id } from '../../contract/operation.ts';
+
+type Saved = { projectId?: Id; id?: Id; deleted?: true };
+
+/** What travels between screens, with what each carries. */
+export interface Events {
+  // Something was changed.
+  'hbk:project-updated': { projectId?: Id };
+  'hbk:co-saved': Saved;
+  'hbk:cost-entry-saved': Saved;
+  'hbk:claim-saved': Saved;
+  'hbk:invoice-saved': Saved;
+  'hbk:budget-pushed': { projectId?: Id; inserted?: number; updated?: number; total?: number };
+  'hbk:estimate-saved': undefined;
+  'hbk:my-day-task-saved': undefined;
+  'settings:changed': Record<string, unknown>;
+  // Something is asked for.
+  'hbk:goto-module': string;
+  'hbk:navigate': string;
+  'hbk:open-my-day': undefined;
+  'hbk:open-diagnostics': undefined;
+  'hbk:print-preview': string;
+  'preview-update-dialog': undefined;
+}
+
+type Take = (detail: never) => void;
+const listeners = new Map<string, Set<Take>>();
+
+/** Calls `take` with each event of this name, until the answered function is called. */
+export function onEvent<Name extends keyof Events>(name: Name, take: (detail: Events[Name]) => void): () => void {
+  const set = listeners.get(name) ?? new Set();
+  listeners.set(name, set.add(take as Take));
+  return () => void set.delete(take as Take);
+}
+
+/** Every listener has been called when this returns. One that fails does not keep the others from running. */
+export function sendEvent<Name extends keyof Events>(
+  name: Name,
+  ...[detail]: undefined extends Events[Name] ? [] : [detail: Events[Name]]
+): void {
+  for (const take of [...(listeners.get(name) ?? [])]) {
+    try {
+      take(detail as never);
+    } catch (error) {
+      console.error(`[events] a listener of ${name} failed:`, error);
+    }
+  }
+}

@@ -1,0 +1,10 @@
+export { type App, saveSettings, useApp } from './app.tsx';
+export { type CloudAuth, useAuth } from './cloud-auth.tsx';
+export { type Events, onEvent, sendEvent } from './events.ts';
+export { prefetchModule } from './lazy-module.ts';
+export { type LocalAuth, type LocalUser, useLocalAuth } from './local-auth.tsx';
+export { getLocale, setLocale, supportedLocales, translate, useTranslation } from './locale.ts';
+export { type Projects, useProjects } from './projects.tsx';
+export { type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
+export { reloadApp } from './reload.ts';
+export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './state.ts';

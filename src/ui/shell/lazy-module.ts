@@ -1,0 +1,77 @@
+import { type ComponentType, lazy } from 'react';
+import { isBuilt, isModuleId, loadModule, type ModuleId } from './registry.ts';
+import { reloadOnce } from './reload.ts';
+
+const ATTEMPTS = 3;
+const NOT_ARRIVED = /Loading chunk|Failed to fetch dynamically imported module|importing/;
+
+const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+/** Loads a screen, with patience for a file that does not arrive. After the third time the window reloads, once. */
+export async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module'): Promise<Screen> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await load();
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      if (!NOT_ARRIVED.test(message)) throw error;
+      console.warn(`[modules] ${name} attempt ${attempt}/${ATTEMPTS} failed: ${message}`);
+      await pause(250 * 2 ** (attempt - 1));
+      if (attempt < ATTEMPTS) continue;
+      if (await reloadOnce()) console.warn(`[modules] ${name} gave up after ${ATTEMPTS} attempts — reloading window`);
+      throw error;
+    }
+  }
+}
+
+const screens = new Map<ModuleId, ComponentType>();
+
+/** The module's screen, whose code is fetched when it is first drawn. */
+export function screenOf(id: ModuleId): ComponentType {
+  const known = screens.get(id);
+  if (known) return known;
+  const screen = lazy(async () => ({ default: await loadWithRetry(() => loadModule(id), id) }));
+  screens.set(id, screen);
+  return screen;
+}
+
+/** Forgets a failed screen, so that it is fetched anew. */
+export const forgetScreen = (id: ModuleId) => screens.delete(id);
+
+const prefetched = new Set<ModuleId>();
+
+/** Fetches a module's code ahead of time. A failure is silent: the module is fetched again later. */
+export function prefetchModule(id: string): void {
+  if (!isModuleId(id) || prefetched.has(id) || !isBuilt(id)) return;
+  prefetched.add(id);
+  loadModule(id).catch(() => prefetched.delete(id));
+}
+
+/** Fetched at idle moments, in this order. */
+export const prefetchModules: ModuleId[] = [
+  'landing',
+  'cost-control',
+  'performance',
+  'estimating',
+  'ar',
+  'changes',
+  'financing',
+  'drawings',
+  'documents',
+  'schedule',
+];
+
+/** Walks through the list, one module per idle moment. Answers how to stop. */
+export function prefetchWhenIdle(active: ModuleId): () => void {
+  const idle = window.requestIdleCallback ?? ((run: () => void) => setTimeout(run, 50));
+  const cancel = window.cancelIdleCallback ?? clearTimeout;
+  const left = prefetchModules.filter(id => id !== active);
+  const step = () => {
+    const id = left.shift();
+    if (!id) return;
+    prefetchModule(id);
+    handle = idle(step, { timeout: 1500 });
+  };
+  let handle = idle(step, { timeout: 2000 });
+  return () => cancel(handle);
+}

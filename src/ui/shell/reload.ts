@@ -1,0 +1,23 @@
+import { mayLeave } from '../kit/unsaved.ts';
+
+const ATTEMPTED = '__hbk_reload_attempted';
+
+/** Reloads the window. It asks first while something typed is not saved. */
+export async function reloadApp(): Promise<boolean> {
+  if (!(await mayLeave())) return false;
+  // The question has been answered: the browser need not ask again.
+  window.addEventListener('beforeunload', event => event.stopImmediatePropagation(), { capture: true });
+  location.reload();
+  return true;
+}
+
+/** Reloads by itself after a part of the program did not arrive, at most once per window. Answers whether it does. */
+export async function reloadOnce(): Promise<boolean> {
+  try {
+    if (sessionStorage.getItem(ATTEMPTED)) return false;
+    sessionStorage.setItem(ATTEMPTED, '1');
+  } catch {
+    return false;
+  }
+  return reloadApp();
+}
