@@ -1,0 +1,84 @@
+import lienRulesFile from './lien-rules.json';
+import taxRulesFile from './tax-rules.json';
+
+/** Rates are fractions, dates `YYYY-MM-DD`, periods calendar days. An absent optional field says nothing. */
+export interface LienLaw {
+  name: string;
+  statute: { shortName: string; citation: string; url: string; lastAmendedKnown: string };
+  holdback: {
+    rate: number;
+    residentialRate?: number;
+    commercialRate?: number;
+    /** The rate of a separate finishing holdback. */
+    finishingRate?: number;
+    /** False where the holdback is customary in contracts, not required by statute. */
+    statutory?: boolean;
+    rateNote?: string;
+    lienPeriodDays: number;
+    lienPeriodNote?: string;
+    annualRelease?: boolean;
+    annualReleaseNote?: string;
+  };
+  promptPayment: {
+    inForce: boolean | 'pilot';
+    inForceDate?: string | null;
+    ownerToContractorDays?: number | null;
+    contractorToSubDays?: number | null;
+    subToSubDays?: number | null;
+    disputeNoticeDays?: number | null;
+    note?: string;
+  };
+  adjudication: { available: boolean; inForceDate?: string | null; authority?: string; url?: string; note?: string };
+}
+
+export interface SalesTaxLaw {
+  name: string;
+  regime: string;
+  gst: number;
+  pst: number;
+  hst: number;
+  qst: number;
+  rst: number;
+  effectiveDate: string;
+  label: string;
+  rateNote?: string;
+}
+
+export interface CompBoard {
+  authority: string;
+  url: string;
+  annualRateUrl?: string;
+}
+
+export interface RulesChange {
+  version: string;
+  date: string;
+  changes: string;
+}
+
+interface DatasetMeta {
+  version: string;
+  lastVerifiedDate: string;
+  changeLog: RulesChange[];
+}
+
+type ByCode<Facts> = Partial<Record<string, Facts>>;
+
+export const lienRules: { _meta: DatasetMeta; provinces: ByCode<LienLaw> } = lienRulesFile;
+
+const { _warning, ...boards } = taxRulesFile.wsibWcb;
+
+export const taxRules: {
+  _meta: DatasetMeta & { sources: ByCode<string> };
+  provinces: ByCode<SalesTaxLaw>;
+  wsibWcb: ByCode<CompBoard>;
+} = { ...taxRulesFile, wsibWcb: boards };
+
+/** Shown wherever compensation rates are: they differ by class and year. */
+export const compRateWarning = _warning;
+
+export const lienRulesMeta = lienRules._meta;
+export const taxRulesMeta = taxRules._meta;
+
+/** Names the pair of datasets: a user who has seen another pair is told what changed. */
+export const combinedRulesVersion = `${lienRulesMeta.version}+${taxRulesMeta.version}`;

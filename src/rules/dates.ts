@@ -1,0 +1,108 @@
+/**
+ * A business date is `YYYY-MM-DD` text: the calendar day where the company works. Day counts are whole calendar days,
+ * the same in every time zone and across changes of daylight-saving time. Today and now are the caller's to give.
+ */
+export type DateLike = string | Date | null | undefined;
+
+/** Local midnight of the day that the first ten characters name; none when they name none. */
+export function parseIsoDate(value: DateLike): Date | null {
+  if (value instanceof Date) {
+    return Number.isNaN(value.getTime()) ? null : new Date(value.getFullYear(), value.getMonth(), value.getDate());
+  }
+  const read = /^(\d{4})-(\d\d)-(\d\d)/.exec(value ?? '');
+  return read && new Date(Number(read[1]), Number(read[2]) - 1, Number(read[3]));
+}
+
+const two = (n: number) => String(n).padStart(2, '0');
+
+/** The local calendar day of a moment: `toIsoDate(new Date())` is today. */
+export function toIsoDate(date: Date): string;
+export function toIsoDate(date: Date | null | undefined): string | null;
+export function toIsoDate(date: Date | null | undefined): string | null {
+  if (!date || Number.isNaN(date.getTime())) return null;
+  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+export function addDaysIso(value: DateLike, days: number | string | null | undefined): string | null {
+  const date = parseIsoDate(value);
+  date?.setDate(date.getDate() + (Number(days) || 0));
+  return toIsoDate(date);
+}
+
+const dayNumber = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
+
+/** Calendar days from one date to another, negative when the second is earlier. */
+export function daysBetween(from: DateLike, to: DateLike): number | null {
+  const [start, end] = [parseIsoDate(from), parseIsoDate(to)];
+  return start && end && dayNumber(end) - dayNumber(start);
+}
+
+/** Calendar days left: 0 today, negative when past. */
+export const daysUntil = (value: DateLike, today: DateLike): number | null => daysBetween(today, value);
+
+/** A day on its own is its local midnight, everything else a moment. What cannot be read gives an invalid date. */
+export function parseDateLoose(value: DateLike | number): Date {
+  const text = typeof value === 'string' ? value.trim() : '';
+  return (text.length === 10 && parseIsoDate(text)) || new Date(value || Number.NaN);
+}
+
+/** `YYYY-MM`, cut from the text and never converted. */
+export const monthKey = (value: string | null | undefined): string => (value ?? '').slice(0, 7);
+
+/** The first day of the calendar quarter of a date. */
+export function quarterStart(today: DateLike): string | null {
+  const date = parseIsoDate(today);
+  return date && toIsoDate(new Date(date.getFullYear(), Math.floor(date.getMonth() / 3) * 3, 1));
+}
+
+/** How much of a span has passed, 0 to 1; none without two dates in their order. */
+export function elapsedFraction(start: DateLike, end: DateLike, now: Date | number): number | null {
+  const [from, to] = [parseDateLoose(start).getTime(), parseDateLoose(end).getTime()];
+  return to > from ? Math.min(1, Math.max(0, (Number(now) - from) / (to - from))) : null;
+}
+
+/** Days that a proper invoice has before it falls due, and that the certificate of substantial performance has to be published and to bar liens. */
+const PROMPT_PAYMENT_DAYS = 28;
+const PUBLICATION_DAYS = 7;
+const LIEN_DAYS = 60;
+
+/** The due date suggested for a vendor bill that is typed in, in every province. */
+export const promptPaymentDueDate = (invoiceDate: DateLike): string | null => addDaysIso(invoiceDate, PROMPT_PAYMENT_DAYS);
+
+/** The lien expiry suggested for a date of substantial performance, in every province. */
+export const lienExpiryFromSp = (date: DateLike): string | null => addDaysIso(date, PUBLICATION_DAYS + LIEN_DAYS);
+
+// Dates as text. The month names are ours, so that paper and screen agree whatever the platform's own tables say.
+
+const MONTHS = 'January February March April May June July August September October November December'.split(' ');
+
+function written(value: DateLike, write: (date: Date) => string): string {
+  if (!value) return '—';
+  const date = parseDateLoose(value);
+  return Number.isNaN(date.getTime()) ? String(value) : write(date);
+}
+
+/** 2025-04-09 */
+export const plainDate = (value: DateLike): string => written(value, toIsoDate);
+/** Apr 9, 2025 */
+export const mediumDate = (value: DateLike): string =>
+  written(value, date => `${MONTHS[date.getMonth()].slice(0, 3)} ${date.getDate()}, ${date.getFullYear()}`);
+/** April 9, 2025 */
+export const longDate = (value: DateLike): string =>
+  written(value, date => `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`);
+
+/** How long ago a moment was, in its largest unit; none when there was none. Both are milliseconds since 1970. */
+export function timeAgo(moment: number | null | undefined, now: number): string | null {
+  if (!moment) return null;
+  const seconds = Math.floor((now - moment) / 1000);
+  if (seconds < 5) return 'just now';
+  if (seconds < 60) return `${seconds}s ago`;
+  const minutes = Math.floor(seconds / 60);
+  if (minutes < 60) return `${minutes}m ago`;
+  const hours = Math.floor(minutes / 60);
+  if (hours < 24) return `${hours}h ago`;
+  const days = Math.floor(hours / 24);
+  if (days < 7) return `${days}d ago`;
+  if (days < 30) return `${Math.floor(days / 7)}w ago`;
+  return days < 365 ? `${Math.floor(days / 30)}mo ago` : `${Math.floor(days / 365)}y ago`;
+}

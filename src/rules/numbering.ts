@@ -1,0 +1,61 @@
+export interface Series {
+  /** What the next number begins with. */
+  prefix: string;
+  /** Digits at least; more when they are needed. */
+  pad?: number;
+  /** Which numbers belong to the series, its first group being their place in it. By default those that begin with the prefix and digits. */
+  pattern?: RegExp;
+  /** The first number. */
+  start?: number;
+}
+
+/** One more than the highest number of a series. Gaps are not filled, numbers of another form do not count. */
+export function nextInSeries(existing: Iterable<unknown>, { prefix, pad = 3, pattern, start = 1 }: Series): string {
+  let next = start;
+  for (const number of existing) {
+    const text = String(number ?? '').trim();
+    const place = pattern ? pattern.exec(text)?.[1] : text.startsWith(prefix) ? /^\d+/.exec(text.slice(prefix.length))?.[0] : undefined;
+    if (place) next = Math.max(next, Number(place) + 1);
+  }
+  return prefix + String(next).padStart(pad, '0');
+}
+
+const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
+
+export const projectCodes = (today: Date): Series => ({ prefix: `PROJ-${today.getFullYear()}-${MONTHS[today.getMonth()]}-` });
+export const estimateNumbers = (year: number): Series => ({ prefix: `EST-${year}-` });
+/** Orders that a person types in; the service numbers its own by `nextOrderNumber`. */
+export const ordersOfYear = (year: number): Series => ({ prefix: `PO-${year}-` });
+/** A change order made from an estimate. */
+export const changeOrderNumbers: Series = { prefix: 'CO-', pattern: /^(?:CO-?)?(\d+)$/i };
+/** A change order that a person types in. */
+export const typedChangeOrderNumbers: Series = { prefix: '', pad: 0, pattern: /^(?:CO-?)?(\d{1,4})$/i };
+export const holdbackInvoices: Series = { prefix: 'HB-' };
+export const creditNotes: Record<'owner_credit' | 'vendor_credit' | 'backcharge', Series> = {
+  owner_credit: { prefix: 'CN-' },
+  vendor_credit: { prefix: 'VC-' },
+  backcharge: { prefix: 'BC-' },
+};
+export const rfiNumbers: Series = { prefix: 'RFI-' };
+export const dailyReportNumbers: Series = { prefix: '' };
+
+/**
+ * The next order number that the service gives, from a project's numbers in the order of their making: it follows the
+ * latest one of the form PO-12, never one numbered by year (PO-2026-012), and skips what is taken.
+ */
+export function nextOrderNumber(existing: readonly unknown[]): string {
+  const numbers = existing.map(number =>
+    String(number ?? '')
+      .trim()
+      .toUpperCase(),
+  );
+  const latest = numbers.findLast(number => /^PO-/.test(number) && !/^PO-\d{4}-/.test(number));
+  const taken = new Set(numbers);
+  let next = Number(/^PO-(\d+)/.exec(latest ?? '')?.[1] ?? 0);
+  let number: string;
+  do {
+    next += 1;
+    number = `PO-${String(next).padStart(3, '0')}`;
+  } while (taken.has(number));
+  return number;
+}

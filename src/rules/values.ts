@@ -1,0 +1,39 @@
+/** How stored and typed values are read. Records reach the rules as rows of the database or as half-filled forms, so any field may be a number, a text or missing. */
+export type Stored = string | number | boolean | null | undefined;
+
+/** The leading decimal number of a value: "45.5%" is 45.5, "12 ft" is 12. */
+export function num(value: unknown): number;
+export function num<Empty>(value: unknown, empty: Empty): number | Empty;
+export function num(value: unknown, empty: unknown = 0): unknown {
+  const read = typeof value === 'number' ? value : Number.parseFloat(String(value ?? ''));
+  return Number.isFinite(read) ? read : empty;
+}
+
+/** A number only when the whole value is one; else 0. */
+export function strictNum(value: unknown): number {
+  const read = Number(value);
+  return Number.isFinite(read) ? read : 0;
+}
+
+/** A status, type or category as it is compared. */
+export const word = (value: unknown): string =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase();
+
+/** Scopes that differ in case are two scopes. */
+export const scopeKey = (value: unknown): string => String(value ?? '').trim();
+
+/** An invoice or order number as it is compared; the empty text is no number and must match nothing. */
+export const docNumber = word;
+
+/** What a JSON column holds. Lists and records pass as they are; empty, unreadable and "null" give the fallback. */
+export function safeJsonParse<Parsed = unknown[]>(value: unknown, fallback: Parsed = [] as Parsed): Parsed {
+  if (value === null || value === undefined || value === '') return fallback;
+  if (typeof value === 'object') return value as Parsed;
+  try {
+    return (JSON.parse(String(value)) as Parsed | null) ?? fallback;
+  } catch {
+    return fallback;
+  }
+}
