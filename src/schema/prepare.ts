@@ -1,36 +1,81 @@
-import type Database from 'better-sqlite3';
+import Database from 'better-sqlite3';
 import type { Columns, Table } from './columns.ts';
-import { columnSql, createTable, indexesOf, quoted } from './sql.ts';
-import { tables } from './tables.ts';
+import { repairData } from './repairs.ts';
+import { reportOrphans } from './repairs/orphans.ts';
+import { addColumn, createIndex, createTable, indexesOf, isAddable, rebuildTable, type StoredColumn } from './sql.ts';
+import { tables as declaredTables } from './tables.ts';
 
-const declared = Object.entries(tables) as [string, Table<Columns>][];
-
-/** Brings a database of any age to the declared schema. One that is up to date is only read. */
+/** Brings a database of any age to the declared schema, then repairs what older versions stored. */
 export function prepareSchema(database: Database.Database): void {
-  database.transaction(() => completeSchema(database)).immediate();
+  completeSchema(database);
+  repairData(database);
+  reportOrphans(database);
 }
 
+/** A database that lacks nothing is only read. */
 function completeSchema(database: Database.Database): void {
-  const columns = new Map<string, Set<string>>();
-  const present = database
-    .prepare("select t.name as name, c.name as col from sqlite_master t, pragma_table_info(t.name) c where t.type = 'table'")
-    .raw()
-    .all() as [string, string][];
-  for (const [table, column] of present) {
-    const known = columns.get(table);
-    if (known) known.add(column);
-    else columns.set(table, new Set([column]));
+  if (missingParts(database).length === 0) return;
+  // Dropping a table that is rebuilt would take the rows that refer to it along.
+  const enforced = database.pragma('foreign_keys', { simple: true });
+  database.pragma('foreign_keys = OFF');
+  try {
+    database
+      .transaction(() => {
+        // Looked up again under the write lock: another computer may be preparing the same file.
+        for (const part of missingParts(database)) add(database, part);
+      })
+      .immediate();
+  } finally {
+    database.pragma(`foreign_keys = ${enforced}`);
   }
-  const indexes = new Set(database.prepare("select name from sqlite_master where type = 'index'").pluck().all());
+}
 
-  for (const [name, table] of declared) {
-    const known = columns.get(name);
-    if (!known) database.exec(createTable(name, table));
-    else {
-      for (const [column, declaration] of Object.entries(table.columns)) {
-        if (!known.has(column)) database.exec(`alter table ${quoted(name)} add column ${columnSql(column, declaration)}`);
-      }
-    }
-    for (const index of indexesOf(name, table)) if (!indexes.has(index.name)) database.exec(index.sql);
+function add(database: Database.Database, part: Part): void {
+  try {
+    database.exec(part.sql);
+  } catch (error) {
+    // Old rows that break a new rule keep nobody from working; the index is tried again at every start.
+    const isDuplicate = error instanceof Database.SqliteError && error.code === 'SQLITE_CONSTRAINT_UNIQUE';
+    if (!part.mayMeetDuplicates || !isDuplicate) throw error;
+    console.error(`[migrate] ${part.sql} FAILED: ${error.message}`);
   }
+}
+
+interface Part {
+  sql: string;
+  mayMeetDuplicates?: boolean;
+}
+
+/** The statements that bring the database to the declared schema. */
+function missingParts(database: Database.Database): Part[] {
+  const { tables, indexes } = storedSchema(database);
+  const parts: Part[] = [];
+  for (const [name, table] of Object.entries<Table<Columns>>(declaredTables)) {
+    const stored = tables.get(name);
+    const missing = Object.keys(table.columns).filter(column => stored && !stored.some(({ name }) => name === column));
+    const rebuilt = missing.some(column => !isAddable(table.columns[column]!));
+    if (!stored) parts.push({ sql: createTable(name, table) });
+    else if (rebuilt) parts.push({ sql: rebuildTable(name, table, stored) });
+    else for (const column of missing) parts.push({ sql: addColumn(name, table, column) });
+
+    for (const index of indexesOf(name, table)) {
+      if (rebuilt || !indexes.has(index.name)) parts.push({ sql: createIndex(index), mayMeetDuplicates: index.unique });
+    }
+  }
+  return parts;
+}
+
+function storedSchema(database: Database.Database) {
+  const columns = database
+    .prepare(`select t.name, c.name, c.type from sqlite_master t, pragma_table_info(t.name) c where t.type = 'table'`)
+    .raw()
+    .all() as [table: string, name: string, type: string][];
+  const tables = new Map<string, StoredColumn[]>();
+  for (const [table, name, type] of columns) {
+    const known = tables.get(table);
+    if (known) known.push({ name, type });
+    else tables.set(table, [{ name, type }]);
+  }
+  const indexes = new Set(database.prepare(`select name from sqlite_master where type = 'index'`).pluck().all());
+  return { tables, indexes };
 }

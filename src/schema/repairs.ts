@@ -1,0 +1,108 @@
+import type Database from 'better-sqlite3';
+import { libraryScopes } from '../data/library-scopes.ts';
+import { markSampleBids, oneComparisonPerBid, tendersToBids } from './repairs/bids.ts';
+import { fillCalculationModes } from './repairs/calculation-modes.ts';
+import { approveDirectCosts } from './repairs/costs.ts';
+import {
+  correctStudName,
+  flattenWalls,
+  flattenWallTemplates,
+  joinAssemblyFamilies,
+  numberFirstRevisions,
+  studsFollowTheWall,
+  untickOtherTrades,
+} from './repairs/estimates.ts';
+import { sortLibrary } from './repairs/library-scopes.ts';
+import { keepLogoItself } from './repairs/logo.ts';
+import { rescalePercentages } from './repairs/percentages.ts';
+import { dropProposalCopies } from './repairs/proposals.ts';
+import { addBuiltInRoles } from './repairs/roles.ts';
+import { refreshTaxRates } from './repairs/tax-rates.ts';
+
+type Work = string | ((database: Database.Database) => void);
+interface Repair {
+  work?: Work;
+  /** What the log says when it fails, before the reason. */
+  complaint: string;
+  /** Runs until it has succeeded once, and is remembered in `schema_migrations` under this name. */
+  id?: string;
+  /** Likewise, but remembered as this bit of the database's `user_version`. */
+  flag?: number;
+}
+
+/** Looks for something to mend at every start. */
+const always = (complaint: string, work: Work): Repair => ({ complaint: `[migrate] ${complaint}`, work });
+/** An id without work stands for a change of the schema, whose outcome the declared tables hold. */
+const once = (id: string, work?: Work): Repair => ({ complaint: `Migration "${id}" failed:`, work, id });
+
+const firstSorted = ['Cladding', 'Concrete'];
+const sortedLater = Object.keys(libraryScopes).filter(category => !firstSorted.includes(category));
+
+/** In the order in which they run. An id that is recorded in somebody's database never changes, nor does what it did. */
+const repairs: Repair[] = [
+  always('tender projects → bids skipped:', tendersToBids),
+  always('sample bids not marked:', markSampleBids),
+  always('cost_entries status backfill failed', approveDirectCosts),
+  once('2026-12-03-trade-drywall-autodetect', untickOtherTrades),
+  once('2026-05-25-audit-batch-gsxd'),
+  always('first revisions not numbered:', numberFirstRevisions),
+  { ...always('calculation modes not filled:', fillCalculationModes), flag: 1 },
+  always('assembly families not joined:', joinAssemblyFamilies),
+  once('2026-05-28-multi-user-foundation', addBuiltInRoles),
+  { ...always('stud spacing not reset:', studsFollowTheWall), flag: 2 },
+  always('stud name not corrected:', correctStudName),
+  always('wall templates not flattened:', flattenWallTemplates),
+  always('walls not flattened:', flattenWalls),
+  always('logo still a path:', keepLogoItself),
+  once('legacy-addcol-batch-0'),
+  once('2026-05-08-audit-chain-hash'),
+  once('2026-05-08-estimating-wastage-and-optional'),
+  once('2026-05-08-cladding-concrete-scopes', database => sortLibrary(database, firstSorted)),
+  once('2026-05-08-all-category-scopes-v2', database => sortLibrary(database, sortedLater)),
+  once('2026-05-11-drawings-schema'),
+  once('2026-05-12-dedup-proposals', dropProposalCopies),
+  once('2026-05-11-casl-contacts'),
+  once('2026-05-12-tier1-daily-reports-fields'),
+  once('2026-05-12-tier2-lien-waivers'),
+  once('2026-05-13-tier3-equipment'),
+  once('2026-05-13-phase-a-quick-wins'),
+  once('2026-12-09-repair-late-tables'),
+  once('2026-05-12-tier1-takeoff-tables'),
+  once('2026-05-19-cross-module-wiring'),
+  once('2026-05-20-bid-per-bid-scope'),
+  once('2026-05-20-bid-auto-pipeline'),
+  once('2026-05-20-reference-data-refresh', refreshTaxRates),
+  always('[bid-unique-fix]', oneComparisonPerBid),
+  once('2026-05-20-bid-unique-fix-non-partial'),
+  once('2026-05-20-pct-scale-fix', rescalePercentages),
+  once('2026-06-05-certified-payroll-persistence'),
+  once('2026-12-04-contract-clauses'),
+];
+
+/** What fails is undone, logged and tried again at the next start; it keeps nobody from working. */
+export function repairData(database: Database.Database): void {
+  try {
+    database
+      .transaction(() => {
+        for (const repair of repairs) attempt(database, repair);
+      })
+      .immediate();
+  } catch (error) {
+    console.error(`[migrate] data repairs skipped: ${(error as Error).message}`);
+  }
+}
+
+function attempt(database: Database.Database, { work, complaint, id, flag = 0 }: Repair): void {
+  const flags = database.pragma('user_version', { simple: true }) as number;
+  if (flags & flag || (id && database.prepare('select 1 from schema_migrations where id = ?').get(id))) return;
+  try {
+    database.transaction(() => {
+      if (typeof work === 'string') database.exec(work);
+      else work?.(database);
+      if (id) database.prepare('insert into schema_migrations (id) values (?)').run(id);
+      if (flag) database.pragma(`user_version = ${flags | flag}`);
+    })();
+  } catch (error) {
+    console.error(`${complaint} ${(error as Error).message}`);
+  }
+}
