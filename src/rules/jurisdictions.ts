@@ -9,6 +9,7 @@ import {
   taxRulesMeta,
 } from '../data/jurisdictions.ts';
 import { US_STATES } from '../data/us-states.ts';
+import { addDaysIso, type DateLike } from './dates.ts';
 import { formatRatePercent } from './tax.ts';
 
 export { combinedRulesVersion, lienRules, lienRulesMeta, taxRules, taxRulesMeta };
@@ -153,6 +154,55 @@ export function lienLawProfile(province: Code): LienLawProfile {
     subDays: days.contractorToSubDays ?? null,
     disputeDays: days.disputeNoticeDays ?? null,
     adjudication: law.adjudication.available === true,
+  };
+}
+
+/** What contracts and proposals say about a province. */
+export function provinceTermFacts(province: Code) {
+  const code = (province || 'ON').toUpperCase();
+  const law = getProvinceRules(code) ?? ontario;
+  const prompt = inForce(law);
+  return {
+    province: law.name,
+    statute: `${law.statute.shortName} (${law.name})`,
+    holdbackPct: Math.round((law.holdback.rate || 0.1) * 1000) / 10,
+    lienDays: law.holdback.lienPeriodDays,
+    statutoryHoldback: law.holdback.statutory !== false,
+    prompt,
+    ownerDays: prompt ? (law.promptPayment.ownerToContractorDays ?? null) : null,
+    wcb: getCompBoardRules(code)?.authority ?? 'the provincial workers’ compensation board',
+  };
+}
+
+// The end of a lien period
+
+/** The province's lien days after substantial performance: when holdback may be released. */
+export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON'): string | null =>
+  addDaysIso(substantialPerformance, lienPeriodDaysFor(code) ?? ontario.holdback.lienPeriodDays);
+
+/** In Ontario the certificate of substantial performance is published within so many days, and the lien period runs from there. */
+const PUBLICATION_DAYS = 7;
+
+/** The dates that a project's lien rights turn on; what cannot be told from the dates given is none. */
+export function criticalDates(
+  law: LienLawProfile,
+  given: { substantialPerformance?: DateLike; lastWork?: DateLike; properInvoice?: DateLike },
+) {
+  const after = (date: DateLike, days: number | null) => (days === null ? null : addDaysIso(date, days));
+  const publicationDeadline = law.isON ? after(given.substantialPerformance, PUBLICATION_DAYS) : null;
+  const lienFromSP = after(publicationDeadline ?? given.substantialPerformance, law.lienDays);
+  const lienFromLastWork = after(given.lastWork, law.lienDays);
+  return {
+    publicationDeadline,
+    lienFromSP,
+    lienFromLastWork,
+    lienPeriodEnd:
+      [lienFromSP, lienFromLastWork]
+        .filter(date => date !== null)
+        .sort()
+        .at(-1) ?? null,
+    promptPaymentDeadline: after(given.properInvoice, law.promptDays),
+    disputePeriodEnd: after(given.properInvoice, law.disputeDays),
   };
 }
 

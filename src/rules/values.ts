@@ -37,3 +37,15 @@ export function safeJsonParse<Parsed = unknown[]>(value: unknown, fallback: Pars
     return fallback;
   }
 }
+
+/** Records in groups, in the order in which the groups first appear. */
+export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
