@@ -1,0 +1,128 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { confirm, type Question } from './confirm.tsx';
+import { toast } from './toast.tsx';
+
+/** How a call ended. Without `error` it was declined or cancelled, and nothing is said. */
+export type Outcome<T> = { ok: true; value: T } | { ok: false; error?: string };
+
+/** The value that an operation promises, whatever the form of its answer. */
+export type ValueOf<Reply> = Reply extends { success: false } | { ok: false }
+  ? never
+  : Reply extends { success: true; data: infer Value }
+    ? Value
+    : Reply extends { ok: true; value: infer Value }
+      ? Value
+      : Reply;
+
+const CANCELLED = /^cancell?ed$/i;
+
+function refused(error: unknown): { ok: false; error?: string } {
+  const text = typeof error === 'string' ? error.trim() : '';
+  return CANCELLED.test(text) ? { ok: false } : { ok: false, error: text };
+}
+
+/** Reads every form of answer: an envelope, a record with `ok`, an outcome, a bare value. An empty `error` is a failure without a text of its own. */
+export function outcomeOf<Reply>(answer: Reply): Outcome<ValueOf<Reply>> {
+  const given = answer as Record<string, unknown> | null | undefined;
+  const value = answer as ValueOf<Reply>;
+  if (given === null || typeof given !== 'object' || Array.isArray(given)) return { ok: true, value };
+  if (given['canceled'] === true || given['cancelled'] === true) return { ok: false };
+  if (given['success'] === false || given['ok'] === false) {
+    const bare = given['ok'] === false && !('error' in given) && !('reason' in given);
+    return bare ? { ok: false } : refused(given['error'] ?? given['reason']);
+  }
+  if (given['success'] === true && 'data' in given) {
+    const inner = given['data'] as { ok?: unknown; error?: unknown } | null | undefined;
+    return inner && typeof inner === 'object' && inner.ok === false ? refused(inner.error) : { ok: true, value: inner as ValueOf<Reply> };
+  }
+  if (given['ok'] === true && 'value' in given) return { ok: true, value: given['value'] as ValueOf<Reply> };
+  return { ok: true, value };
+}
+
+export interface Say<Value> {
+  /** Asked first. */
+  ask?: Question;
+  /** Notice that stays while the call runs. */
+  busy?: string;
+  /** An empty text says nothing. */
+  done?: string | ((value: Value) => string);
+  /** For a failure without a text of its own; a function words every failure, also from a code. */
+  failed?: string | ((error: string) => string);
+}
+
+/** Calls the service and tells the user how it ended. It never throws. */
+export async function act<Reply>(call: () => Reply | Promise<Reply>, say: Say<ValueOf<Reply>> = {}): Promise<Outcome<ValueOf<Reply>>> {
+  if (say.ask && !(await confirm(say.ask))) return { ok: false };
+  const notice = say.busy ? toast.loading(say.busy) : undefined;
+  let outcome: Outcome<ValueOf<Reply>>;
+  try {
+    outcome = outcomeOf(await call());
+  } catch (error) {
+    outcome = refused(error instanceof Error ? error.message : String(error));
+  }
+  if (notice !== undefined) toast.dismiss(notice);
+  if (outcome.ok) {
+    const text = typeof say.done === 'function' ? say.done(outcome.value) : say.done;
+    if (text) toast.success(text);
+    return outcome;
+  }
+  if (outcome.error === undefined) return outcome;
+  const text = typeof say.failed === 'function' ? say.failed(outcome.error) : outcome.error || say.failed || 'That did not work';
+  if (text) toast.error(text);
+  return { ok: false, error: text };
+}
+
+/** Runs one call at a time: while it runs, further calls do nothing. */
+export function useBusy<Given extends unknown[]>(
+  run: (...given: Given) => unknown,
+): [run: (...given: Given) => Promise<void>, busy: boolean] {
+  const running = useRef(false);
+  const [busy, setBusy] = useState(false);
+  const once = async (...given: Given) => {
+    if (running.current) return;
+    running.current = true;
+    const answer = run(...given);
+    if (answer instanceof Promise) {
+      setBusy(true);
+      await answer.finally(() => setBusy(false));
+    }
+    running.current = false;
+  };
+  return [(...given) => once(...given).finally(() => void (running.current = false)), busy];
+}
+
+export interface ActionButtonProps {
+  label: string;
+  run: () => unknown;
+  busyLabel?: string;
+  icon?: ReactNode;
+  /** `main` is the one filled button of its place. */
+  tone?: 'main' | 'danger' | 'quiet';
+  hint?: string;
+  disabled?: boolean;
+  /** Only the icon is drawn; the label is its name. */
+  iconOnly?: boolean;
+}
+
+/** A button that is busy, and ignores further clicks, until `run` has ended. */
+export function ActionButton({ label, run, busyLabel, icon, tone, hint, disabled, iconOnly }: ActionButtonProps) {
+  const [start, busy] = useBusy(run);
+  const look = iconOnly ? 'icon-button' : 'button';
+  return (
+    <button
+      type="button"
+      className={tone ? `${look} ${tone}` : look}
+      title={hint ?? (iconOnly ? label : undefined)}
+      aria-label={iconOnly ? label : undefined}
+      aria-busy={busy}
+      disabled={disabled || busy}
+      onClick={event => {
+        event.stopPropagation();
+        start();
+      }}
+    >
+      {icon}
+      {iconOnly ? null : busy && busyLabel ? busyLabel : label}
+    </button>
+  );
+}

@@ -1,0 +1,77 @@
+import { Download } from 'lucide-react';
+import { toIsoDate } from '../../rules/dates.ts';
+import { ActionButton } from './act.tsx';
+import { type CsvForm, csvText, LIST_CSV, RECORDS_CSV } from './csv.ts';
+import type { Cell } from './fields.tsx';
+import { toast } from './toast.tsx';
+
+export { type Aliases, type CsvForm, csvFileName, csvRecords, csvText, matchHeaders, readCsv } from './csv.ts';
+
+/** Hands a file to the user's downloads. */
+export function downloadFile(content: BlobPart, name: string, type = 'application/octet-stream'): void {
+  const address = URL.createObjectURL(new Blob([content], { type }));
+  const link = Object.assign(document.createElement('a'), { href: address, download: name });
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(address), 5000);
+}
+
+export interface KeyedColumn {
+  key: string;
+  label: string;
+}
+const byKey = (columns: readonly KeyedColumn[]) =>
+  columns.map(({ key, label }) => ({ label, value: (row: object) => (row as Record<string, Cell>)[key] }));
+
+export function downloadCsv(
+  rows: readonly object[] | undefined,
+  columns: readonly KeyedColumn[],
+  fileName: string,
+  form: CsvForm = RECORDS_CSV,
+): void {
+  downloadFile(csvText(byKey(columns), rows ?? [], form), fileName, 'text/csv;charset=utf-8');
+}
+
+export interface ExportProps {
+  data: readonly object[] | undefined;
+  filename?: string;
+  columns?: readonly KeyedColumn[];
+}
+
+/** "Export CSV" for whatever records a screen shows. */
+export function ExportButton({ data = [], filename = 'export', columns }: ExportProps) {
+  const run = () => {
+    const [first] = data;
+    if (!first) return void toast.error('No data to export');
+    const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
+    downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
+    toast.success('Exported to CSV');
+  };
+  return <ActionButton label="Export CSV" icon={<Download />} run={run} />;
+}
+
+export interface Sheet {
+  name: string;
+  rows: Cell[][];
+  /** Widths in characters. */
+  widths?: number[];
+}
+
+/** An Excel workbook, first row of each sheet in bold. */
+export async function saveWorkbook(sheets: readonly Sheet[], name: string): Promise<void> {
+  const { Workbook } = await import('exceljs');
+  const book = new Workbook();
+  for (const { name: title, rows, widths = [] } of sheets) {
+    const sheet = book.addWorksheet(title.replace(/[[\]*?:/\\]/g, '-').slice(0, 31));
+    sheet.addRows(rows.map(row => row.map(cell => cell ?? '')));
+    sheet.getRow(1).font = { bold: true };
+    sheet.views = [{ state: 'frozen', ySplit: 1 }];
+    for (const [at, width] of widths.entries()) sheet.getColumn(at + 1).width = width;
+  }
+  downloadFile(
+    await book.xlsx.writeBuffer(),
+    name.endsWith('.xlsx') ? name : `${name}.xlsx`,
+    'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+  );
+}

@@ -1,0 +1,162 @@
+import { Search } from 'lucide-react';
+import { useMemo } from 'react';
+import { plural } from '../../rules/text.ts';
+import type { Choices, Option } from './choices.ts';
+import type { Field, Key } from './fields.tsx';
+import { Input, Select } from './inputs.tsx';
+
+export interface Filter<Row, F = unknown> {
+  /** Text of the choice that leaves every row. */
+  all: string;
+  options?: (facts: F) => readonly Option[];
+  input?: 'date' | 'month';
+  /** Picked when the screen opens. */
+  start?: string;
+  keep?: (row: Row, picked: string) => boolean;
+}
+
+export type FilterTable<Row, F> = { [K in Key<Row>]?: string | Filter<Row, F> };
+
+export interface FilterState {
+  typed: string;
+  picked: Record<string, string>;
+  on: readonly string[];
+}
+
+const filterOf = <Row, F>(filter: string | Filter<Row, F>): Filter<Row, F> => (typeof filter === 'string' ? { all: filter } : filter);
+const entriesOf = <Row, F>(table: FilterTable<Row, F> = {}) =>
+  (Object.entries(table) as [Key<Row>, string | Filter<Row, F>][]).map(([key, filter]) => [key, filterOf(filter)] as const);
+
+export const startState = <Row, F>(filters?: FilterTable<Row, F>): FilterState => ({
+  typed: '',
+  picked: Object.fromEntries(entriesOf(filters).flatMap(([key, { start }]) => (start ? [[key, start]] : []))),
+  on: [],
+});
+
+interface Rules<Row, F> {
+  search?: Key<Row>[] | ((row: Row, typed: string) => boolean);
+  filters?: FilterTable<Row, F>;
+  toggles?: Record<string, (row: Row) => unknown>;
+}
+
+/** What a search looks through, written once for each row. */
+export function useHaystack<Row>(rows: readonly Row[], search: Rules<Row, unknown>['search']): Map<Row, string> | undefined {
+  return useMemo(
+    () =>
+      Array.isArray(search)
+        ? new Map(
+            rows.map(row => [
+              row,
+              search
+                .map(key => row[key] ?? '')
+                .join('\n')
+                .toLowerCase(),
+            ]),
+          )
+        : undefined,
+    [rows, search],
+  );
+}
+
+/** The rows that search, filters and toggles leave. */
+export function keptRows<Row, F>(
+  rows: readonly Row[],
+  state: FilterState,
+  rules: Rules<Row, F>,
+  haystack?: Map<Row, string>,
+): readonly Row[] {
+  const typed = state.typed.trim().toLowerCase();
+  const tests: ((row: Row) => unknown)[] = [];
+  if (typed && haystack) tests.push(row => haystack.get(row)!.includes(typed));
+  else if (typed && typeof rules.search === 'function')
+    tests.push(row => (rules.search as (row: Row, typed: string) => boolean)(row, typed));
+  for (const [key, filter] of entriesOf(rules.filters)) {
+    const picked = state.picked[key];
+    if (!picked) continue;
+    if (filter.keep) tests.push(row => filter.keep!(row, picked));
+    else if (filter.input) tests.push(row => String(row[key] ?? '').startsWith(picked));
+    else tests.push(row => String(row[key] ?? '') === picked);
+  }
+  for (const name of state.on) tests.push(rules.toggles![name]!);
+  return tests.length === 0 ? rows : rows.filter(row => tests.every(test => test(row)));
+}
+
+interface FiltersProps<Row, F> extends Rules<Row, F> {
+  state: FilterState;
+  onChange: (state: FilterState) => void;
+  fields?: readonly Field<Row, F>[];
+  rows: readonly Row[];
+  shown: number;
+  facts: F;
+  placeholder: string;
+}
+
+function choicesOf<Row, F>(key: Key<Row>, filter: Filter<Row, F>, { fields = [], rows, facts }: FiltersProps<Row, F>): readonly Option[] {
+  if (filter.options) return filter.options(facts);
+  const known = (fields.find(field => field.key === key && field.kind === 'choice')?.options as Choices | undefined)?.options;
+  if (known) return known;
+  const found = new Set(rows.map(row => String(row[key] ?? '')).filter(Boolean));
+  return [...found].sort((a, b) => a.localeCompare(b)).map(value => ({ value, label: value }));
+}
+
+/** Search and filters in one row. */
+export function Filters<Row, F>(props: FiltersProps<Row, F>) {
+  const { state, onChange, search, filters, toggles = {}, placeholder, shown } = props;
+  const active = state.typed !== '' || state.on.length > 0 || Object.values(state.picked).some(Boolean);
+  const pick = (key: string, value: string) => onChange({ ...state, picked: { ...state.picked, [key]: value } });
+  return (
+    <search className="filters">
+      {search && (
+        <span className="search">
+          <Search aria-hidden="true" />
+          <Input
+            type="search"
+            aria-label={placeholder}
+            placeholder={placeholder}
+            value={state.typed}
+            onChange={event => onChange({ ...state, typed: event.target.value })}
+          />
+        </span>
+      )}
+      {entriesOf(filters).map(([key, filter]) =>
+        filter.input ? (
+          <Input
+            key={key}
+            type={filter.input}
+            aria-label={filter.all}
+            title={filter.all}
+            value={state.picked[key] ?? ''}
+            onChange={event => pick(key, event.target.value)}
+          />
+        ) : (
+          <Select key={key} aria-label={filter.all} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)}>
+            <option value="">{filter.all}</option>
+            {choicesOf(key, filter, props).map(one => (
+              <option key={one.value} value={one.value}>
+                {one.label}
+              </option>
+            ))}
+          </Select>
+        ),
+      )}
+      {Object.keys(toggles).map(name => (
+        <label key={name} className="tick">
+          <input
+            type="checkbox"
+            checked={state.on.includes(name)}
+            onChange={event =>
+              onChange({ ...state, on: event.target.checked ? [...state.on, name] : state.on.filter(one => one !== name) })
+            }
+          />
+          {name}
+        </label>
+      ))}
+      {active && (
+        <button type="button" className="link" onClick={() => onChange({ typed: '', picked: {}, on: [] })}>
+          Clear
+        </button>
+      )}
+      <output className="quiet count">{plural(shown, 'entry', 'entries')}</output>
+    </search>
+  );
+}

@@ -1,0 +1,163 @@
+import { useReducer, useRef } from 'react';
+import type { Id } from '../../contract/operation.ts';
+import type { Outcome } from './act.tsx';
+import { confirm, type Question } from './confirm.tsx';
+import type { Field, Key } from './fields.tsx';
+import { toast } from './toast.tsx';
+import { DISCARD, useUnsaved } from './unsaved.ts';
+
+/** What the frame of a form needs to know of it. */
+export interface FormState {
+  changed: boolean;
+  saving: boolean;
+  /** Messages of all checks that fail now. */
+  problems: string[];
+  /** `stay` keeps the form open, now on the stored row. */
+  save(more?: { stay?: boolean }): Promise<Outcome<{ id: Id }>>;
+  /** Asks first when something was changed. */
+  close(): Promise<boolean>;
+}
+
+export interface Form<Row, F = unknown> extends FormState {
+  /** The record as typed so far. */
+  draft: Partial<Row>;
+  /** The stored row; none for a new record. */
+  before?: Row;
+  facts: F;
+  /** Texts for the fields that are wrong, once a save was tried. */
+  errors: { [K in Key<Row>]?: string };
+  set(changes: Partial<Row>): void;
+}
+
+export type Check<Row, F> = [test: (draft: Partial<Row>, facts: F) => unknown, message: string];
+
+export interface FormRules<Row, F> {
+  fields?: readonly Field<Row, F>[];
+  /** In order; the first that fails is told and nothing is sent. */
+  checks?: readonly Check<Row, F>[];
+  ask?: (draft: Partial<Row>, facts: F) => Question | undefined;
+  /** What is sent; by default the changed fields, of a new record all. */
+  send?: (changes: Partial<Row>, draft: Partial<Row>, facts: F) => Partial<Row>;
+  save: (record: Partial<Row>, form: { draft: Partial<Row>; before?: Row }) => Promise<Outcome<{ id: Id }>>;
+  facts?: F;
+  /** Typed already when the form opens. */
+  changes?: Partial<Row>;
+  /** After a save or when the user leaves the form. */
+  closed?: () => void;
+}
+
+const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
+const sameValue = (a: unknown, b: unknown) => a === b || (isBlank(a) && isBlank(b) && String(a ?? '') === String(b ?? ''));
+
+interface State<Row> {
+  before?: Row;
+  start: Partial<Row>;
+  changes: Partial<Row>;
+  draft: Partial<Row>;
+  saving: boolean;
+  tried: boolean;
+}
+
+function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Row>, facts: F): { [K in Key<Row>]?: string } {
+  const wrong: { [K in Key<Row>]?: string } = {};
+  for (const { key, label, required, when, min, max, fraction } of fields) {
+    if (!key || (when && !when(draft, facts))) continue;
+    const value = draft[key];
+    const scale = fraction ? 100 : 1;
+    if (typeof required === 'string' && isBlank(value)) wrong[key] = required;
+    else if (typeof value !== 'number') continue;
+    else if (min !== undefined && value * scale < min) wrong[key] = `${label}: ${min} or more`;
+    else if (max !== undefined && value * scale > max) wrong[key] = `${label}: at most ${max}`;
+  }
+  return wrong;
+}
+
+/** The state of one record while it is edited. `start` with an `id` is a stored row, of which only changes are sent. */
+export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>, rules: FormRules<Row, F>): Form<Row, F> {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const latest = useRef(rules);
+  latest.current = rules;
+  const held = useRef<State<Row>>(undefined);
+  held.current ??= {
+    before: start.id ? (start as Row) : undefined,
+    start,
+    changes: rules.changes ?? {},
+    draft: { ...start, ...rules.changes },
+    saving: false,
+    tried: false,
+  };
+  const state = held.current;
+  const facts = rules.facts as F;
+
+  const actions = useRef<Pick<Form<Row, F>, 'set' | 'save' | 'close'>>(undefined);
+  actions.current ??= {
+    set(changes) {
+      const { fields = [], facts } = latest.current;
+      const before = state.draft;
+      let draft = { ...before, ...changes };
+      for (const field of fields) {
+        if (field.fills && field.key && field.key in changes) draft = { ...draft, ...field.fills(draft, facts as F, before) };
+      }
+      state.draft = draft;
+      const differing = Object.entries(draft).filter(([key, value]) => !sameValue(value, state.start[key as Key<Row>]));
+      state.changes = Object.fromEntries(differing) as Partial<Row>;
+      redraw();
+    },
+    async save({ stay } = {}) {
+      if (state.saving) return { ok: false };
+      const { fields = [], checks = [], ask, send, save, closed } = latest.current;
+      const facts = latest.current.facts as F;
+      const problem =
+        Object.values<string | undefined>(wrongFields(fields, state.draft, facts))[0] ??
+        checks.find(([test]) => !test(state.draft, facts))?.[1];
+      state.tried = true;
+      if (problem) {
+        toast.error(problem);
+        redraw();
+        return { ok: false, error: problem };
+      }
+      state.saving = true;
+      redraw();
+      try {
+        const question = ask?.(state.draft, facts);
+        if (question && !(await confirm(question))) return { ok: false };
+        const { draft, before } = state;
+        const changes = before ? state.changes : draft;
+        const outcome = await save(send ? send(changes, draft, facts) : changes, { draft, before });
+        if (!outcome.ok) return outcome;
+        const row = { ...draft, id: outcome.value.id } as Row;
+        Object.assign(state, { before: row, start: row, tried: false });
+        actions.current!.set({});
+        if (!stay) closed?.();
+        return outcome;
+      } finally {
+        state.saving = false;
+        redraw();
+      }
+    },
+    async close() {
+      if (state.saving || (Object.keys(state.changes).length > 0 && !(await confirm(DISCARD)))) return false;
+      latest.current.closed?.();
+      return true;
+    },
+  };
+
+  const wrong = wrongFields(rules.fields ?? [], state.draft, facts);
+  const failing = (rules.checks ?? []).filter(([test]) => !test(state.draft, facts)).map(([, message]) => message);
+  const changed = Object.keys(state.changes).length > 0;
+  useUnsaved(changed);
+  return {
+    draft: state.draft,
+    before: state.before,
+    facts,
+    changed,
+    saving: state.saving,
+    problems: [...Object.values<string | undefined>(wrong).map(String), ...failing],
+    errors: state.tried ? wrong : {},
+    ...actions.current,
+  };
+}
+
+export { Fields, FormField, type FormFieldProps } from './form-fields.tsx';
+export { FormDialog, type FormHost, type FormHostProps, FormPage, FormPanel, FormRow } from './form-hosts.tsx';
+export { mayLeave, useUnsaved } from './unsaved.ts';

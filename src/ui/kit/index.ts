@@ -1,0 +1,42 @@
+/** Everything that screens share. Modules import from here. */
+export { ActionButton, act, type Outcome, outcomeOf, useBusy } from './act.tsx';
+export { type Autosaved, useAutosave } from './autosave.ts';
+export {
+  Badge,
+  Banner,
+  Card,
+  DefaultChip,
+  Details,
+  type Empty,
+  EmptyState,
+  type Figure,
+  Figures,
+  figure,
+  StatCard,
+  StatusBadge,
+} from './cards.tsx';
+export { band, type Choices, choices, type Option, option, type Tone } from './choices.ts';
+export { Combobox } from './combobox.tsx';
+export { type CompanyRecord, fillFromCompany } from './companies.ts';
+export { confirm, type Question } from './confirm.tsx';
+export { Disclaimer, disclaimerText, type Topic } from './disclaimers.tsx';
+export * from './documents.ts';
+export * from './export.tsx';
+export * from './fields.tsx';
+export * from './files.tsx';
+export * from './form.tsx';
+export { Input, NumberInput, Select, Textarea } from './inputs.tsx';
+export { ComplianceBar, CompanySetupBanner, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
+export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';
+export { matchOptions, mergeCustomOptions } from './match.ts';
+export { isTyping, Modal, Overlay, Popover, useKeys } from './overlay.tsx';
+export { AddressAutocomplete, CompanyCombobox, type Place, ScopeCombobox } from './pickers.tsx';
+export { useRead, useReads } from './read.ts';
+export { type Facts, type RowOf, type Source, useRecords } from './records.ts';
+export { register } from './register.tsx';
+export { type Register, recordScreen, type Tab } from './screen.tsx';
+export { InlineStatusSelect } from './status-select.tsx';
+export { stored, useStored } from './stored.ts';
+export { type Project, type Settings, surroundings, useMayWrite, useSurroundings } from './surroundings.ts';
+export { type Column, groupRows, Table } from './table.tsx';
+export { toast } from './toast.tsx';

@@ -1,0 +1,81 @@
+import { createContext, useContext, useEffect, useRef } from 'react';
+import { Shown } from './surroundings.ts';
+
+/** What a key does, by its name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl stands for the command key too. */
+export type KeyTable = Record<string, ((event: KeyboardEvent) => unknown) | undefined>;
+
+/** The screen, a dialog, a menu: only the topmost one hears keys. */
+export interface Layer {
+  tables: { current: KeyTable }[];
+}
+
+const ground: Layer = { tables: [] };
+const stack: Layer[] = [ground];
+export const InLayer = createContext(ground);
+
+const NOT_TYPED = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit']);
+
+/** Whether keys pressed here write text. */
+export function isTyping(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  if (target instanceof HTMLInputElement) return !NOT_TYPED.has(target.type);
+  return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement || target.isContentEditable;
+}
+
+/** Enter belongs to these themselves: a new line, a press, a choice. */
+function keepsEnter(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches('textarea, button, select, a[href], summary, input[type=file]');
+}
+
+/** "Ctrl+Shift+N", "?", "Delete". */
+export function keyName(event: KeyboardEvent): string {
+  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+  const shift = event.shiftKey && (event.key.length > 1 || key !== key.toLowerCase());
+  return `${event.ctrlKey || event.metaKey ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${key}`;
+}
+
+function heard(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
+  const name = keyName(event);
+  if (name === 'Enter' && keepsEnter(event.target)) return;
+  const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (plain && (event.key.length === 1 || event.key === 'Delete' || event.key === 'Backspace') && isTyping(event.target)) return;
+  for (const table of [...stack.at(-1)!.tables].reverse()) {
+    const run = table.current[name];
+    if (!run) continue;
+    event.preventDefault();
+    run(event);
+    return;
+  }
+}
+window.addEventListener('keydown', heard);
+
+/** Keys of the layer in which this is called. Single letters and Delete do nothing while the user types. */
+export function useKeys(table: KeyTable): void {
+  const layer = useContext(InLayer);
+  const shown = useContext(Shown);
+  const latest = useRef(table);
+  latest.current = table;
+  useEffect(() => {
+    if (!shown) return;
+    layer.tables.push(latest);
+    return () => void layer.tables.splice(layer.tables.indexOf(latest), 1);
+  }, [layer, shown]);
+}
+
+/** A layer of its own above all others, for as long as the component is there and shown. */
+export function useLayer(keys: KeyTable): Layer {
+  const shown = useContext(Shown);
+  const latest = useRef(keys);
+  latest.current = keys;
+  const layer = useRef<Layer>(undefined);
+  layer.current ??= { tables: [latest] };
+  useEffect(() => {
+    const mine = layer.current!;
+    if (!shown) return;
+    stack.push(mine);
+    return () => void stack.splice(stack.indexOf(mine), 1);
+  }, [shown]);
+  return layer.current;
+}

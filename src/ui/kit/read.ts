@@ -1,0 +1,80 @@
+import { QueryClient, useQueries, useQuery } from '@tanstack/react-query';
+import { useContext } from 'react';
+import { onNotice } from '../api.ts';
+import { outcomeOf, type ValueOf } from './act.tsx';
+import { Shown } from './surroundings.ts';
+
+/** All service data that the window holds. It is read again after a write of any window, never by the clock. */
+export const queries = new QueryClient({
+  defaultOptions: { queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false } },
+});
+onNotice('data:changed', () => void queries.invalidateQueries());
+
+// biome-ignore lint/suspicious/noExplicitAny: any operation can be read, whatever it takes.
+export type Method = (...given: any[]) => unknown;
+type Reading<M extends Method> = ValueOf<Awaited<ReturnType<M>>>;
+type Given<All extends unknown[]> = { [K in keyof All]: All[K] | undefined };
+
+const numbers = new WeakMap<Method, number>();
+let last = 0;
+
+function numberOf(method: Method): number {
+  const known = numbers.get(method) ?? ++last;
+  numbers.set(method, known);
+  return known;
+}
+
+function queryOf(method: Method, given: readonly unknown[], shown: boolean) {
+  return {
+    queryKey: [method.name, numberOf(method), ...given],
+    enabled: !given.includes(undefined),
+    subscribed: shown,
+    queryFn: async () => {
+      const outcome = outcomeOf(await method(...given));
+      if (outcome.ok) return outcome.value ?? null;
+      throw new Error(outcome.error);
+    },
+  };
+}
+
+interface Result {
+  data?: unknown;
+  isLoading: boolean;
+  error: Error | null;
+}
+const errorOf = ({ error }: Result): string | undefined => (error ? error.message || 'Could not load the data' : undefined);
+
+export interface Read<Value> {
+  /** The last good answer: it stays when a later read fails. */
+  data?: Value;
+  loading: boolean;
+  error?: string;
+}
+
+/** What an operation answers, kept fresh. Nothing is read while an argument is undefined. */
+export function useRead<M extends Method>(method: M, ...given: Given<Parameters<M>>): Read<Reading<M>> {
+  const result = useQuery(queryOf(method, given, useContext(Shown)), queries);
+  return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };
+}
+
+type Lists<Methods extends Record<string, Method>> = { [K in keyof Methods]?: Reading<Methods[K]> };
+
+/** Several operations with the same arguments: `const { budget, costs, error } = useReads({ budget: api.getBudget, costs: api.getCostEntries }, project)`. */
+export function useReads<Methods extends Record<string, Method>>(
+  methods: Methods,
+  ...given: unknown[]
+): Lists<Methods> & { loading: boolean; error?: string } {
+  const shown = useContext(Shown);
+  const names = Object.keys(methods);
+  return useQueries(
+    {
+      queries: names.map(name => queryOf(methods[name]!, given, shown)),
+      combine: results => ({
+        ...(Object.fromEntries(names.map((name, at) => [name, results[at]!.data ?? undefined])) as Lists<Methods>),
+        loading: results.some(result => result.isLoading),
+        error: results.map(errorOf).find(Boolean),
+      }),
+    },
+    queries,
+  );
+}

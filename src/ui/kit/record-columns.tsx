@@ -1,0 +1,132 @@
+import { Check, Pencil, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { formatCurrency } from '../../rules/money.ts';
+import { ActionButton, type Outcome } from './act.tsx';
+import { StatusBadge } from './cards.tsx';
+import { type Choices, choices, type Option } from './choices.ts';
+import type { Cell, Field, Key } from './fields.tsx';
+import { fileName } from './file-names.ts';
+import type { Action, RecordColumn, RecordList } from './look.ts';
+import { ActionButtons } from './register-parts.tsx';
+import { InlineStatusSelect } from './status-select.tsx';
+import type { Column } from './table.tsx';
+
+const isNothing = (value: unknown) => value === null || value === undefined || value === '';
+const listed = (options: unknown): options is Choices => typeof options === 'object' && options !== null;
+
+/** How a column looks that says nothing itself: as its field does. */
+function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
+  const key = field?.key as Key<Row>;
+  switch (field?.kind) {
+    case 'money':
+      return { align: 'right', as: value => (isNothing(value) ? '—' : formatCurrency(value)) };
+    case 'number': {
+      const written = (value: Cell) => (field.fraction ? `${Number((Number(value) * 100).toPrecision(12))}%` : String(value));
+      return { align: 'right', as: value => (isNothing(value) ? '—' : written(value)) };
+    }
+    case 'date':
+    case 'time':
+      return { align: 'center' };
+    case 'flag':
+      return { align: 'center', show: row => (row[key] ? <Check className="said-green" aria-label="Yes" /> : '—') };
+    case 'file':
+      return { show: row => fileName(row[key] as string) || '—' };
+    case 'choice': {
+      const { options } = field;
+      if (!listed(options)) return {};
+      if (!options.options.some(one => one.tone)) return { as: value => options.label(value) || '—' };
+      return { show: row => <StatusBadge status={row[key]} of={options} /> };
+    }
+    default:
+      return {};
+  }
+}
+
+/** The columns of a list in full: labels and looks come from the fields, choices that change in the row get their control. */
+export function recordColumns<Row extends { id: number }, F>(
+  columns: readonly (Key<Row> | RecordColumn<Row, F>)[],
+  fields: readonly Field<Row, F>[],
+  list: RecordList<Row, F>,
+  mayWrite: boolean,
+): Column<Row, F>[] {
+  return columns.map(given => {
+    const column: RecordColumn<Row, F> = typeof given === 'string' ? { key: given } : given;
+    const field = fields.find(one => one.key === column.key);
+    const full: RecordColumn<Row, F> = { ...lookOf(field), label: field?.short ?? field?.label, ...column };
+    const { inline, key } = column;
+    if (!inline || !key || !mayWrite) return full;
+    return {
+      ...full,
+      show: row => (
+        <Inline
+          row={row}
+          name={key}
+          field={field}
+          list={list}
+          inline={inline}
+          title={`Change ${String(full.label ?? 'status').toLowerCase()}`}
+        />
+      ),
+    };
+  });
+}
+
+interface InlineProps<Row, F> {
+  row: Row;
+  name: Key<Row>;
+  field?: Field<Row, F>;
+  list: RecordList<Row, F>;
+  inline: NonNullable<RecordColumn<Row, F>['inline']>;
+  title: string;
+}
+
+function Inline<Row extends { id: number }, F>({ row, name, field, list, inline, title }: InlineProps<Row, F>): ReactNode {
+  const given = typeof field?.options === 'function' ? field.options(list.facts) : field?.options?.options;
+  const options: readonly (string | Option)[] = given ?? choices([]).options;
+  const change = async (picked: string): Promise<Outcome<unknown>> => {
+    const changes = inline === true ? ({ [name]: picked } as Partial<Row>) : inline(row, picked, list);
+    return changes ? list.save({ ...changes, id: row.id } as Partial<Row>) : { ok: false };
+  };
+  return <InlineStatusSelect value={row[name] as string} options={options} onChange={change} title={title} />;
+}
+
+/** Tick boxes for work on many rows. */
+export function tickColumn<Row extends { id: number }, F>(
+  ticked: ReadonlySet<number>,
+  setTicked: (ticked: ReadonlySet<number>) => void,
+  shown: readonly Row[],
+): Column<Row, F> {
+  const all = shown.length > 0 && shown.every(row => ticked.has(row.id));
+  const toggle = (id: number) => {
+    const next = new Set(ticked);
+    if (!next.delete(id)) next.add(id);
+    setTicked(next);
+  };
+  return {
+    width: 36,
+    align: 'center',
+    head: (
+      <input type="checkbox" aria-label="All rows" checked={all} onChange={() => setTicked(new Set(all ? [] : shown.map(row => row.id)))} />
+    ),
+    show: row => <input type="checkbox" aria-label="This row" checked={ticked.has(row.id)} onChange={() => toggle(row.id)} />,
+  };
+}
+
+/** The buttons at the end of each row. */
+export function actionColumn<Row extends { id: number }, F>(
+  actions: readonly Action<Row, Row, F>[] | undefined,
+  list: RecordList<Row, F>,
+  edits: boolean,
+  removes: boolean,
+): Column<Row, F> {
+  return {
+    align: 'right',
+    show: row => (
+      <span className="row-actions">
+        <ActionButtons of={actions} on={row} list={list} inRow />
+        {edits && <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => list.edit(row)} />}
+        {removes && <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(row)} />}
+      </span>
+    ),
+  };
+}

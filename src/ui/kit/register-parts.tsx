@@ -1,0 +1,129 @@
+import { Download, Printer, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { toIsoDate } from '../../rules/dates.ts';
+import { ActionButton } from './act.tsx';
+import { type CsvColumn, csvText, LIST_CSV } from './csv.ts';
+import { downloadFile } from './export.tsx';
+import type { Key } from './fields.tsx';
+import type { Action, Look, Paper, RecordList } from './look.ts';
+import { useSurroundings } from './surroundings.ts';
+import { type Column, valueOf } from './table.tsx';
+import { toast } from './toast.tsx';
+
+interface ActionsProps<On, Row, F> {
+  of?: readonly Action<On, Row, F>[];
+  on: On;
+  list: RecordList<Row, F>;
+  /** In a row, where an icon will do. */
+  inRow?: boolean;
+}
+
+export function ActionButtons<On, Row, F>({ of = [], on, list, inRow }: ActionsProps<On, Row, F>) {
+  const { mayWrite } = useSurroundings();
+  return of
+    .filter(action => (mayWrite || action.reads) && (!action.when || action.when(on, list.facts)))
+    .map((action, at) => (
+      <ActionButton
+        key={at}
+        icon={action.icon}
+        iconOnly={inRow && Boolean(action.icon)}
+        tone={inRow ? 'quiet' : undefined}
+        label={typeof action.label === 'function' ? action.label(on) : action.label}
+        hint={action.hint}
+        run={() => action.run(on, list)}
+      />
+    ));
+}
+
+interface PaperProps<Row, F> {
+  paper: string | Paper<Row, F>;
+  look: Look<Row, F>;
+  list: RecordList<Row, F>;
+}
+
+/** The columns as they stand in files and on paper: stored values under their labels. */
+function paperColumns<Row, F>(
+  { columns }: Paper<Row, F>,
+  look: Look<Row, F>,
+  facts: F,
+  rows: readonly Row[],
+): (CsvColumn<Row> & { column: Column<Row, F> })[] {
+  const chosen = columns === 'stored' ? (Object.keys(rows[0] ?? {}) as Key<Row>[]) : (columns ?? look.columns);
+  return chosen.flatMap(given => {
+    const column: Column<Row, F> = typeof given === 'string' ? { key: given } : given;
+    if (column.paper === false || !(column.key ?? column.value)) return [];
+    const field = look.fields?.find(one => one.key === column.key);
+    const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
+    const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
+    return [{ label, value: (row: Row) => valueOf(column, row, facts), column: { ...column, label, align } }];
+  });
+}
+
+const asPaper = <Row, F>(paper: string | Paper<Row, F>): Paper<Row, F> => (typeof paper === 'string' ? { name: paper } : paper);
+const nameOf = <Row, F>({ name }: Paper<Row, F>, facts: F) => (typeof name === 'function' ? name(facts) : name);
+
+type Listed<Row> = { shown: Row[] };
+
+export function CsvButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
+  const run = () => {
+    const facts = list.facts;
+    const rows = (facts as Listed<Row>).shown;
+    if (rows.length === 0) return void toast.error('No data to export');
+    const file = asPaper(paper);
+    const text = csvText(paperColumns(file, look, facts, rows), rows, file.form ?? LIST_CSV);
+    downloadFile(text, `${nameOf(file, facts)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
+    toast.success('Exported to CSV');
+  };
+  return <ActionButton label="Export CSV" icon={<Download />} run={run} />;
+}
+
+export function PrintButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
+  const { project } = useSurroundings();
+  const run = async () => {
+    const { printTable } = await import('./documents.ts');
+    const facts = list.facts;
+    const rows = (facts as Listed<Row>).shown;
+    const sheet = asPaper(paper);
+    const columns = paperColumns(sheet, look, facts, rows).map(({ column, label, value }) => ({
+      label,
+      value,
+      align: column.align,
+      as: column.as,
+    }));
+    await printTable({
+      title: nameOf(sheet, facts),
+      columns,
+      rows,
+      summary: sheet.summary?.(facts),
+      project: look.parent === null ? undefined : project,
+      topic: sheet.topic,
+    });
+  };
+  return <ActionButton label="Print" icon={<Printer />} run={run} />;
+}
+
+/** A choice of a few views. */
+export const Switch = ({ names, value, onChange }: { names: readonly string[]; value: string; onChange: (name: string) => void }) => (
+  <div className="switch" role="radiogroup">
+    {names.map(name => (
+      <label key={name}>
+        <input type="radio" checked={name === value} onChange={() => onChange(name)} />
+        {name}
+      </label>
+    ))}
+  </div>
+);
+
+/** The panel of the clicked row, with what can be done to it at its foot. */
+export const Beside = ({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) => (
+  <aside className="card beside">
+    <button type="button" className="icon-button" aria-label="Close" onClick={close}>
+      <X />
+    </button>
+    <div className="beside-body">{children}</div>
+    {buttons && <footer>{buttons}</footer>}
+  </aside>
+);
+
+/** Holds the place of a list that takes longer than a moment. */
+export const Skeleton = () => <div className="skeleton" role="status" aria-label="Loading…" />;

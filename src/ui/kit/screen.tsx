@@ -1,0 +1,138 @@
+import { type ComponentType, createContext, type KeyboardEvent, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { Id } from '../../contract/operation.ts';
+import { confirm } from './confirm.tsx';
+import { useRead } from './read.ts';
+import type { Source } from './records.ts';
+import { useSurroundings } from './surroundings.ts';
+import { DISCARD, UnsavedHere } from './unsaved.ts';
+
+/** Where a list stands: it is a screen itself, a tab that lends its buttons to the heading, or one list under another. */
+export const Place = createContext<'screen' | 'inner' | { buttons: HTMLElement | null }>('screen');
+
+interface HeadingProps {
+  title?: string;
+  line?: string;
+  children?: ReactNode;
+}
+
+/** Title and one line at the left, what can be done at the right. */
+export function Heading({ title, line, children }: HeadingProps) {
+  const place = useContext(Place);
+  if (typeof place === 'object') {
+    return (
+      <>
+        {line && <h2 className="section">{line}</h2>}
+        {place.buttons && createPortal(children, place.buttons)}
+      </>
+    );
+  }
+  const Title = place === 'screen' ? 'h1' : 'h2';
+  return (
+    <header className="heading">
+      <div>
+        {title && <Title data-print-title>{title}</Title>}
+        {line && <p>{line}</p>}
+      </div>
+      <div className="buttons" data-no-print>
+        {children}
+      </div>
+    </header>
+  );
+}
+
+export type Register = ComponentType<{ parent?: Id }> & { title: string; source?: Source };
+
+export interface Tab {
+  title: string;
+  Component: ComponentType;
+  badge?: ReactNode;
+}
+
+export interface RecordScreen {
+  title?: string;
+  line?: string;
+  /** Only the one shown exists. */
+  tabs?: (Register | Tab)[];
+  /** Under each other. */
+  stack?: ComponentType[];
+  /** The tab that opens first. */
+  first?: string;
+  /** The number of records beside the title of each tab. */
+  counts?: true;
+}
+
+function Count({ of }: { of: Source }) {
+  const { project } = useSurroundings();
+  const { data } = useRead(of.list, project?.id);
+  return data ? <> ({data.length})</> : null;
+}
+
+/** Several lists under one heading: tabs or a stack. The entry may be opened on a tab: `<Closeout tab="Warranty" />`. */
+export function recordScreen({ title, line, tabs = [], stack = [], first, counts }: RecordScreen): ComponentType<{ tab?: string }> {
+  const titleOf = (name: string | undefined) => (tabs.find(tab => tab.title === name) ?? tabs[0])?.title;
+  return function Screen({ tab }) {
+    const [current, setCurrent] = useState(() => titleOf(tab ?? first));
+    const [buttons, setButtons] = useState<HTMLElement | null>(null);
+    const unsaved = useRef(new Set<symbol>());
+    useEffect(() => {
+      if (tab) setCurrent(titleOf(tab));
+    }, [tab]);
+
+    const open = async (name: string) => {
+      if (name !== current && (unsaved.current.size === 0 || (await confirm(DISCARD)))) setCurrent(name);
+    };
+    const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+      const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+      if (!step) return;
+      const all = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')];
+      const next = all.at((all.indexOf(document.activeElement as HTMLElement) + step) % all.length);
+      next?.focus();
+      next?.click();
+    };
+
+    const shown = tabs.find(one => one.title === current);
+    const Shown: ComponentType | undefined = shown && ('Component' in shown ? shown.Component : shown);
+    return (
+      <div className="screen" data-print-area>
+        <header className="heading">
+          <div>
+            {title && <h1 data-print-title>{title}</h1>}
+            {line && <p>{line}</p>}
+          </div>
+          <div className="buttons" ref={setButtons} data-no-print />
+        </header>
+        {tabs.length > 0 && (
+          <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
+            {tabs.map(one => (
+              <button
+                key={one.title}
+                type="button"
+                role="tab"
+                aria-selected={one.title === current}
+                tabIndex={one.title === current ? 0 : -1}
+                onClick={() => open(one.title)}
+              >
+                {one.title}
+                {'badge' in one && one.badge}
+                {counts && 'source' in one && one.source && <Count of={one.source} />}
+              </button>
+            ))}
+          </div>
+        )}
+        <UnsavedHere.Provider value={unsaved.current}>
+          {Shown && (
+            <Place.Provider value={{ buttons }}>
+              <Shown key={current} />
+            </Place.Provider>
+          )}
+          <Place.Provider value="inner">
+            {stack.map((Part, at) => (
+              <Part key={at} />
+            ))}
+          </Place.Provider>
+        </UnsavedHere.Provider>
+      </div>
+    );
+  };
+}

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import type { Outcome } from './act.tsx';
+import type { Option, Tone } from './choices.ts';
+
+export interface InlineStatusSelectProps {
+  value: string | number | null | undefined;
+  options: readonly (string | Option)[];
+  onChange: (value: string) => Promise<Outcome<unknown>>;
+  title?: string;
+  disabled?: boolean;
+}
+
+const GENERAL: Partial<Record<Tone, string>> = {
+  yellow: 'pending, partial',
+  indigo: 'submitted, in review',
+  blue: 'open, approved, issued',
+  green: 'answered, paid, completed, achieved, resolved, mitigated, released, received, active',
+  red: 'rejected, disputed, expired',
+};
+const toneOf = (status: string): Tone =>
+  (Object.entries(GENERAL).find(([, words]) => words.split(', ').includes(status.trim().toLowerCase()))?.[0] as Tone | undefined) ?? 'gray';
+
+/** A status that is changed where it stands: it shows the choice at once and puts the old one back unless the save went through. */
+export function InlineStatusSelect({ value, options, onChange, title = 'Change status', disabled }: InlineStatusSelectProps) {
+  const [shown, setShown] = useState(String(value ?? ''));
+  const [saving, setSaving] = useState(false);
+  useEffect(() => setShown(String(value ?? '')), [value]);
+  const list = options.map(
+    one => (typeof one === 'string' ? { value: one, label: one.charAt(0).toUpperCase() + one.slice(1) } : one) as Option,
+  );
+  const current = list.find(one => String(one.value) === shown);
+  const choose = async (next: string) => {
+    if (saving || next === shown) return;
+    setShown(next);
+    setSaving(true);
+    const outcome = await onChange(next).catch(() => ({ ok: false }));
+    setSaving(false);
+    if (!outcome.ok) setShown(String(value ?? ''));
+  };
+  return (
+    <select
+      className={`status-select tone-${current?.tone ?? toneOf(shown)}`}
+      title={saving ? 'Saving…' : title}
+      aria-label={title}
+      disabled={disabled || saving}
+      value={shown}
+      onClick={event => event.stopPropagation()}
+      onChange={event => choose(event.target.value)}
+    >
+      {!current && <option value={shown}>{shown || '—'}</option>}
+      {list.map(one => (
+        <option key={one.value} value={one.value}>
+          {one.label}
+        </option>
+      ))}
+    </select>
+  );
+}

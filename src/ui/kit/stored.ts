@@ -1,0 +1,51 @@
+import { useState } from 'react';
+
+export interface StoredOptions {
+  /** Kept for the life of the window only. */
+  session?: boolean;
+  /** Milliseconds after which a value is forgotten. */
+  maxAge?: number;
+}
+
+const storeOf = (options?: StoredOptions): Storage => (options?.session ? sessionStorage : localStorage);
+
+/** View state and preferences of this computer. It never fails: a store that refuses keeps nothing. */
+export const stored = {
+  get<Value>(key: string, fallback: Value, options?: StoredOptions): Value {
+    try {
+      const text = storeOf(options).getItem(key);
+      if (text === null) return fallback;
+      if (options?.maxAge) {
+        const kept = JSON.parse(text) as { at?: number; value: Value };
+        return kept.at && Date.now() - kept.at < options.maxAge ? kept.value : fallback;
+      }
+      try {
+        return JSON.parse(text) as Value;
+      } catch {
+        return typeof fallback === 'string' ? (text as Value) : fallback;
+      }
+    } catch {
+      return fallback;
+    }
+  },
+  set(key: string, value: unknown, options?: StoredOptions): void {
+    try {
+      if (value === undefined) storeOf(options).removeItem(key);
+      else storeOf(options).setItem(key, JSON.stringify(options?.maxAge ? { at: Date.now(), value } : value));
+    } catch {
+      // Private windows and full stores keep nothing.
+    }
+  },
+};
+
+/** State that outlives the window. */
+export function useStored<Value>(key: string, fallback: Value, options?: StoredOptions): [Value, (value: Value) => void] {
+  const [value, setValue] = useState(() => stored.get(key, fallback, options));
+  return [
+    value,
+    next => {
+      setValue(next);
+      stored.set(key, next, options);
+    },
+  ];
+}

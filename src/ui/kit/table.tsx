@@ -1,0 +1,356 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { type CSSProperties, type KeyboardEvent, memo, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import type { Id } from '../../contract/operation.ts';
+import { Arrow, type Empty, EmptyState } from './cards.tsx';
+import type { Tone } from './choices.ts';
+import type { Cell, Key } from './fields.tsx';
+
+export interface Column<Row, F = unknown> {
+  /** The stored value: shown, sorted, exported. */
+  key?: Key<Row>;
+  /** A worked-out value, where no column holds it. */
+  value?: (row: Row, facts: F) => Cell;
+  /** The cell on the screen, when it is more than the value. */
+  show?: (row: Row, facts: F) => ReactNode;
+  /** How the value is written. */
+  as?: (value: Cell) => string;
+  label?: string;
+  /** Another label in CSV and print; false: on the screen only. */
+  paper?: string | false;
+  width?: number;
+  align?: 'right' | 'center';
+  sort?: false;
+  /** In place of the label in the head. */
+  head?: ReactNode;
+}
+
+export interface Groups<Row> {
+  of: (row: Row) => string;
+  /** The sums that stand under the rows of a group. */
+  total?: (rows: Row[], group: string) => Partial<Row>;
+}
+
+export interface TableProps<Row, F = unknown> {
+  columns: readonly Column<Row, F>[];
+  data: readonly Row[] | undefined;
+  facts?: F;
+  onRowClick?: (row: Row) => void;
+  selectedId?: Id;
+  rowTone?: (row: Row, facts: F) => Tone | undefined;
+  emptyMessage?: Empty;
+  /** Stands in the placeholder of an empty table. */
+  emptyAction?: ReactNode;
+  /** The sums under the columns. */
+  total?: Partial<Row>;
+  groups?: ((row: Row) => string) | Groups<Row>;
+  /** Opens under a clicked row. */
+  under?: (row: Row) => ReactNode;
+  label?: string;
+}
+
+/** Records by a key in groups: keys trimmed, exact case; by first appearance, or by name with blank last. */
+export function groupRows<Row>(
+  rows: readonly Row[],
+  keyOf: (row: Row) => unknown,
+  { seed = [], order, blank = '' }: { seed?: readonly string[]; order?: 'name'; blank?: string } = {},
+): { key: string; rows: Row[] }[] {
+  const groups = new Map<string, Row[]>(seed.map(key => [key, []]));
+  for (const row of rows) {
+    const key = String(keyOf(row) ?? '').trim() || blank;
+    const group = groups.get(key);
+    if (group) group.push(row);
+    else groups.set(key, [row]);
+  }
+  const list = [...groups].map(([key, grouped]) => ({ key, rows: grouped }));
+  if (order !== 'name') return list;
+  return list.sort((a, b) => Number(a.key === blank) - Number(b.key === blank) || a.key.localeCompare(b.key));
+}
+
+export function valueOf<Row, F>(column: Column<Row, F>, row: Row, facts: F): Cell {
+  if (column.value) return column.value(row, facts);
+  return column.key ? (row[column.key] as Cell) : undefined;
+}
+
+const isNothing = (value: unknown) => value === null || value === undefined || value === '';
+
+function contentOf<Row, F>(column: Column<Row, F>, row: Row, facts: F): ReactNode {
+  if (column.show) return column.show(row, facts);
+  const value = valueOf(column, row, facts);
+  if (column.as) return column.as(value);
+  return isNothing(value) ? '—' : String(value);
+}
+
+const collator = new Intl.Collator();
+
+function compare(a: Cell, b: Cell): number {
+  if (typeof a === 'number' && typeof b === 'number') return a - b;
+  if (isNothing(a) || isNothing(b)) return Number(isNothing(b)) - Number(isNothing(a));
+  return collator.compare(String(a), String(b));
+}
+
+type Entry<Row> =
+  | { kind: 'row'; row: Row; id: string }
+  | { kind: 'group'; label: string; id: string }
+  | { kind: 'total'; total: Partial<Row>; id: string }
+  | { kind: 'under'; row: Row; id: string };
+
+interface LineProps<Row, F> {
+  row: Row;
+  columns: readonly Column<Row, F>[];
+  facts: F;
+  className: string;
+  index: number;
+  tab?: number;
+  onClick?: (row: Row, index: number) => void;
+  measure?: (element: HTMLElement | null) => void;
+}
+
+/** Whether a press in a row was meant for something inside it. */
+const isForRow = (target: EventTarget, row: Element) => {
+  const nearest = (target as Element).closest('a, button, input, select, textarea, label, [role=option]');
+  return !nearest || !row.contains(nearest);
+};
+
+function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, measure }: LineProps<Row, F>) {
+  return (
+    <tr
+      ref={measure}
+      data-index={index}
+      className={className}
+      tabIndex={tab}
+      onClick={onClick && (event => isForRow(event.target, event.currentTarget) && !String(getSelection()) && onClick(row, index))}
+    >
+      {columns.map((column, at) => {
+        const content = contentOf(column, row, facts);
+        const negative = typeof content === 'string' && column.align === 'right' && /^[-−]/.test(content);
+        return (
+          <td
+            key={at}
+            className={`${column.align ?? ''} ${negative ? 'negative' : ''}`}
+            title={typeof content === 'string' && content.length > 16 ? content : undefined}
+          >
+            {content}
+          </td>
+        );
+      })}
+    </tr>
+  );
+}
+const MemoLine = memo(Line) as typeof Line;
+
+/** Numbers and dates keep their full width; texts share what is left and are cut. */
+const trackOf = <Row, F>({ width, align }: Column<Row, F>) => (width ? `${width}px` : align ? 'max-content' : 'minmax(5.5rem, auto)');
+
+const ROW = 32;
+const ALL_DRAWN = 120;
+
+export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Row, F>) {
+  const { columns, data = [], onRowClick, selectedId, rowTone, emptyMessage = 'No records found', total, groups, under, label } = props;
+  const facts = props.facts as F;
+  const scroller = useRef<HTMLDivElement>(null);
+  const [sorted, setSorted] = useState<{ at: number; down: boolean }>();
+  const [open, setOpen] = useState<Id>();
+  const [tab, setTab] = useState(0);
+
+  const rows = useMemo(() => {
+    const column = sorted && columns[sorted.at];
+    if (!column) return data;
+    const keyed = data.map(row => ({ row, value: valueOf(column, row, facts) }));
+    keyed.sort((a, b) => (sorted.down ? compare(b.value, a.value) : compare(a.value, b.value)));
+    return keyed.map(one => one.row);
+  }, [data, sorted, columns, facts]);
+
+  const entries = useMemo(() => {
+    const entry = (row: Row, at: number): Entry<Row>[] => {
+      const id = `r${row.id ?? at}`;
+      const line: Entry<Row> = { kind: 'row', row, id };
+      return under && row.id === open && open !== undefined ? [line, { kind: 'under', row, id: `u${id}` }] : [line];
+    };
+    if (!groups) return under ? rows.flatMap(entry) : rows.map((row, at) => entry(row, at)[0]!);
+    const { of, total: totalOf = undefined } = typeof groups === 'function' ? { of: groups } : groups;
+    return groupRows(rows, of).flatMap(({ key, rows: grouped }): Entry<Row>[] => [
+      { kind: 'group', label: key, id: `g${key}` },
+      ...grouped.flatMap(entry),
+      ...(totalOf ? [{ kind: 'total' as const, total: totalOf(grouped, key), id: `t${key}` }] : []),
+    ]);
+  }, [rows, groups, under, open]);
+
+  const windowed = entries.length > ALL_DRAWN;
+  const virtual = useVirtualizer({
+    count: entries.length,
+    enabled: windowed,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW,
+    overscan: 12,
+  });
+  const items = windowed ? virtual.getVirtualItems() : undefined;
+  const from = items?.[0]?.index ?? 0;
+  const to = items ? (items.at(-1)?.index ?? -1) + 1 : entries.length;
+  const above = items?.[0]?.start ?? 0;
+  const below = items ? virtual.getTotalSize() - (items.at(-1)?.end ?? 0) : 0;
+
+  // The longest text of each column keeps its place, so that columns do not jump while the rows pass by.
+  const longest = useMemo(() => {
+    if (!windowed) return undefined;
+    return columns.map(column => {
+      let text = '';
+      for (const row of data) {
+        const value = valueOf(column, row, facts);
+        if (typeof value === 'string' ? value.length > text.length : typeof value === 'number') {
+          const written = column.as ? column.as(value) : String(value);
+          if (written.length > text.length) text = written;
+        }
+      }
+      return text;
+    });
+  }, [windowed, columns, data, facts]);
+
+  const clickable = Boolean(onRowClick || under);
+  const latest = useRef(onRowClick);
+  latest.current = onRowClick;
+  const pressRow = useCallback(
+    (row: Row, index: number) => {
+      setTab(index);
+      if (under) setOpen(now => (now === row.id ? undefined : row.id));
+      latest.current?.(row);
+    },
+    [under],
+  );
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const line = event.target as HTMLElement;
+    if (!clickable || line.tagName !== 'TR') return;
+    const at = Number(line.dataset['index']);
+    const steps: Record<string, number> = {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: 12,
+      PageUp: -12,
+      Home: -entries.length,
+      End: entries.length,
+    };
+    const step = steps[event.key];
+    const here = entries[at];
+    if (step === undefined && event.key !== 'Enter' && event.key !== ' ') return;
+    event.preventDefault();
+    if (step === undefined) {
+      if (here?.kind === 'row') pressRow(here.row, at);
+      return;
+    }
+    const way = Math.sign(step);
+    let next = Math.max(0, Math.min(entries.length - 1, at + step));
+    while (entries[next] && entries[next]!.kind !== 'row') next += way;
+    if (!entries[next]) return;
+    setTab(next);
+    if (windowed) virtual.scrollToIndex(next);
+    requestAnimationFrame(() => scroller.current?.querySelector<HTMLElement>(`tr[data-index="${next}"]`)?.focus());
+  };
+
+  if (data.length === 0) {
+    return <EmptyState {...(typeof emptyMessage === 'string' ? { title: emptyMessage } : emptyMessage)} action={props.emptyAction} />;
+  }
+
+  const sortBy = (at: number) => setSorted(now => ({ at, down: now?.at === at && !now.down }));
+  const measure = under ? virtual.measureElement : undefined;
+  const style = { '--tracks': columns.map(trackOf).join(' ') } as CSSProperties;
+  const totalLine = (sums: Partial<Row>, key: string, className: string) => (
+    <tr key={key} className={className}>
+      {columns.map((column, at) => {
+        const value = column.key ? sums[column.key] : undefined;
+        const summed = column.key ? !isNothing(value) : column.value !== undefined;
+        return (
+          <td key={at} className={column.align}>
+            {summed ? contentOf({ ...column, show: undefined }, sums as Row, facts) : ''}
+          </td>
+        );
+      })}
+    </tr>
+  );
+
+  return (
+    <div ref={scroller} className="table-scroll">
+      <table
+        className={clickable ? 'table clickable' : 'table'}
+        style={style}
+        aria-label={label}
+        aria-rowcount={windowed ? entries.length : undefined}
+      >
+        <thead>
+          <tr>
+            {columns.map((column, at) => {
+              const text = column.label ?? '';
+              const sortable = column.sort !== false && text !== '' && (column.key ?? column.value);
+              const way = sorted?.at === at ? (sorted.down ? 'descending' : 'ascending') : undefined;
+              return (
+                <th key={at} scope="col" className={column.align} aria-sort={way}>
+                  {column.head ??
+                    (sortable ? (
+                      <button type="button" onClick={() => sortBy(at)}>
+                        {text}
+                        {way && <Arrow up={way === 'ascending'} />}
+                      </button>
+                    ) : (
+                      text
+                    ))}
+                </th>
+              );
+            })}
+          </tr>
+        </thead>
+        {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the rows are reached with the arrow keys. */}
+        <tbody onKeyDown={onKeyDown}>
+          {longest && (
+            <tr className="longest" aria-hidden="true">
+              {longest.map((text, at) => (
+                <td key={at} data-text={text} />
+              ))}
+            </tr>
+          )}
+          {above > 0 && <tr className="space" style={{ height: above }} aria-hidden="true" />}
+          {entries.slice(from, to).map((entry, offset) => {
+            const index = from + offset;
+            if (entry.kind === 'group') {
+              return (
+                <tr key={entry.id} className="group">
+                  <td>{entry.label || '—'}</td>
+                </tr>
+              );
+            }
+            if (entry.kind === 'total') return totalLine(entry.total, entry.id, 'subtotal');
+            if (entry.kind === 'under') {
+              return (
+                <tr key={entry.id} ref={measure} data-index={index} className="under">
+                  <td>{under!(entry.row)}</td>
+                </tr>
+              );
+            }
+            const { row } = entry;
+            const tone = rowTone?.(row, facts);
+            const selected = row.id !== undefined && (row.id === selectedId || (under && row.id === open));
+            return (
+              <MemoLine
+                key={entry.id}
+                row={row}
+                columns={columns}
+                facts={facts}
+                index={index}
+                className={`${tone ? `tint-${tone}` : ''} ${selected ? 'selected' : ''}`}
+                tab={
+                  clickable
+                    ? index === Math.min(tab, entries.length - 1) || (index === from && (tab < from || tab >= to))
+                      ? 0
+                      : -1
+                    : undefined
+                }
+                onClick={clickable ? pressRow : undefined}
+                measure={measure}
+              />
+            );
+          })}
+          {below > 0 && <tr className="space" style={{ height: below }} aria-hidden="true" />}
+        </tbody>
+        {total && <tfoot>{totalLine(total, 'total', 'total')}</tfoot>}
+      </table>
+    </div>
+  );
+}
