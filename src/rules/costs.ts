@@ -47,8 +47,13 @@ export function isSameBill(entry: CostFields, bill: BillFields): boolean {
 
 /** The bills whose cost no entry carries yet. The caller hands in the bills that count; for cash out, the paid ones. */
 export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
-  const costed = groupBy(entries.filter(isActualCostEntry), entry => docNumber(entry.invoice_number));
-  return bills.filter(bill => !costed.get(docNumber(bill.invoice_number))?.some(entry => isSameBill(entry, bill)));
+  const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
+  const costed = new Set<Bill>();
+  for (const entry of entries) {
+    const same = byNumber.get(docNumber(entry.invoice_number));
+    if (same && isActualCostEntry(entry)) for (const bill of same) if (isSameBill(entry, bill)) costed.add(bill);
+  }
+  return bills.filter(bill => !costed.has(bill));
 }
 
 // Commitments

@@ -55,11 +55,16 @@ export function quarterStart(today: DateLike): string | null {
   return date && toIsoDate(new Date(date.getFullYear(), Math.floor(date.getMonth() / 3) * 3, 1));
 }
 
-/** How much of a span has passed, 0 to 1; none without two dates in their order. */
-export function elapsedFraction(start: DateLike, end: DateLike, now: Date | number): number | null {
-  const [from, to] = [parseDateLoose(start).getTime(), parseDateLoose(end).getTime()];
-  return to > from ? Math.min(1, Math.max(0, (Number(now) - from) / (to - from))) : null;
+/** A span from one date to a later one: its length in milliseconds and how much of it has passed, 0 to 1. None without two dates in their order. */
+export function timeSpan(start: DateLike, end: DateLike, now: Date | number): { length: number; elapsed: number } | null {
+  if (!start || !end) return null;
+  const from = parseDateLoose(start).getTime();
+  const length = parseDateLoose(end).getTime() - from;
+  return length > 0 ? { length, elapsed: Math.min(1, Math.max(0, (Number(now) - from) / length)) } : null;
 }
+
+export const elapsedFraction = (start: DateLike, end: DateLike, now: Date | number): number | null =>
+  timeSpan(start, end, now)?.elapsed ?? null;
 
 /** Days that a proper invoice has before it falls due, and that the certificate of substantial performance has to be published and to bar liens. */
 const PROMPT_PAYMENT_DAYS = 28;

@@ -1,6 +1,6 @@
 import { type ChangeOrderFields, coValue } from './change-orders.ts';
 import { type BillFields, type BudgetLineFields, type CostFields, sumByKey, takeOnce, uncostedBills } from './costs.ts';
-import { elapsedFraction, parseDateLoose } from './dates.ts';
+import { timeSpan } from './dates.ts';
 import { safeRatio } from './money.ts';
 import { isActualCostEntry, isApprovedCo, isCountingBill } from './statuses.ts';
 import { groupBy, num, type Stored, scopeKey, word } from './values.ts';
@@ -55,23 +55,24 @@ export function plannedValue(
   bac: number,
   now: Date,
 ) {
-  const elapsed = (span: { start_date?: Stored; end_date?: Stored }) => elapsedFraction(date(span.start_date), date(span.end_date), now);
+  const span = (of: { start_date?: Stored; end_date?: Stored }) => timeSpan(date(of.start_date), date(of.end_date), now);
 
   const manual = sum(lines, line => num(line.planned_to_date));
   const hasManualOverride = manual > 0;
 
-  const dated = lines.filter(line => withTransfers(line) > 0 && elapsed(line) !== null);
-  const perLine = sum(dated, line => withTransfers(line) * elapsed(line)!);
+  const dated = lines.flatMap(line => {
+    const budget = withTransfers(line);
+    const spent = budget > 0 ? span(line) : null;
+    return spent ? budget * spent.elapsed : [];
+  });
+  const perLine = sum(dated, planned => planned);
 
-  const length = (task: PlannedTask) =>
-    Math.max(0, parseDateLoose(date(task.end_date)).getTime() - parseDateLoose(date(task.start_date)).getTime() || 0);
-  const work = bac > 0 ? tasks.filter(task => !num(task.summary) && !num(task.milestone) && length(task) > 0) : [];
-  const total = sum(work, length);
-  const schedule = sum(work, task => (length(task) / total) * bac * elapsed(task)!);
+  const taskSpans = bac > 0 ? tasks.flatMap(task => (num(task.summary) || num(task.milestone) ? [] : (span(task) ?? []))) : [];
+  const total = sum(taskSpans, task => task.length);
+  const schedule = sum(taskSpans, task => (task.length / total) * bac * task.elapsed);
 
   const projectEnd = project?.end_date || project?.target_end_date;
-  const fraction = elapsed({ start_date: project?.start_date, end_date: projectEnd }) ?? 0;
-  const time = bac * fraction;
+  const time = bac * (span({ start_date: project?.start_date, end_date: projectEnd })?.elapsed ?? 0);
 
   let [pv, pvSource]: [number, PvSource] = [0, 'none'];
   if (hasManualOverride) [pv, pvSource] = [manual, 'manual'];
@@ -80,7 +81,7 @@ export function plannedValue(
   else if (time > 0) [pv, pvSource] = [time, 'time'];
 
   const perLineHasData = dated.length > 0;
-  const scheduleHasData = work.length > 0;
+  const scheduleHasData = taskSpans.length > 0;
   let reason: string | null = null;
   if (pv <= 0) {
     if (bac <= 0) reason = 'Set a contract value in Project Setup, or add budget lines.';

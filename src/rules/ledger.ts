@@ -75,25 +75,28 @@ const withReference = (description: string, reference: Stored) => (reference ? `
 /** A month's depreciation is in the books by its journal entry; its cost entry only tells the budget. */
 const isDepreciation = (entry: CostFields) => word(entry.vendor) === 'depreciation' && word(entry.category) === 'indirect';
 
-const costPostings = ({ costEntries = [] }: LedgerRecords): Posting[] =>
-  costEntries
-    .filter(entry => isActualCostEntry(entry) && !isDepreciation(entry))
-    .map(entry => ({
+function* costPostings({ costEntries = [] }: LedgerRecords): Generator<Posting> {
+  for (const entry of costEntries) {
+    if (!isActualCostEntry(entry) || isDepreciation(entry)) continue;
+    const amount = num(entry.amount);
+    yield {
       key: `ce-${entry.id}`,
       date: entry.entry_date,
       description: [entry.description, entry.vendor].filter(part => part).join(' — ') || 'Cost entry',
       source: 'cost',
       legs: [
-        [jobCost(entry.category, 'direct'), num(entry.amount)],
-        [PAYABLE, -num(entry.amount)],
+        [jobCost(entry.category, 'direct'), amount],
+        [PAYABLE, -amount],
       ],
-    }));
+    };
+  }
+}
 
 type Payment = NonNullable<LedgerRecords['payments']>[number];
 
 /** The payments of a bill or claim, or, when none is recorded for one marked as paid, its whole amount on the day it was paid. */
 function paid(
-  document: { id?: Stored; status?: Stored },
+  document: { status?: Stored },
   payments: readonly Payment[] | undefined,
   posting: { key: string; source: LedgerSource; description: string },
   whole: { amount: number; date: Stored },
@@ -110,150 +113,156 @@ function paid(
   return word(document.status) === 'paid' ? [{ ...posting, date: whole.date, legs: legs(whole.amount) }] : [];
 }
 
-function billPostings({ apInvoices = [], costEntries = [], payments = [] }: LedgerRecords): Posting[] {
+function* billPostings({ apInvoices = [], costEntries = [], payments = [] }: LedgerRecords): Generator<Posting> {
   const bills = apInvoices.filter(isCountingBill);
   const uncosted = new Set(uncostedBills(bills, costEntries));
   const paymentsOf = groupBy(payments, payment => text(payment.invoice_id));
-  return bills.flatMap(bill => {
+  for (const bill of bills) {
     const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
-    const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`.trim();
     const cost = uncosted.has(bill) ? net : 0;
-    return [
-      {
-        key: `ap-${bill.id}`,
-        date: bill.invoice_date,
-        description,
-        source: 'ap',
-        legs: [
-          [jobCost(bill.category, 'subcontract'), cost],
-          [TAX_BACK, tax],
-          [PAYABLE, -(cost + tax)],
-        ],
-      },
-      ...paid(
-        bill,
-        paymentsOf.get(text(bill.id)),
-        { key: `ap-pay-${bill.id}`, source: 'ap', description: `Paid ${description}` },
-        { amount: net + tax, date: bill.paid_date || bill.payment_date || bill.invoice_date },
-        amount => [
-          [PAYABLE, amount],
-          [BANK, -amount],
-        ],
-      ),
-    ];
-  });
+    const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`;
+    yield {
+      key: `ap-${bill.id}`,
+      date: bill.invoice_date,
+      description,
+      source: 'ap',
+      legs: [
+        [jobCost(bill.category, 'subcontract'), cost],
+        [TAX_BACK, tax],
+        [PAYABLE, -(cost + tax)],
+      ],
+    };
+    yield* paid(
+      bill,
+      paymentsOf.get(text(bill.id)),
+      { key: `ap-pay-${bill.id}`, source: 'ap', description: `Paid ${description}` },
+      { amount: net + tax, date: bill.paid_date || bill.payment_date || bill.invoice_date },
+      amount => [
+        [PAYABLE, amount],
+        [BANK, -amount],
+      ],
+    );
+  }
 }
 
-function claimPostings({ arClaims = [], payments = [] }: LedgerRecords): Posting[] {
+function* claimPostings({ arClaims = [], payments = [] }: LedgerRecords): Generator<Posting> {
   const paymentsOf = groupBy(payments, payment => text(payment.claim_id));
-  return arClaims.filter(isIssuedClaim).flatMap(claim => {
+  for (const claim of arClaims.filter(isIssuedClaim)) {
     const gross = num(claim.gross_amount) || num(claim.claim_amount);
     const [held, tax] = [num(claim.holdback_amount), num(claim.tax_amount)];
     const net = text(claim.net_amount) === '' ? gross - held : num(claim.net_amount);
     const name = `Progress Claim #${claim.claim_number ?? claim.id}`;
-    return [
-      {
-        key: `pc-${claim.id}`,
-        date: claim.submitted_date || claim.period_end,
-        description: name,
-        source: 'ar',
-        legs: [
-          [RECEIVABLE, net],
-          [HELD, held],
-          [REVENUE, -(gross - tax)],
-          [TAX_PAYABLE, -tax],
-          ['Claim Deductions', roundCents(gross - held - net)],
-        ],
-      },
-      ...paid(
-        claim,
-        paymentsOf.get(text(claim.id)),
-        { key: `pc-pay-${claim.id}`, source: 'ar', description: `Payment received — ${name}` },
-        { amount: net, date: claim.paid_date || claim.submitted_date },
-        amount => [
-          [BANK, amount],
-          [RECEIVABLE, -amount],
-        ],
-      ),
-    ];
-  });
+    yield {
+      key: `pc-${claim.id}`,
+      date: claim.submitted_date || claim.period_end,
+      description: name,
+      source: 'ar',
+      legs: [
+        [RECEIVABLE, net],
+        [HELD, held],
+        [REVENUE, tax - gross],
+        [TAX_PAYABLE, -tax],
+        ['Claim Deductions', roundCents(gross - held - net)],
+      ],
+    };
+    yield* paid(
+      claim,
+      paymentsOf.get(text(claim.id)),
+      { key: `pc-pay-${claim.id}`, source: 'ar', description: `Payment received — ${name}` },
+      { amount: net, date: claim.paid_date || claim.submitted_date },
+      amount => [
+        [BANK, amount],
+        [RECEIVABLE, -amount],
+      ],
+    );
+  }
 }
 
 /** What the owner paid out of the holdback. Releases to subcontractors are paid through their bills. */
-const releasePostings = ({ holdbackReleases = [] }: LedgerRecords): Posting[] =>
-  holdbackReleases
-    .filter(release => !release.sub_id)
-    .map(release => {
-      const [amount, tax] = [num(release.amount), num(release.tax_amount)];
-      const number = release.invoice_number ? ` ${release.invoice_number}` : '';
-      return {
-        key: `hb-${release.id}`,
-        date: release.release_date,
-        description: `Holdback released${number} — ${release.release_type || 'Partial'} (${release.basis || '—'})`,
-        source: 'ar',
-        legs: [
-          [BANK, amount + tax],
-          [HELD, -amount],
-          [TAX_PAYABLE, -tax],
-        ],
-      };
-    });
+function* releasePostings({ holdbackReleases = [] }: LedgerRecords): Generator<Posting> {
+  for (const release of holdbackReleases) {
+    if (release.sub_id) continue;
+    const [amount, tax] = [num(release.amount), num(release.tax_amount)];
+    const number = release.invoice_number ? ` ${release.invoice_number}` : '';
+    yield {
+      key: `hb-${release.id}`,
+      date: release.release_date,
+      description: `Holdback released${number} — ${release.release_type || 'Partial'} (${release.basis || '—'})`,
+      source: 'ar',
+      legs: [
+        [BANK, amount + tax],
+        [HELD, -amount],
+        [TAX_PAYABLE, -tax],
+      ],
+    };
+  }
+}
 
-const creditPostings = ({ creditNotes = [] }: LedgerRecords): Posting[] =>
-  creditNotes.map(note => {
+function* creditPostings({ creditNotes = [] }: LedgerRecords): Generator<Posting> {
+  for (const note of creditNotes) {
     const [amount, tax] = [num(note.amount), num(note.tax_amount)];
-    const title = word(note.kind) === 'backcharge' ? 'Back-charge' : 'Credit note';
-    const toOwner = word(note.kind) === 'owner_credit';
-    return {
+    const kind = word(note.kind);
+    const toOwner: Leg[] = [
+      [REVENUE, amount],
+      [TAX_PAYABLE, tax],
+      [RECEIVABLE, -(amount + tax)],
+    ];
+    const fromVendor: Leg[] = [
+      [PAYABLE, amount + tax],
+      [jobCost('subcontract', ''), -amount],
+      [TAX_BACK, -tax],
+    ];
+    yield {
       key: `cn-${note.id}`,
       date: note.note_date,
-      description: `${title} ${text(note.note_number)}${note.reason ? ` — ${note.reason}` : ''}`.trim(),
-      source: toOwner ? 'ar' : 'ap',
-      legs: toOwner
-        ? [
-            [REVENUE, amount],
-            [TAX_PAYABLE, tax],
-            [RECEIVABLE, -(amount + tax)],
-          ]
-        : [
-            [PAYABLE, amount + tax],
-            [jobCost('subcontract', ''), -amount],
-            [TAX_BACK, -tax],
-          ],
+      description:
+        `${kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${text(note.note_number)}${note.reason ? ` — ${note.reason}` : ''}`.trim(),
+      source: kind === 'owner_credit' ? 'ar' : 'ap',
+      legs: kind === 'owner_credit' ? toOwner : fromVendor,
     };
-  });
+  }
+}
 
-const journalPostings = ({ journalEntries = [] }: LedgerRecords): Posting[] =>
-  journalEntries.map(entry => ({
-    key: `je-${entry.id}`,
-    date: entry.entry_date,
-    description: withReference(text(entry.description) || 'Journal entry', entry.reference),
-    source: 'journal',
-    legs: [
-      [text(entry.debit_account) || 'Debit', num(entry.amount)],
-      [text(entry.credit_account) || 'Credit', -num(entry.amount)],
-    ],
-  }));
+function* journalPostings({ journalEntries = [] }: LedgerRecords): Generator<Posting> {
+  for (const entry of journalEntries) {
+    const amount = num(entry.amount);
+    yield {
+      key: `je-${entry.id}`,
+      date: entry.entry_date,
+      description: withReference(text(entry.description) || 'Journal entry', entry.reference),
+      source: 'journal',
+      legs: [
+        [text(entry.debit_account) || 'Debit', amount],
+        [text(entry.credit_account) || 'Credit', -amount],
+      ],
+    };
+  }
+}
 
 /** The ledger of a project, by date; postings of one day keep the order of their kinds. */
 export function buildProjectLedger(records: LedgerRecords = {}): LedgerLine[] {
-  const postings = [costPostings, billPostings, claimPostings, releasePostings, creditPostings, journalPostings]
-    .flatMap(post => post(records))
-    .map(posting => ({ ...posting, date: text(posting.date) }))
-    .sort((a, b) => (a.date < b.date ? -1 : a.date > b.date ? 1 : 0));
-  return postings.flatMap(({ key, date, description, source, legs }) =>
-    legs
-      .filter(([, debit]) => debit !== 0)
-      .map(([account, debit], position) => ({
-        id: `${key}-${position}`,
-        entry_date: date,
-        account,
-        description,
-        debit: Math.max(0, debit),
-        credit: Math.max(0, -debit),
-        source,
-      })),
-  );
+  const days = new Map<string, LedgerLine[]>();
+  for (const post of [costPostings, billPostings, claimPostings, releasePostings, creditPostings, journalPostings]) {
+    for (const { key, date, description, source, legs } of post(records)) {
+      const entry_date = text(date);
+      let day = days.get(entry_date);
+      if (!day) days.set(entry_date, (day = []));
+      let position = 0;
+      for (const [account, debit] of legs) {
+        if (debit === 0) continue;
+        day.push({
+          id: `${key}-${position++}`,
+          entry_date,
+          account,
+          description,
+          debit: Math.max(0, debit),
+          credit: Math.max(0, -debit),
+          source,
+        });
+      }
+    }
+  }
+  return [...days.keys()].sort().flatMap(day => days.get(day)!);
 }
 
 /** What each account holds, debits above credits being positive; the largest first. */
