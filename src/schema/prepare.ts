@@ -2,7 +2,7 @@ import Database from 'better-sqlite3';
 import type { Columns, Table } from './columns.ts';
 import { repairData } from './repairs.ts';
 import { reportOrphans } from './repairs/orphans.ts';
-import { addColumn, createIndex, createTable, indexesOf, isAddable, rebuildTable, type StoredColumn } from './sql.ts';
+import { addColumn, createIndex, createTable, indexesOf, isAddable, rebuildTable } from './sql.ts';
 import { tables as declaredTables } from './tables.ts';
 
 /** Brings a database of any age to the declared schema, then repairs what older versions stored. */
@@ -30,6 +30,30 @@ function completeSchema(database: Database.Database): void {
   }
 }
 
+/** The statements that bring the database to the declared schema. */
+function missingParts(database: Database.Database): Part[] {
+  const { tables, indexes } = storedSchema(database);
+  const parts: Part[] = [];
+  for (const [name, table] of Object.entries<Table<Columns>>(declaredTables)) {
+    const stored = tables.get(name);
+    const missing = stored ? Object.keys(table.columns).filter(column => !stored.has(column)) : [];
+    const isRebuilt = missing.some(column => !isAddable(table.columns[column]!));
+    if (!stored) parts.push({ sql: createTable(name, table) });
+    else if (isRebuilt) parts.push({ sql: rebuildTable(name, table, stored) });
+    else for (const column of missing) parts.push({ sql: addColumn(name, table, column) });
+
+    for (const index of indexesOf(name, table)) {
+      if (isRebuilt || !indexes.has(index.name)) parts.push({ sql: createIndex(index), mayMeetDuplicates: index.unique });
+    }
+  }
+  return parts;
+}
+
+interface Part {
+  sql: string;
+  mayMeetDuplicates?: boolean;
+}
+
 function add(database: Database.Database, part: Part): void {
   try {
     database.exec(part.sql);
@@ -41,40 +65,16 @@ function add(database: Database.Database, part: Part): void {
   }
 }
 
-interface Part {
-  sql: string;
-  mayMeetDuplicates?: boolean;
-}
-
-/** The statements that bring the database to the declared schema. */
-function missingParts(database: Database.Database): Part[] {
-  const { tables, indexes } = storedSchema(database);
-  const parts: Part[] = [];
-  for (const [name, table] of Object.entries<Table<Columns>>(declaredTables)) {
-    const stored = tables.get(name);
-    const missing = Object.keys(table.columns).filter(column => stored && !stored.some(({ name }) => name === column));
-    const rebuilt = missing.some(column => !isAddable(table.columns[column]!));
-    if (!stored) parts.push({ sql: createTable(name, table) });
-    else if (rebuilt) parts.push({ sql: rebuildTable(name, table, stored) });
-    else for (const column of missing) parts.push({ sql: addColumn(name, table, column) });
-
-    for (const index of indexesOf(name, table)) {
-      if (rebuilt || !indexes.has(index.name)) parts.push({ sql: createIndex(index), mayMeetDuplicates: index.unique });
-    }
-  }
-  return parts;
-}
-
+/** The tables with the types of their columns, and the names of the indexes. */
 function storedSchema(database: Database.Database) {
   const columns = database
     .prepare(`select t.name, c.name, c.type from sqlite_master t, pragma_table_info(t.name) c where t.type = 'table'`)
     .raw()
-    .all() as [table: string, name: string, type: string][];
-  const tables = new Map<string, StoredColumn[]>();
-  for (const [table, name, type] of columns) {
-    const known = tables.get(table);
-    if (known) known.push({ name, type });
-    else tables.set(table, [{ name, type }]);
+    .all() as [table: string, column: string, type: string][];
+  const tables = new Map<string, Map<string, string>>();
+  for (const [table, column, type] of columns) {
+    if (!tables.has(table)) tables.set(table, new Map());
+    tables.get(table)!.set(column, type);
   }
   const indexes = new Set(database.prepare(`select name from sqlite_master where type = 'index'`).pluck().all());
   return { tables, indexes };

@@ -38,25 +38,20 @@ export const addColumn = (name: string, table: Table<Columns>, column: string) =
 export const isAddable = ({ isKey, isUnique, notNull, preset }: Column<unknown>) =>
   !isKey && !isUnique && typeof preset !== 'object' && (!notNull || preset !== undefined);
 
-export interface StoredColumn {
-  name: string;
-  type: string;
-}
-
 /** Makes the table anew as it is declared and moves its rows over, with the columns that only the old one had. Its indexes are lost. */
-export function rebuildTable(name: string, table: Table<Columns>, stored: StoredColumn[]): string {
+export function rebuildTable(name: string, table: Table<Columns>, storedTypes: Map<string, string>): string {
   const next = `${name}_next`;
-  const isStored = (column: string) => stored.some(old => old.name === column);
-  const extra = stored.filter(old => old.name !== 'id' && !(old.name in table.columns));
-  const filled = Object.entries(table.columns).filter(
-    ([column, { notNull, preset }]) => !isStored(column) && notNull && preset === undefined,
-  );
-  const kept = listed(stored.map(old => old.name));
+  const extra = [...storedTypes].filter(([column]) => column !== 'id' && !(column in table.columns));
+  const values = new Map([...storedTypes.keys()].map(column => [column, quoted(column)]));
+  for (const [column, { notNull, type, preset }] of Object.entries(table.columns)) {
+    if (!notNull) continue;
+    const filler = preset !== undefined ? presetSql(preset) : type === 'TEXT' ? "''" : '0';
+    values.set(column, storedTypes.has(column) ? `ifnull(${quoted(column)}, ${filler})` : filler);
+  }
   return [
     createTable(next, table),
-    ...extra.map(old => `alter table ${quoted(next)} add column ${quoted(old.name)} ${old.type}`),
-    `insert into ${quoted(next)} (${[kept, ...filled.map(([column]) => quoted(column))].join(', ')})
-     select ${[kept, ...filled.map(([, { type }]) => (type === 'TEXT' ? "''" : '0'))].join(', ')} from ${quoted(name)}`,
+    ...extra.map(([column, type]) => `alter table ${quoted(next)} add column ${quoted(column)} ${type}`),
+    `insert into ${quoted(next)} (${listed([...values.keys()])}) select ${[...values.values()].join(', ')} from ${quoted(name)}`,
     // The numbers of deleted rows are not given again.
     `delete from sqlite_sequence where name = '${next}' and exists (select 1 from sqlite_sequence where name = '${name}')`,
     `update sqlite_sequence set name = '${next}' where name = '${name}'`,

@@ -28,14 +28,14 @@ export const studsFollowTheWall = `
 export const correctStudName = `
   update estimate_components set name = 'Metal Stud (92mm)' where name like 'Metal Stud (92mm @%'`;
 
-/** A drywall assembly is one list in the order of its layers, without headings between them. */
+/** A drywall assembly is one list in the order of its layers, without headings between them. The plus keeps SQLite from looking up every wall first. */
 export const flattenWallTemplates = `
   update template_components set subcategory = ''
   where subcategory in ('Outside Face', 'Inside Face', 'Exterior Face', 'Interior Face', 'Framing', 'Cavity', 'Finishing', 'Perimeter')`;
 
 export const flattenWalls = `
   update estimate_components set subcategory = ''
-  where subcategory in ('Outside Face', 'Framing', 'Cavity', 'Inside Face', 'Finishing', 'Perimeter') and assembly_id in (
+  where subcategory in ('Outside Face', 'Framing', 'Cavity', 'Inside Face', 'Finishing', 'Perimeter') and +assembly_id in (
     select a.id from estimate_assemblies a join estimate_trades t on t.id = a.trade_id
     where t.is_drywall = 1 or t.name like '%drywall%' or t.name like '%framing%' or t.name like '%partition%'
   )`;
