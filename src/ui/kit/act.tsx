@@ -81,14 +81,17 @@ export function useBusy<Given extends unknown[]>(
   const once = async (...given: Given) => {
     if (running.current) return;
     running.current = true;
-    const answer = run(...given);
-    if (answer instanceof Promise) {
+    try {
+      const answer = run(...given);
+      if (!(answer instanceof Promise)) return;
       setBusy(true);
-      await answer.finally(() => setBusy(false));
+      await answer;
+    } finally {
+      running.current = false;
+      setBusy(false);
     }
-    running.current = false;
   };
-  return [(...given) => once(...given).finally(() => void (running.current = false)), busy];
+  return [once, busy];
 }
 
 export interface ActionButtonProps {

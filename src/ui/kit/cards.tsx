@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Info, TriangleAlert } from 'lucide-react';
+import { ArrowDown, ArrowUp, Check, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Choices, Tone } from './choices.ts';
 
@@ -107,6 +107,10 @@ export const DefaultChip = ({ kind = 'default', label, title = 'Default value â€
     {label ?? (kind === 'computed' ? 'computed' : 'auto')}
   </span>
 );
+
+/** Yes or no at a glance. */
+export const Tick = ({ on, yes = 'Yes', no = 'No' }: { on: unknown; yes?: string; no?: string }) =>
+  on ? <Check className="said-green" aria-label={yes} /> : <X className="said-red" aria-label={no} />;
 
 export const Arrow = ({ up }: { up: boolean }) => (up ? <ArrowUp aria-hidden="true" /> : <ArrowDown aria-hidden="true" />);
 

@@ -21,10 +21,10 @@ export interface Choices {
 
 const TONES = new Set<string>(['gray', 'blue', 'indigo', 'purple', 'cyan', 'green', 'yellow', 'orange', 'red']);
 
-/** One list of values that feeds select, filter, badge and status: `choices({ Open: 'blue', on_site: ['On site', 'green'] })`, or plain texts in order. */
-export function choices(values: readonly string[] | Record<string, Described>): Choices {
+/** One list of values that feeds select, filter, badge and status: `choices({ Open: 'blue', on_site: ['On site', 'green'] })`, or plain texts in order, all of one colour if they have any. */
+export function choices(values: readonly string[] | Record<string, Described>, all?: Tone): Choices {
   const options: Option[] = Array.isArray(values)
-    ? values.map(value => option(value))
+    ? values.map(value => ({ value, label: value, tone: all }))
     : Object.entries(values as Record<string, Described>).map(([value, said]) => {
         if (Array.isArray(said)) return { value, label: said[0], tone: said[1] };
         return TONES.has(said) ? { value, label: value, tone: said as Tone } : { value, label: said };

@@ -1,6 +1,9 @@
 import { CircleAlert, Info, TriangleAlert } from 'lucide-react';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
+import { showDialog } from './dialog.tsx';
 import { Modal } from './overlay.tsx';
+
+export { DialogHost as ConfirmHost } from './dialog.tsx';
 
 export interface Question {
   title: string;
@@ -14,49 +17,13 @@ export interface Question {
   typeToConfirm?: string;
 }
 
-interface Waiting {
-  question: Question;
-  answer: (yes: boolean) => void;
-}
+let last: Promise<unknown> = Promise.resolve();
 
-let waiting: readonly Waiting[] = [];
-let hosts = 0;
-const listeners = new Set<() => void>();
-
-function change(next: readonly Waiting[]): void {
-  waiting = next;
-  for (const tell of [...listeners]) tell();
-}
-
-/** Asks the user. Questions are shown one at a time in the order asked; where nothing can show them the answer is no. */
+/** Asks the user, one question at a time in the order asked; where nothing can show it the answer is no. */
 export function confirm(question: Question): Promise<boolean> {
-  if (hosts === 0) return Promise.resolve(false);
-  return new Promise(answer => change([...waiting, { question, answer }]));
-}
-
-/** Shows the questions; the window holds one. */
-export function ConfirmHost() {
-  const [first] = useSyncExternalStore(
-    tell => {
-      listeners.add(tell);
-      return () => void listeners.delete(tell);
-    },
-    () => waiting,
-  );
-  useEffect(() => {
-    hosts++;
-    return () => {
-      if (--hosts > 0) return;
-      for (const { answer } of waiting) answer(false);
-      change([]);
-    };
-  }, []);
-  if (!first) return null;
-  const answer = (yes: boolean) => {
-    change(waiting.filter(one => one !== first));
-    first.answer(yes);
-  };
-  return <Asked key={waiting.length + first.question.title} question={first.question} answer={answer} />;
+  const answered = last.then(async () => (await showDialog<boolean>(close => <Asked question={question} answer={close} />)) === true);
+  last = answered;
+  return answered;
 }
 
 function Asked({ question, answer }: { question: Question; answer: (yes: boolean) => void }) {

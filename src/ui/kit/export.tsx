@@ -17,6 +17,16 @@ export function downloadFile(content: BlobPart, name: string, type = 'applicatio
   setTimeout(() => URL.revokeObjectURL(address), 5000);
 }
 
+/** Lets the user choose a file of this computer and reads it as text; undefined when none was chosen. */
+export function chooseTextFile(accept: string): Promise<string | undefined> {
+  return new Promise((resolve, reject) => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept });
+    input.addEventListener('cancel', () => resolve(undefined));
+    input.addEventListener('change', () => void input.files?.[0]?.text().then(resolve, () => reject(new Error('Could not read file'))));
+    input.click();
+  });
+}
+
 export interface KeyedColumn {
   key: string;
   label: string;

@@ -134,7 +134,12 @@ export const pick = <Row, F>(
 ): Field<Row, F> => ({ kind: 'pick', key, label, options: typeof texts === 'function' ? texts : () => texts, ...more });
 
 /** A company; `fill` copies details of a known one into empty fields: `{ phone: 'phone' }`. */
-export const company = <Row, F>(key: Key<Row>, label: string, fill: Field<Row, F>['company'] = {}, more?: More<Row, F>): Field<Row, F> => ({
+export const company = <Row, F>(
+  key: Key<Row>,
+  label: string,
+  fill: NoInfer<Field<Row, F>['company']> = {},
+  more?: More<Row, F>,
+): Field<Row, F> => ({
   kind: 'company',
   key,
   label,
@@ -143,7 +148,12 @@ export const company = <Row, F>(key: Key<Row>, label: string, fill: Field<Row, F
 });
 
 /** A street address; `fill` takes parts of a picked place: `{ city: 'city', postal: 'postalCode' }`. */
-export const address = <Row, F>(key: Key<Row>, label: string, fill: Field<Row, F>['place'] = {}, more?: More<Row, F>): Field<Row, F> => ({
+export const address = <Row, F>(
+  key: Key<Row>,
+  label: string,
+  fill: NoInfer<Field<Row, F>['place']> = {},
+  more?: More<Row, F>,
+): Field<Row, F> => ({
   kind: 'address',
   key,
   label,

@@ -101,7 +101,15 @@ function Choice({ field, value, facts, set, disabled, ...rest }: ControlProps) {
     >
       {(field.placeholder || (!known && !stored)) && <option value="">{field.placeholder}</option>}
       {!known && stored && <option value={stored}>{stored}</option>}
-      {groups.map(group => (group ? <optgroup key={group} label={group} children={items(group)} /> : items(group)))}
+      {groups.map(group =>
+        group ? (
+          <optgroup key={group} label={group}>
+            {items(group)}
+          </optgroup>
+        ) : (
+          items(group)
+        ),
+      )}
     </Select>
   );
 }

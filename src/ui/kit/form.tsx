@@ -47,7 +47,7 @@ export interface FormRules<Row, F> {
 }
 
 const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
-const sameValue = (a: unknown, b: unknown) => a === b || (isBlank(a) && isBlank(b) && String(a ?? '') === String(b ?? ''));
+const sameValue = (a: unknown, b: unknown) => a === b || String(a ?? '') === String(b ?? '');
 
 interface State<Row> {
   before?: Row;

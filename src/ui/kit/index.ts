@@ -14,17 +14,20 @@ export {
   figure,
   StatCard,
   StatusBadge,
+  Tick,
 } from './cards.tsx';
 export { band, type Choices, choices, type Option, option, type Tone } from './choices.ts';
 export { Combobox } from './combobox.tsx';
 export { type CompanyRecord, fillFromCompany } from './companies.ts';
 export { confirm, type Question } from './confirm.tsx';
+export { showDialog } from './dialog.tsx';
 export { Disclaimer, disclaimerText, type Topic } from './disclaimers.tsx';
 export * from './documents.ts';
 export * from './export.tsx';
 export * from './fields.tsx';
 export * from './files.tsx';
 export * from './form.tsx';
+export { aboveZero, formatCurrency, orDash } from './formats.ts';
 export { Input, NumberInput, Select, Textarea } from './inputs.tsx';
 export { ComplianceBar, CompanySetupBanner, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
 export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';
@@ -35,6 +38,7 @@ export { useRead, useReads } from './read.ts';
 export { type Facts, type RowOf, type Source, useRecords } from './records.ts';
 export { register } from './register.tsx';
 export { type Register, recordScreen, type Tab } from './screen.tsx';
+export { StarRating } from './stars.tsx';
 export { InlineStatusSelect } from './status-select.tsx';
 export { stored, useStored } from './stored.ts';
 export { type Project, type Settings, surroundings, useMayWrite, useSurroundings } from './surroundings.ts';

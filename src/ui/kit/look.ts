@@ -27,6 +27,8 @@ export interface Action<On, Row, F> {
   run: (on: On, list: RecordList<Row, F>) => unknown;
   /** Offered to those who may only read, too. */
   reads?: true;
+  /** Of a row: stands in this column in place of its value. */
+  column?: Key<Row>;
 }
 
 export interface Paper<Row, F> {

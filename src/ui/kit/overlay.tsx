@@ -109,6 +109,7 @@ export interface ModalProps {
   confirmLabel?: string;
   /** The dialog is busy. */
   confirmDisabled?: boolean;
+  busyLabel?: string;
   title?: ReactNode;
   footer?: ReactNode;
   size?: ModalSize;
@@ -126,6 +127,7 @@ function OpenModal(props: Omit<ModalProps, 'isOpen'>) {
     onConfirm,
     confirmLabel = 'Confirm',
     confirmDisabled = false,
+    busyLabel = 'Saving…',
     title,
     footer,
     size = 'md',
@@ -134,7 +136,10 @@ function OpenModal(props: Omit<ModalProps, 'isOpen'>) {
   } = props;
   const id = useId();
   const buttons =
-    footer ?? (onConfirm && <DialogButtons onClose={onClose} onConfirm={onConfirm} label={confirmLabel} busy={confirmDisabled} />);
+    footer ??
+    (onConfirm && (
+      <DialogButtons onClose={onClose} onConfirm={onConfirm} label={confirmLabel} busy={confirmDisabled} busyLabel={busyLabel} />
+    ));
   return (
     <Overlay
       onClose={onClose}
@@ -161,14 +166,15 @@ interface Buttons {
   onConfirm: () => void;
   label: string;
   busy: boolean;
+  busyLabel: string;
 }
-const DialogButtons = ({ onClose, onConfirm, label, busy }: Buttons) => (
+const DialogButtons = ({ onClose, onConfirm, label, busy, busyLabel }: Buttons) => (
   <>
     <button type="button" className="button" disabled={busy} onClick={onClose}>
       Cancel
     </button>
     <button type="button" className="button main" disabled={busy} onClick={onConfirm}>
-      {busy ? 'Saving…' : label}
+      {busy ? busyLabel : label}
     </button>
   </>
 );

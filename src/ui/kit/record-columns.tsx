@@ -1,15 +1,15 @@
 import { Check, Pencil, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { formatCurrency } from '../../rules/money.ts';
 import { ActionButton, type Outcome } from './act.tsx';
 import { StatusBadge } from './cards.tsx';
 import { type Choices, choices, type Option } from './choices.ts';
 import type { Cell, Field, Key } from './fields.tsx';
 import { fileName } from './file-names.ts';
+import { formatCurrency, orDash } from './formats.ts';
 import type { Action, RecordColumn, RecordList } from './look.ts';
 import { ActionButtons } from './register-parts.tsx';
 import { InlineStatusSelect } from './status-select.tsx';
-import type { Column } from './table.tsx';
+import { type Column, cellText } from './table.tsx';
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 const listed = (options: unknown): options is Choices => typeof options === 'object' && options !== null;
@@ -19,7 +19,7 @@ function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F
   const key = field?.key as Key<Row>;
   switch (field?.kind) {
     case 'money':
-      return { align: 'right', as: value => (isNothing(value) ? '—' : formatCurrency(value)) };
+      return { align: 'right', as: orDash(formatCurrency) };
     case 'number': {
       const written = (value: Cell) => (field.fraction ? `${Number((Number(value) * 100).toPrecision(12))}%` : String(value));
       return { align: 'right', as: value => (isNothing(value) ? '—' : written(value)) };
@@ -46,6 +46,7 @@ function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F
 export function recordColumns<Row extends { id: number }, F>(
   columns: readonly (Key<Row> | RecordColumn<Row, F>)[],
   fields: readonly Field<Row, F>[],
+  actions: readonly Action<Row, Row, F>[],
   list: RecordList<Row, F>,
   mayWrite: boolean,
 ): Column<Row, F>[] {
@@ -54,6 +55,12 @@ export function recordColumns<Row extends { id: number }, F>(
     const field = fields.find(one => one.key === column.key);
     const full: RecordColumn<Row, F> = { ...lookOf(field), label: field?.short ?? field?.label, ...column };
     const { inline, key } = column;
+    const acting = actions.filter(action => key && action.column === key && (mayWrite || action.reads));
+    if (acting.length > 0) {
+      const value = (row: Row) => (full.show ?? ((one: Row) => cellText(full, one, list.facts)))(row, list.facts);
+      const acts = (row: Row) => acting.some(action => !action.when || action.when(row, list.facts));
+      return { ...full, show: row => (acts(row) ? <ActionButtons of={acting} on={row} list={list} /> : value(row)) };
+    }
     if (!inline || !key || !mayWrite) return full;
     return {
       ...full,
@@ -123,7 +130,7 @@ export function actionColumn<Row extends { id: number }, F>(
     align: 'right',
     show: row => (
       <span className="row-actions">
-        <ActionButtons of={actions} on={row} list={list} inRow />
+        <ActionButtons of={actions?.filter(action => !action.column)} on={row} list={list} inRow />
         {edits && <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => list.edit(row)} />}
         {removes && <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(row)} />}
       </span>

@@ -7,15 +7,15 @@ import type { Key } from './fields.tsx';
 import { useRead, useReads } from './read.ts';
 import { type Project, type Settings, useSurroundings } from './surroundings.ts';
 
-/** The operations behind a list: methods of `api`, or functions of your own around them. `parent` is the id of what the rows belong to; a company-wide list gets none. */
+/** The operations behind a list: methods of `api`, or functions of your own around them. They are given the id of what the rows belong to; a company-wide list gets none. */
 export interface Source {
-  list: (parent: Id) => Promise<Answer<{ id: Id }[]>>;
+  list: (parent: never) => Promise<Answer<{ id: Id }[]>>;
   /** None: no add, no edit. */
   save?: (record: never) => Promise<Answer<{ id: Id }>>;
   /** None: no delete. */
   remove?: (id: Id) => Promise<Answer<unknown>>;
   /** Further lists that fields and rules need. */
-  also?: Record<string, (parent: Id) => Promise<Answer<unknown>>>;
+  also?: Record<string, (parent: never) => Promise<Answer<unknown>>>;
 }
 
 type Value<M> = M extends (...given: never) => infer Reply ? ValueOf<Awaited<Reply>> : never;
@@ -106,15 +106,14 @@ export function useRecords<S extends Source>(
   // A company-wide list is asked for without an argument, and so are the rows of all parents.
   const given = by === null || (all && parent === undefined) ? [] : [parent];
   const list = useRead(source.list as (...given: unknown[]) => unknown, ...given) as { data?: Row[]; loading: boolean; error?: string };
-  const { loading, error, ...also } = useReads(source.also ?? {}, ...given);
+  const further = useReads(source.also ?? {}, ...given);
   const rows = list.data ?? (NONE as Row[]);
 
-  const alsoValues = Object.values(also);
-  const facts = useMemo(
-    () => ({ ...also, rows, shown: rows, parent, project, settings }) as unknown as Facts<S>,
-    // biome-ignore lint/correctness/useExhaustiveDependencies: the further lists are compared one by one.
-    [rows, parent, project, settings, ...alsoValues],
-  );
+  const facts = useMemo(() => {
+    const { loading: _loading, error: _error, ...read } = further;
+    const also = Object.fromEntries(Object.entries(read).map(([name, answer]) => [name, answer ?? NONE]));
+    return { ...also, rows, shown: rows, parent, project, settings } as unknown as Facts<S>;
+  }, [further, rows, parent, project, settings]);
 
   const now = useRef({ rows, parent, texts });
   now.current = { rows, parent, texts };
@@ -137,5 +136,5 @@ export function useRecords<S extends Source>(
     }),
     [by, save, remove],
   );
-  return { facts, ...actions, loading: list.loading || loading, error: list.error ?? error };
+  return { facts, ...actions, loading: list.loading || further.loading, error: list.error ?? further.error };
 }

@@ -7,7 +7,7 @@ import { downloadFile } from './export.tsx';
 import type { Key } from './fields.tsx';
 import type { Action, Look, Paper, RecordList } from './look.ts';
 import { useSurroundings } from './surroundings.ts';
-import { type Column, valueOf } from './table.tsx';
+import { type Column, cellOf } from './table.tsx';
 import { toast } from './toast.tsx';
 
 interface ActionsProps<On, Row, F> {
@@ -55,7 +55,7 @@ function paperColumns<Row, F>(
     const field = look.fields?.find(one => one.key === column.key);
     const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
     const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
-    return [{ label, value: (row: Row) => valueOf(column, row, facts), column: { ...column, label, align } }];
+    return [{ label, value: (row: Row) => cellOf(column, row, facts), column: { ...column, label, align } }];
   });
 }
 

@@ -14,190 +14,196 @@ import { Heading, Place, type Register } from './screen.tsx';
 import { useSurroundings } from './surroundings.ts';
 import { Table } from './table.tsx';
 
-interface Opened<Row> {
+/** A module's whole screen, a tab, one list under another, or a child list inside a row: its operations, and what is special about it. */
+export function register<S extends Source>(source: S & Saves<RowOf<S>>, look: Look<RowOf<S>, Facts<S>>): Register {
+  const texts = { ...TEXTS, noMatch: look.texts?.empty ?? TEXTS.empty, ...look.texts } as Texts<RowOf<S>>;
+  const given = { source, look, texts } as unknown as Given;
+  return Object.assign((props: { parent?: Id }) => <OfParent {...given} {...props} />, { title: look.title, source });
+}
+
+/** Inside, rows are records with an id and nothing else is known of them. */
+type Row = { id: Id };
+type Known = { rows: Row[]; shown: Row[] };
+type List = RecordList<Row, Known>;
+
+interface Given {
+  source: Source & Saves<Row>;
+  look: Look<Row, Known>;
+  texts: Texts<Row>;
+}
+
+/** Another parent is another list: forms close, searches and selections are forgotten. */
+function OfParent({ parent, ...given }: Given & { parent?: Id }) {
+  const { project } = useSurroundings();
+  const owner = given.look.parent === null ? undefined : (parent ?? project?.id);
+  return <Listed key={owner} {...given} parent={owner} />;
+}
+
+interface Opened {
   number: number;
   start: Partial<Row>;
   changes?: Partial<Row>;
 }
 
-const NO_FIELDS: never[] = [];
+const NONE: never[] = [];
+const NOBODY: ReadonlySet<Id> = new Set();
 
-/** A module's whole screen, a tab, one list under another, or a child list inside a row. */
-export function register<S extends Source>(source: S & Saves<RowOf<S>>, look: Look<RowOf<S>, Facts<S>>): Register {
-  type Row = RowOf<S>;
-  type F = Facts<S>;
-  const texts: Texts<Row> = { ...(TEXTS as Texts<Row>), noMatch: look.texts?.empty ?? TEXTS.empty, ...look.texts };
-  const fields = look.fields ?? NO_FIELDS;
-  const Host = look.host ?? FormDialog;
+function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
+  const place = useContext(Place);
+  const { mayWrite } = useSurroundings();
+  const { facts: known, loading, error, save, remove } = useRecords(source, parent, { by: look.parent, all: look.all, texts });
+  const [filter, setFilter] = useState<FilterState>(() => startState(look.filters));
+  const [opened, setOpened] = useState<Opened>();
+  const [ticked, setTicked] = useState(NOBODY);
+  const [selected, setSelected] = useState<Id>();
+  const views = Object.keys(look.views ?? {});
+  const [view, setView] = useState(views[0]);
 
-  function List({ parent }: { parent?: Id }) {
-    const place = useContext(Place);
-    const { mayWrite } = useSurroundings();
-    const records = useRecords<S>(source, parent, { by: look.parent, all: look.all, texts });
-    const [view, setView] = useState<FilterState>(() => startState(look.filters));
-    const [opened, setOpened] = useState<Opened<Row>>();
-    const [ticked, setTicked] = useState<ReadonlySet<Id>>(new Set());
-    const [selected, setSelected] = useState<Id>();
-    const [shownView, setShownView] = useState(Object.keys(look.views ?? {})[0]);
+  const ordered = useMemo(() => (look.order ? [...known.rows].sort(look.order) : known.rows), [known.rows, look]);
+  const haystack = useHaystack(ordered, look.search);
+  // The letters typed show at once; the list follows.
+  const settled = useDeferredValue(filter);
+  const shown = useMemo(() => keptRows(ordered, settled, look, haystack) as Row[], [ordered, settled, look, haystack]);
+  const facts = useMemo(() => ({ ...known, rows: ordered, shown }), [known, ordered, shown]);
 
-    const { rows } = records.facts;
-    const ordered = useMemo(() => (look.order ? [...rows].sort(look.order) : rows), [rows]);
-    const haystack = useHaystack<Row>(ordered, look.search);
-    const settled = useDeferredValue(view);
-    const shown = useMemo(() => keptRows<Row, F>(ordered, settled, look, haystack) as Row[], [ordered, settled, haystack]);
-    const facts = useMemo(() => ({ ...records.facts, rows: ordered, shown }), [records.facts, ordered, shown]);
-
-    // One object for the life of the list, so that rows are not drawn again for it.
-    const latest = useRef({ facts, records });
-    latest.current = { facts, records };
-    const list = useMemo<RecordList<Row, F>>(() => {
-      const open = (start: Partial<Row>, changes?: Partial<Row>) =>
-        setOpened(before => ({ number: (before?.number ?? 0) + 1, start, changes }));
-      return {
-        get facts() {
-          return latest.current.facts;
-        },
-        add(start) {
-          const blank = typeof look.blank === 'function' ? look.blank(latest.current.facts) : look.blank;
-          open({ ...blank, ...start } as Partial<Row>);
-        },
-        edit: open,
-        save: changes => latest.current.records.save(changes),
-        remove: row => latest.current.records.remove(row),
-      };
-    }, []);
-
-    const adds = mayWrite && source.save && texts.add !== '' && fields.length > 0;
-    const edits = mayWrite && source.save && texts.edit !== '' && fields.length > 0;
-    const removes = mayWrite && source.remove;
-    const columns = useMemo(() => {
-      const all = recordColumns<Row, F>(look.columns, fields, list, mayWrite && Boolean(source.save));
-      if (look.bulk && mayWrite) all.unshift(tickColumn(ticked, setTicked, shown));
-      if (edits || removes || look.actions) all.push(actionColumn(look.actions ?? [], list, Boolean(edits), Boolean(removes)));
-      return all;
-    }, [list, mayWrite, edits, removes, look.bulk && ticked, look.bulk && shown]);
-
-    const selectedRow = selected === undefined ? undefined : ordered.find(row => row.id === selected);
-    const tickedRows = look.bulk ? shown.filter(row => ticked.has(row.id)) : [];
-    const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.add} run={() => list.add()} />;
-    const Slot = look.views?.[shownView!] ?? 'table';
-    const filtered = shown.length < ordered.length;
-
-    const table = (
-      <Table<Row, F>
-        label={look.title}
-        columns={columns}
-        data={shown}
-        facts={facts}
-        rowTone={look.tint}
-        selectedId={selected}
-        emptyMessage={filtered ? texts.noMatch : texts.empty}
-        emptyAction={filtered ? undefined : addButton}
-        under={look.under && (row => <Place.Provider value="inner">{look.under!(row, list)}</Place.Provider>)}
-        onRowClick={
-          look.click || look.beside
-            ? row => {
-                if (look.beside) setSelected(row.id);
-                look.click?.(row, list);
-              }
-            : undefined
-        }
-        {...look.table}
-      />
-    );
-
-    return (
-      <section className={place === 'inner' ? 'register inner' : 'register'} data-print-area={place === 'screen' || undefined}>
-        <Heading title={look.title} line={typeof look.line === 'function' ? look.line(facts) : look.line}>
-          <ActionButtons of={look.buttons} on={shown} list={list} />
-          {look.csv && <CsvButton paper={look.csv} look={look} list={list} />}
-          {look.print && <PrintButton paper={look.print} look={look} list={list} />}
-          {addButton}
-        </Heading>
-        <Place.Provider value="inner">{look.above?.(list)}</Place.Provider>
-        {look.figures && <Figures of={look.figures(facts)} />}
-        {opened && <RecordForm key={opened.number} opened={opened} close={() => setOpened(undefined)} list={list} facts={facts} />}
-        {(look.search || look.filters || look.toggles) && (
-          <Filters<Row, F>
-            {...look}
-            state={view}
-            onChange={setView}
-            rows={ordered}
-            shown={shown.length}
-            facts={facts}
-            placeholder={texts.search}
-          />
-        )}
-        {look.views && Object.keys(look.views).length > 1 && (
-          <Switch names={Object.keys(look.views)} value={shownView!} onChange={setShownView} />
-        )}
-        {tickedRows.length > 0 && (
-          <div className="bulk">
-            <ActionButtons of={look.bulk} on={tickedRows} list={list} />
-          </div>
-        )}
-        {records.error && (
-          <Banner tone="red" role="alert">
-            {records.error || texts.notLoaded}
-          </Banner>
-        )}
-        <div className="work">
-          <div className="card list">
-            {records.loading ? <Skeleton /> : rows.length === 0 && records.error ? null : Slot === 'table' ? table : Slot(list)}
-          </div>
-          {selectedRow && look.beside && (
-            <Beside
-              close={() => setSelected(undefined)}
-              buttons={
-                <>
-                  {removes && <ActionButton tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(selectedRow)} />}
-                  {edits && <ActionButton label="Edit" icon={<Pencil />} run={() => list.edit(selectedRow)} />}
-                </>
-              }
-            >
-              {look.beside(selectedRow, list)}
-            </Beside>
-          )}
-        </div>
-        <Place.Provider value="inner">{look.below?.(list)}</Place.Provider>
-      </section>
-    );
-  }
-
-  interface FormProps {
-    opened: Opened<Row>;
-    close: () => void;
-    list: RecordList<Row, F>;
-    facts: F;
-  }
-  function RecordForm({ opened, close, list, facts }: FormProps) {
-    const form = useForm<Row, F>(opened.start, {
-      fields,
-      checks: look.checks,
-      ask: look.ask,
-      send: look.send,
-      facts,
-      changes: opened.changes,
-      closed: close,
-      async save(changes, { draft, before }) {
-        const outcome = await list.save(before ? ({ ...changes, id: before.id } as Partial<Row>) : changes);
-        if (outcome.ok) void look.saved?.({ ...draft, id: outcome.value.id } as Row, before, list);
-        return outcome;
+  // One object for the life of the list, so that rows are not drawn again for it.
+  const latest = useRef({ facts, save, remove });
+  latest.current = { facts, save, remove };
+  const list = useMemo<List>(() => {
+    const open = (start: Partial<Row>, changes?: Partial<Row>) =>
+      setOpened(before => ({ number: (before?.number ?? 0) + 1, start, changes }));
+    const blank = () => (typeof look.blank === 'function' ? look.blank(latest.current.facts) : look.blank);
+    return {
+      get facts() {
+        return latest.current.facts;
       },
-    });
-    return (
-      <Host form={form} title={form.before ? texts.edit : texts.add} saveLabel={texts.save}>
-        <Fields form={form} of={fields} />
-        {look.extra?.(form, list)}
-      </Host>
-    );
-  }
+      add: start => open({ ...blank(), ...start }),
+      edit: open,
+      save: changes => latest.current.save(changes),
+      remove: row => latest.current.remove(row),
+    };
+  }, [look]);
 
-  function Listed({ parent }: { parent?: Id }) {
-    const { project } = useSurroundings();
-    const owner = look.parent === null ? undefined : (parent ?? project?.id);
-    // Another parent is another list: forms close, searches and selections are forgotten.
-    return <List key={owner} parent={owner} />;
-  }
-  return Object.assign(Listed, { title: look.title, source });
+  const fields = look.fields ?? NONE;
+  const writes = mayWrite && Boolean(source.save);
+  const adds = writes && fields.length > 0 && texts.add !== '';
+  const edits = writes && fields.length > 0 && texts.edit !== '';
+  const removes = mayWrite && Boolean(source.remove);
+  const own = useMemo(() => recordColumns(look.columns, fields, look.actions ?? NONE, list, writes), [look, fields, list, writes]);
+  const tickable = look.bulk && mayWrite ? shown : undefined;
+  const columns = useMemo(() => {
+    const all = tickable ? [tickColumn<Row, Known>(ticked, setTicked, tickable), ...own] : [...own];
+    if (edits || removes || look.actions) all.push(actionColumn(look.actions, list, edits, removes));
+    return all;
+  }, [look, tickable, ticked, own, edits, removes, list]);
+
+  const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
+  const marked = shown.filter(row => ticked.has(row.id));
+  const filtered = shown.length < ordered.length;
+  const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.add} run={() => list.add()} />;
+  const inner = (slot: ((list: List) => React.ReactNode) | undefined) =>
+    slot && <Place.Provider value="inner">{slot(list)}</Place.Provider>;
+  const drawn = look.views?.[view!] ?? 'table';
+
+  const press = (row: Row) => {
+    if (look.beside) setSelected(row.id);
+    look.click?.(row, list);
+  };
+  const table = () => (
+    <Table<Row, Known>
+      label={look.title}
+      columns={columns}
+      data={shown}
+      facts={facts}
+      rowTone={look.tint}
+      selectedId={selected}
+      emptyMessage={filtered ? texts.noMatch : texts.empty}
+      emptyAction={filtered ? undefined : addButton}
+      under={look.under && (row => inner(() => look.under!(row, list)))}
+      onRowClick={look.click || look.beside ? press : undefined}
+      {...look.table}
+    />
+  );
+
+  return (
+    <section className={place === 'inner' ? 'register inner' : 'register'} data-print-area={place === 'screen' || undefined}>
+      <Heading title={look.title} line={typeof look.line === 'function' ? look.line(facts) : look.line}>
+        {look.csv && <CsvButton paper={look.csv} look={look} list={list} />}
+        {look.print && <PrintButton paper={look.print} look={look} list={list} />}
+        <ActionButtons of={look.buttons} on={shown} list={list} />
+        {addButton}
+      </Heading>
+      {inner(look.above)}
+      {look.figures && <Figures of={look.figures(facts)} />}
+      {opened && <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} close={() => setOpened(undefined)} />}
+      {(look.search || look.filters || look.toggles) && (
+        <Filters
+          {...look}
+          state={filter}
+          onChange={setFilter}
+          rows={ordered}
+          shown={shown.length}
+          facts={facts}
+          placeholder={texts.search}
+        />
+      )}
+      {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
+      {marked.length > 0 && (
+        <div className="bulk">
+          <ActionButtons of={look.bulk} on={marked} list={list} />
+        </div>
+      )}
+      {error !== undefined && (
+        <Banner tone="red" role="alert">
+          {error || texts.notLoaded}
+        </Banner>
+      )}
+      <div className="work">
+        <div className="card list">
+          {loading ? <Skeleton /> : error !== undefined && ordered.length === 0 ? null : drawn === 'table' ? table() : inner(drawn)}
+        </div>
+        {chosen && look.beside && (
+          <Beside
+            close={() => setSelected(undefined)}
+            buttons={
+              <>
+                {removes && <ActionButton tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(chosen)} />}
+                {edits && <ActionButton label="Edit" icon={<Pencil />} run={() => list.edit(chosen)} />}
+              </>
+            }
+          >
+            {look.beside(chosen, list)}
+          </Beside>
+        )}
+      </div>
+      {inner(look.below)}
+    </section>
+  );
+}
+
+interface FormProps extends Pick<Given, 'look' | 'texts'> {
+  opened: Opened;
+  close: () => void;
+  list: List;
+  facts: Known;
+}
+
+function RecordForm({ look, texts, opened, close, list, facts }: FormProps) {
+  const { fields = NONE, checks, ask, send, host: Host = FormDialog } = look;
+  const form = useForm<Row, Known>(opened.start, {
+    ...{ fields, checks, ask, send, facts },
+    changes: opened.changes,
+    closed: close,
+    async save(changes, { draft, before }) {
+      const outcome = await list.save(before ? { ...changes, id: before.id } : changes);
+      if (outcome.ok) void look.saved?.({ ...draft, id: outcome.value.id }, before, list);
+      return outcome;
+    },
+  });
+  return (
+    <Host form={form} title={form.before ? texts.edit : texts.add} saveLabel={texts.save}>
+      <Fields form={form} of={fields} />
+      {look.extra?.(form, list)}
+    </Host>
+  );
 }

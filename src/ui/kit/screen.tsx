@@ -1,4 +1,14 @@
-import { type ComponentType, createContext, type KeyboardEvent, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import {
+  type ComponentType,
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import type { Id } from '../../contract/operation.ts';
 import { confirm } from './confirm.tsx';
@@ -64,75 +74,77 @@ export interface RecordScreen {
 
 function Count({ of }: { of: Source }) {
   const { project } = useSurroundings();
-  const { data } = useRead(of.list, project?.id);
+  const { data } = useRead(of.list as (parent: Id) => ReturnType<Source['list']>, project?.id);
   return data ? <> ({data.length})</> : null;
 }
 
 /** Several lists under one heading: tabs or a stack. The entry may be opened on a tab: `<Closeout tab="Warranty" />`. */
-export function recordScreen({ title, line, tabs = [], stack = [], first, counts }: RecordScreen): ComponentType<{ tab?: string }> {
-  const titleOf = (name: string | undefined) => (tabs.find(tab => tab.title === name) ?? tabs[0])?.title;
-  return function Screen({ tab }) {
-    const [current, setCurrent] = useState(() => titleOf(tab ?? first));
-    const [buttons, setButtons] = useState<HTMLElement | null>(null);
-    const unsaved = useRef(new Set<symbol>());
-    useEffect(() => {
-      if (tab) setCurrent(titleOf(tab));
-    }, [tab]);
+export const recordScreen =
+  (screen: RecordScreen): ComponentType<{ tab?: string }> =>
+  ({ tab }) => <Screen {...screen} tab={tab} />;
 
-    const open = async (name: string) => {
-      if (name !== current && (unsaved.current.size === 0 || (await confirm(DISCARD)))) setCurrent(name);
-    };
-    const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-      const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-      if (!step) return;
-      const all = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')];
-      const next = all.at((all.indexOf(document.activeElement as HTMLElement) + step) % all.length);
-      next?.focus();
-      next?.click();
-    };
+function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: RecordScreen & { tab?: string }) {
+  const [picked, setPicked] = useState(tab ?? first);
+  const [buttons, setButtons] = useState<HTMLElement | null>(null);
+  const unsaved = useRef(new Set<symbol>());
+  const current = tabs.find(one => one.title === picked) ?? tabs[0];
+  useEffect(() => {
+    if (tab) setPicked(tab);
+  }, [tab]);
 
-    const shown = tabs.find(one => one.title === current);
-    const Shown: ComponentType | undefined = shown && ('Component' in shown ? shown.Component : shown);
-    return (
-      <div className="screen" data-print-area>
-        <header className="heading">
-          <div>
-            {title && <h1 data-print-title>{title}</h1>}
-            {line && <p>{line}</p>}
-          </div>
-          <div className="buttons" ref={setButtons} data-no-print />
-        </header>
-        {tabs.length > 0 && (
-          <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
-            {tabs.map(one => (
-              <button
-                key={one.title}
-                type="button"
-                role="tab"
-                aria-selected={one.title === current}
-                tabIndex={one.title === current ? 0 : -1}
-                onClick={() => open(one.title)}
-              >
-                {one.title}
-                {'badge' in one && one.badge}
-                {counts && 'source' in one && one.source && <Count of={one.source} />}
-              </button>
-            ))}
-          </div>
-        )}
-        <UnsavedHere.Provider value={unsaved.current}>
-          {Shown && (
-            <Place.Provider value={{ buttons }}>
-              <Shown key={current} />
-            </Place.Provider>
-          )}
-          <Place.Provider value="inner">
-            {stack.map((Part, at) => (
-              <Part key={at} />
-            ))}
-          </Place.Provider>
-        </UnsavedHere.Provider>
-      </div>
-    );
+  const open = async (name: string) => {
+    if (name !== current?.title && (unsaved.current.size === 0 || (await confirm(DISCARD)))) setPicked(name);
   };
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (!step) return;
+    const all = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')];
+    const next = all.at((all.indexOf(document.activeElement as HTMLElement) + step) % all.length);
+    next?.focus();
+    next?.click();
+  };
+
+  const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
+  const place = useMemo(() => ({ buttons }), [buttons]);
+  return (
+    <div className="screen" data-print-area>
+      <header className="heading">
+        <div>
+          {title && <h1 data-print-title>{title}</h1>}
+          {line && <p>{line}</p>}
+        </div>
+        <div className="buttons" ref={setButtons} data-no-print />
+      </header>
+      {tabs.length > 0 && (
+        <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
+          {tabs.map(one => (
+            <button
+              key={one.title}
+              type="button"
+              role="tab"
+              aria-selected={one === current}
+              tabIndex={one === current ? 0 : -1}
+              onClick={() => open(one.title)}
+            >
+              {one.title}
+              {'badge' in one && one.badge}
+              {counts && 'source' in one && one.source && <Count of={one.source} />}
+            </button>
+          ))}
+        </div>
+      )}
+      <UnsavedHere.Provider value={unsaved.current}>
+        {Shown && (
+          <Place.Provider value={place}>
+            <Shown key={current?.title} />
+          </Place.Provider>
+        )}
+        <Place.Provider value="inner">
+          {stack.map((Part, at) => (
+            <Part key={at} />
+          ))}
+        </Place.Provider>
+      </UnsavedHere.Provider>
+    </div>
+  );
 }

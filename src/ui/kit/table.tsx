@@ -17,6 +17,8 @@ export interface Column<Row, F = unknown> {
   label?: string;
   /** Another label in CSV and print; false: on the screen only. */
   paper?: string | false;
+  /** The colour of the text, where it says something. */
+  tone?: (row: Row, facts: F) => Tone | undefined;
   width?: number;
   align?: 'right' | 'center';
   sort?: false;
@@ -66,19 +68,21 @@ export function groupRows<Row>(
   return list.sort((a, b) => Number(a.key === blank) - Number(b.key === blank) || a.key.localeCompare(b.key));
 }
 
-export function valueOf<Row, F>(column: Column<Row, F>, row: Row, facts: F): Cell {
+export function cellOf<Row, F>(column: Column<Row, F>, row: Row, facts: F): Cell {
   if (column.value) return column.value(row, facts);
   return column.key ? (row[column.key] as Cell) : undefined;
 }
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 
-function contentOf<Row, F>(column: Column<Row, F>, row: Row, facts: F): ReactNode {
-  if (column.show) return column.show(row, facts);
-  const value = valueOf(column, row, facts);
+export function cellText<Row, F>(column: Column<Row, F>, row: Row, facts: F): string {
+  const value = cellOf(column, row, facts);
   if (column.as) return column.as(value);
   return isNothing(value) ? '—' : String(value);
 }
+
+const contentOf = <Row, F>(column: Column<Row, F>, row: Row, facts: F): ReactNode =>
+  column.show ? column.show(row, facts) : cellText(column, row, facts);
 
 const collator = new Intl.Collator();
 
@@ -123,10 +127,11 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
       {columns.map((column, at) => {
         const content = contentOf(column, row, facts);
         const negative = typeof content === 'string' && column.align === 'right' && /^[-−]/.test(content);
+        const tone = column.tone?.(row, facts);
         return (
           <td
             key={at}
-            className={`${column.align ?? ''} ${negative ? 'negative' : ''}`}
+            className={`${column.align ?? ''} ${negative ? 'negative' : ''} ${tone ? `said-${tone}` : ''}`}
             title={typeof content === 'string' && content.length > 16 ? content : undefined}
           >
             {content}
@@ -155,7 +160,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   const rows = useMemo(() => {
     const column = sorted && columns[sorted.at];
     if (!column) return data;
-    const keyed = data.map(row => ({ row, value: valueOf(column, row, facts) }));
+    const keyed = data.map(row => ({ row, value: cellOf(column, row, facts) }));
     keyed.sort((a, b) => (sorted.down ? compare(b.value, a.value) : compare(a.value, b.value)));
     return keyed.map(one => one.row);
   }, [data, sorted, columns, facts]);
@@ -195,7 +200,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     return columns.map(column => {
       let text = '';
       for (const row of data) {
-        const value = valueOf(column, row, facts);
+        const value = cellOf(column, row, facts);
         if (typeof value === 'string' ? value.length > text.length : typeof value === 'number') {
           const written = column.as ? column.as(value) : String(value);
           if (written.length > text.length) text = written;

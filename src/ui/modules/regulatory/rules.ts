@@ -1,0 +1,42 @@
+import { daysUntil } from '../../../rules/dates.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { band, type Figure, figure, type Tone } from '../../kit/index.ts';
+
+type Permit = Row<'permits'>;
+
+/** Red once a permit has run out, yellow while it has less than 30 days left. */
+export function expiryTone(permit: Permit, today: Date): Tone | undefined {
+  const days = daysUntil(permit.expiry_date, today);
+  return days === null
+    ? undefined
+    : band<Tone | undefined>(
+        days,
+        [
+          [30, undefined],
+          [0, 'yellow'],
+        ],
+        'red',
+      );
+}
+
+/** A permit that is over needs no attention any more. */
+export const permitTint = (permit: Permit, today: Date): Tone | undefined =>
+  permit.status === 'Closed' || permit.status === 'Revoked' ? undefined : expiryTone(permit, today);
+
+const isExpiring = (permit: Permit, today: Date) => permit.status !== 'Expired' && permitTint(permit, today) === 'yellow';
+
+/** "2026-04-09", with the days left when they are few. */
+export function expiryText(permit: Permit, today: Date): string {
+  const { expiry_date: date } = permit;
+  return date && expiryTone(permit, today) === 'yellow' ? `${date} (${daysUntil(date, today)}d)` : date || '—';
+}
+
+export const permitFigures = (permits: readonly Permit[], today: Date): Figure[] => [
+  figure('Total Permits', permits.length),
+  figure('Active', permits.filter(permit => permit.status === 'Active').length, { tone: 'green' }),
+  figure('Expiring / Expired (<30d)', permits.filter(permit => isExpiring(permit, today)).length, {
+    sub: 'Highlighted below',
+    tone: 'red',
+  }),
+  figure('Pending Applications', permits.filter(permit => permit.status === 'Pending').length, { tone: 'yellow' }),
+];

@@ -1,0 +1,58 @@
+import { plural } from '../../../rules/text.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import { act, csvRecords, type Outcome } from '../../kit/index.ts';
+
+export type ImportedVendor = Partial<Row<'vendors'>>;
+
+export interface VendorFile {
+  vendors: ImportedVendor[];
+  errors: { row: number; field: string; message: string }[];
+}
+
+const ALIASES = {
+  name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor'],
+  trades: ['trade', 'trade_type', 'specialty', 'scope'],
+  phone: ['phone', 'telephone', 'tel', 'phone_number'],
+  email: ['email', 'email_address'],
+  address: ['address', 'street'],
+  city: ['city', 'town'],
+  province: ['province', 'state', 'prov'],
+  postal: ['postal_code', 'postal', 'zip', 'zip_code'],
+  wsib_account: ['wsib_account', 'wsib', 'insurance_number'],
+  notes: ['notes', 'comments', 'memo'],
+};
+
+/** The vendors of a CSV file, and the rows that cannot be taken; the header counts as row 1. */
+export function readVendors(text: string): VendorFile {
+  const file: VendorFile = { vendors: [], errors: [] };
+  for (const [at, record] of csvRecords(text, ALIASES).entries()) {
+    if (record['name']) file.vendors.push({ ...record, province: record['province']?.toUpperCase() || 'ON' });
+    else file.errors.push({ row: at + 2, field: 'name', message: 'Company name is required' });
+  }
+  return file;
+}
+
+/** The service takes so many at a time. */
+const BATCH = 5000;
+
+export function importVendors(vendors: readonly ImportedVendor[]): Promise<Outcome<{ inserted: number; skipped: number }>> {
+  const all = async () => {
+    const counts = { inserted: 0, skipped: 0 };
+    for (let from = 0; from < vendors.length; from += BATCH) {
+      const answer = await api.importVendorsBatch(vendors.slice(from, from + BATCH));
+      if (!answer.success) return answer;
+      counts.inserted += answer.data.inserted;
+      counts.skipped += answer.data.skipped;
+    }
+    return { success: true as const, data: counts };
+  };
+  return act(all, {
+    done: ({ inserted, skipped }) => `Imported ${plural(inserted, 'vendor')}${skipped > 0 ? ` (${skipped} skipped — duplicate name)` : ''}`,
+    failed: 'Import failed',
+  });
+}
+
+export const TEMPLATE = `Company Name,Trade,Phone,Email,Address,City,Province,Postal Code,WSIB Account,Notes
+"Lakeshore Forming Ltd.","Concrete & Forming","416-555-0100","office@lakeshoreforming.example","456 Industrial Rd","Mississauga","ON","L5R 2A1","12345678",""
+`;

@@ -1,0 +1,27 @@
+import { parseDateLoose } from '../../../rules/dates.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { type Figure, figure } from '../../kit/index.ts';
+
+type Visit = Row<'site_visitors'>;
+
+export const isOnSite = (visit: Visit): boolean => Boolean(visit.check_in && !visit.check_out);
+
+/** The sign-in is the clock on the wall, the sign-out an instant; a visit that ends before it began has no duration. */
+export function timeOnSite({ check_in: from, check_out: to }: Visit): string {
+  if (!from || !to) return '—';
+  const minutes = Math.floor((new Date(to).getTime() - new Date(from).getTime()) / 60_000);
+  return minutes >= 0 ? `${Math.floor(minutes / 60)}h ${minutes % 60}m` : '—';
+}
+
+/** "Apr 9, 02:05 p.m." */
+export const visitTime = (value: unknown): string =>
+  value
+    ? parseDateLoose(String(value)).toLocaleString('en-CA', { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+    : '—';
+
+export const visitorFigures = (visits: readonly Visit[], today: string): Figure[] => [
+  figure('Today', visits.filter(visit => visit.check_in?.startsWith(today)).length),
+  figure('Currently On Site', visits.filter(isOnSite).length, { tone: 'green' }),
+  figure('Unique Companies', new Set(visits.map(visit => visit.company).filter(Boolean)).size),
+  figure('All-Time Total', visits.length),
+];
