@@ -14,7 +14,7 @@ export function prepareSchema(database: Database.Database): void {
 
 /** A database that lacks nothing is only read. */
 function completeSchema(database: Database.Database): void {
-  if (missingParts(database).length === 0) return;
+  if (additions(database).length === 0) return;
   // Dropping a table that is rebuilt would take the rows that refer to it along.
   const enforced = database.pragma('foreign_keys', { simple: true });
   database.pragma('foreign_keys = OFF');
@@ -22,7 +22,7 @@ function completeSchema(database: Database.Database): void {
     database
       .transaction(() => {
         // Looked up again under the write lock: another computer may be preparing the same file.
-        for (const part of missingParts(database)) add(database, part);
+        for (const addition of additions(database)) add(database, addition);
       })
       .immediate();
   } finally {
@@ -31,37 +31,37 @@ function completeSchema(database: Database.Database): void {
 }
 
 /** The statements that bring the database to the declared schema. */
-function missingParts(database: Database.Database): Part[] {
+function additions(database: Database.Database): Addition[] {
   const { tables, indexes } = storedSchema(database);
-  const parts: Part[] = [];
+  const found: Addition[] = [];
   for (const [name, table] of Object.entries<Table<Columns>>(declaredTables)) {
     const stored = tables.get(name);
     const missing = stored ? Object.keys(table.columns).filter(column => !stored.has(column)) : [];
     const isRebuilt = missing.some(column => !isAddable(table.columns[column]!));
-    if (!stored) parts.push({ sql: createTable(name, table) });
-    else if (isRebuilt) parts.push({ sql: rebuildTable(name, table, stored) });
-    else for (const column of missing) parts.push({ sql: addColumn(name, table, column) });
+    if (!stored) found.push({ sql: createTable(name, table) });
+    else if (isRebuilt) found.push({ sql: rebuildTable(name, table, stored) });
+    else for (const column of missing) found.push({ sql: addColumn(name, table, column) });
 
     for (const index of indexesOf(name, table)) {
-      if (isRebuilt || !indexes.has(index.name)) parts.push({ sql: createIndex(index), mayMeetDuplicates: index.unique });
+      if (isRebuilt || !indexes.has(index.name)) found.push({ sql: createIndex(index), mayMeetDuplicates: index.unique });
     }
   }
-  return parts;
+  return found;
 }
 
-interface Part {
+interface Addition {
   sql: string;
   mayMeetDuplicates?: boolean;
 }
 
-function add(database: Database.Database, part: Part): void {
+function add(database: Database.Database, addition: Addition): void {
   try {
-    database.exec(part.sql);
+    database.exec(addition.sql);
   } catch (error) {
     // Old rows that break a new rule keep nobody from working; the index is tried again at every start.
     const isDuplicate = error instanceof Database.SqliteError && error.code === 'SQLITE_CONSTRAINT_UNIQUE';
-    if (!part.mayMeetDuplicates || !isDuplicate) throw error;
-    console.error(`[migrate] ${part.sql} FAILED: ${error.message}`);
+    if (!addition.mayMeetDuplicates || !isDuplicate) throw error;
+    console.error(`[migrate] ${addition.sql} FAILED: ${error.message}`);
   }
 }
 
