@@ -7,17 +7,36 @@ export interface WindowError {
   [more: string]: unknown;
 }
 
+/** What support needs to know about an installation. */
+export interface Diagnostics {
+  capturedAt: string;
+  version: string;
+  platformVersion: string;
+  runtimeVersion: string;
+  engineVersion: string;
+  platform: string;
+  arch: string;
+  userDataPath: string;
+  dbPath: string;
+  dbSizeBytes: number | null;
+  /** Null where a table could not be counted. */
+  counts: Record<string, number | null>;
+  /** The last 100 lines of the error log. */
+  logTail: string;
+  logPath: string;
+}
+
 /** The application itself, its windows and its error log. */
 export const windows = {
   getVersion: open<() => string>({ channel: 'app:get-version' }),
   getDbPath: read<() => string>({ channel: 'app:get-db-path' }),
-  getDiagnostics: open<() => unknown>({ channel: 'app:get-diagnostics' }),
+  getDiagnostics: open<() => Diagnostics>({ channel: 'app:get-diagnostics' }),
   getErrorLog: open<() => string>({ channel: 'app:error-log' }),
   clearErrorLog: read<() => unknown>({ channel: 'app:clear-error-log' }),
   logRendererError: open.bare<(error: WindowError) => { ok: true }>({ channel: 'log:renderer-error' }),
   openExternal: open<(address: string) => { ok: true }>({ channel: 'app:open-external' }),
   navigateTo: read<(module: string) => { ok: true } | { ok: false; error: string }>({ channel: 'app:navigate-to' }),
-  openTakeoffWindow: read.bare<(window?: { title?: string }) => { success: true }>({ channel: 'takeoff:open-window', later: true }),
+  openTakeoffWindow: read.bare<(window?: { title?: string }) => { success: true }>({ channel: 'takeoff:open-window' }),
 
   minimizeWindow: open.bare<() => void>({ channel: 'window:minimize' }),
   maximizeWindow: open.bare<() => void>({ channel: 'window:maximize' }),

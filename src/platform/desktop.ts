@@ -33,9 +33,14 @@ export interface MessageBox {
 
 export interface PdfOptions {
   landscape?: boolean;
-  /** "Letter", "Legal", "A4", "Tabloid". */
+  /** "Letter", "Legal", "A4", "Tabloid" in any case; anything else is Letter. */
   pageSize?: string;
+  /** A size that the page declares for itself wins. */
+  preferPageSize?: boolean;
+  /** In inches; 0.4 each where not given. */
   margins?: { top: number; bottom: number; left: number; right: number };
+  /** Milliseconds in which late pictures and charts settle. */
+  settle?: number;
 }
 
 export interface Folders {
@@ -44,9 +49,37 @@ export interface Folders {
   downloads: string;
   desktop: string;
   home: string;
+  /** Pictures, videos and music, which may lie outside the home folder. */
+  media?: string[];
   temp: string;
   /** Texts, pictures and pages that ship with the program. */
   resources: string;
+}
+
+/** Where a window lay when it was last neither maximised nor minimised, and whether it is maximised now. */
+export interface Geometry {
+  bounds: Bounds;
+  maximized: boolean;
+}
+
+export interface WindowEvents {
+  loaded?(): void;
+  /** Somebody tried to close the window while it is guarded: it stayed. */
+  closeRefused?(): void;
+  closed?(last: Geometry): void;
+  crashed?(reason: string, exitCode: number): void;
+  maximized?(on: boolean): void;
+  /** The page wanted to lead elsewhere, or to open a window of its own; neither happened. */
+  address?(address: string, where: 'here' | 'new window'): void;
+}
+
+export interface WindowPage {
+  /** With what follows the host in an address: "/?popout=1". */
+  path: string;
+  /** A size without a place is centred on the main screen. */
+  bounds?: Partial<Bounds>;
+  maximized?: boolean;
+  events?: WindowEvents;
 }
 
 export interface DesktopWindow {
@@ -57,6 +90,8 @@ export interface DesktopWindow {
   isMaximized(): Promise<boolean>;
   bounds(): Promise<Bounds>;
   focus(): Promise<void>;
+  /** While on, the window's own close button refuses and tells so. */
+  guardClose(on: boolean): Promise<void>;
   /** Closes without asking. */
   close(): Promise<void>;
   /** Sends a notice to the window's page. */
@@ -71,7 +106,14 @@ export interface Desktop {
   choosePathToSave(choosing: Choosing, over?: DesktopWindow): Promise<string | null>;
   /** Answers the index of the pressed button. */
   ask(box: MessageBox, over?: DesktopWindow): Promise<number>;
-  openWindow(page: { path: string; title?: string; bounds?: Partial<Bounds> }): Promise<DesktopWindow>;
+  openWindow(page: WindowPage): Promise<DesktopWindow>;
+  /**
+   * Shows a finished document, apart from everything of ours, in a window that stays until the user closes it.
+   * Done when it has loaded. With `print`, the print dialog opens over it soon after.
+   */
+  showDocument(document: { html: string; bounds?: Partial<Bounds>; print?: boolean }): Promise<void>;
+  /** The page of a window as it is on paper. */
+  pagePdf(window: DesktopWindow, options?: PdfOptions): Promise<Uint8Array>;
   windows(): DesktopWindow[];
   mainWindow(): DesktopWindow | undefined;
   /** Opens with the program that the system uses for it; answers an empty text, or why it could not. */
@@ -86,6 +128,8 @@ export interface Desktop {
     /** Throws when the text was wrapped on another computer or by another user. */
     unwrap(wrapped: string): string;
   };
+  /** The program whose windows these are, with its version. */
+  engine(): Promise<string>;
   restart(): Promise<void>;
   quit(): Promise<void>;
 }

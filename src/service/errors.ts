@@ -37,6 +37,9 @@ export function logErrorLocally(label: string, error: unknown): void {
   }
 }
 
+/** To the maker, where the user has agreed to that. */
+export const reportFailure = (error: unknown): void => reporter?.(error);
+
 export function recordFailure(label: string, error: unknown): void {
   console.error(`[${label}]`, error);
   if (reporter) reporter(error);

@@ -78,6 +78,7 @@ export async function startService(options: { userData?: string; signedIn?: bool
     isMaximized: async () => false,
     bounds: async () => ({ x: 0, y: 0, width: 1280, height: 800 }),
     focus: async () => {},
+    guardClose: async () => {},
     close: async () => {},
     notify: (name, payload) => void window.notices.push({ name, payload }),
   };
@@ -104,12 +105,15 @@ export async function startService(options: { userData?: string; signedIn?: bool
     openPath: open,
     showInFolder: async path => void (await open(path)),
     openAddress: async address => void (await open(address)),
+    showDocument: async ({ html }) => void (await open(html)),
+    pagePdf: async () => Buffer.from('%PDF-1.4\n'),
     pdf: async html => Buffer.from(`%PDF-1.4\n${html.length}`),
     protect: {
       available: () => true,
       wrap: secret => `enc:v1:${Buffer.from(secret).toString('base64')}`,
       unwrap: wrapped => Buffer.from(wrapped.slice('enc:v1:'.length), 'base64').toString(),
     },
+    engine: async () => 'none',
     restart: async () => {},
     quit: async () => {},
   };

@@ -1,0 +1,57 @@
+import type { windows } from '../contract/windows.ts';
+import type { Handlers } from '../contract/operation.ts';
+import type { DesktopWindow } from '../platform/desktop.ts';
+import { caller } from '../service/caller.ts';
+import { desktop } from '../service/desktop.ts';
+import type { HandlerTable } from '../service/dispatcher.ts';
+import { clearErrorLog, databasePath, diagnostics, errorLogEnd, logWindowError, version } from './diagnostics.ts';
+import { openExternal } from './links.ts';
+import { guarded, requestClose, setUnsaved } from './main-window.ts';
+
+const main = () => desktop().mainWindow();
+const own = () => caller().window;
+const toggleMaximized = async (window: DesktopWindow) => ((await window.isMaximized()) ? window.restore() : window.maximize());
+
+const application: Handlers<typeof windows> = {
+  getVersion: version,
+  getDbPath: databasePath,
+  getDiagnostics: diagnostics,
+  getErrorLog: errorLogEnd,
+  clearErrorLog,
+  logRendererError: logWindowError,
+  openExternal: address => openExternal(desktop(), address),
+  async navigateTo(module) {
+    if (typeof module !== 'string' || !module) return { ok: false, error: 'moduleId required' };
+    const window = main();
+    if (!window) return { ok: false, error: 'main window unavailable' };
+    await window.focus().catch(() => {});
+    window.notify('app:navigate', module);
+    return { ok: true };
+  },
+  openTakeoffWindow({ title = 'Takeoff' } = {}) {
+    let opened: DesktopWindow | undefined;
+    const path = `/?popout=1&title=${encodeURIComponent(`${title} — Takeoff`)}`;
+    const events = guarded(desktop(), () => opened!);
+    void desktop()
+      .openWindow({ path, bounds: { width: 1300, height: 860 }, events })
+      .then(window => {
+        opened = window;
+      });
+    return { success: true };
+  },
+
+  minimizeWindow: () => main()?.minimize(),
+  maximizeWindow: async () => void (main() && (await toggleMaximized(main()!))),
+  // Answers at once: a question about unsaved work may stay open for long.
+  closeWindow: () => void (main() && requestClose(desktop(), main()!)),
+  isMaximized: () => main()?.isMaximized() ?? false,
+  selfMinimize: () => own()?.minimize(),
+  selfMaximize: async () => void (own() && (await toggleMaximized(own()!))),
+  selfClose: () => void (own() && requestClose(desktop(), own()!)),
+  /** The browser keeps no window above others. */
+  selfToggleAlwaysOnTop: () => false,
+  setUnsavedChanges: async unsaved => void (own() && (await setUnsaved(own()!, Boolean(unsaved)))),
+};
+
+/** Operations that the program itself answers, beside those of the service. */
+export const hostHandlers: HandlerTable[] = [application];

@@ -1,0 +1,23 @@
+import type { OwnDesktop } from '../platform/start.ts';
+
+const OPEN = '--open-project=';
+
+/** What a start asks the window to show first: a notice and what it carries. */
+export function launchRequest(given: unknown): [notice: string, payload: number | string] | undefined {
+  const texts = Array.isArray(given) ? given.filter(text => typeof text === 'string') : [];
+  const open = texts.find(text => text.startsWith(OPEN));
+  if (open !== undefined) {
+    const id = Number(open.slice(OPEN.length));
+    return Number.isFinite(id) && id > 0 ? ['app:open-project', id] : undefined;
+  }
+  return texts.includes('--new-project') ? ['app:navigate', 'project-setup'] : undefined;
+}
+
+/** Another start of the program was handed over to this one: its window comes forward and shows what was asked for. */
+export async function takeSecondStart(desktop: OwnDesktop, given: unknown): Promise<void> {
+  const main = desktop.mainWindow();
+  if (!main) return;
+  await main.focus();
+  const request = launchRequest(given);
+  if (request) main.notify(...request);
+}

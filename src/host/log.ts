@@ -1,0 +1,59 @@
+import { appendFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { format } from 'node:util';
+
+const LARGEST = 5_242_880;
+const ARCHIVES = 4;
+const LEVELS = ['debug', 'info', 'warn', 'error'] as const;
+type Level = (typeof LEVELS)[number];
+
+/**
+ * Sends everything that the program prints to `main.log` in this folder too. On the screen, a program in use shows only
+ * warnings and errors.
+ */
+export function keepLog(folder: string): void {
+  const file = join(folder, 'main.log');
+  let size = 0;
+  try {
+    mkdirSync(folder, { recursive: true });
+    size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+    appendFileSync(file, '');
+  } catch {
+    return;
+  }
+
+  const write = (level: Level, text: string) => {
+    const line = `[${new Date().toISOString()}] [${level}] ${text}\n`;
+    try {
+      if (size > LARGEST) {
+        archive(folder, file);
+        size = 0;
+      }
+      appendFileSync(file, line);
+      size += Buffer.byteLength(line);
+    } catch {
+      // A full disk must not stop the program.
+    }
+  };
+
+  const lowest = LEVELS.indexOf(process.env.NODE_ENV === 'production' ? 'warn' : 'debug');
+  const take = (method: 'log' | Level, level: Level) => {
+    const print = console[method].bind(console);
+    console[method] = (...given: unknown[]) => {
+      if (level !== 'debug') write(level, format(...given));
+      if (LEVELS.indexOf(level) >= lowest) print(...given);
+    };
+  };
+  take('log', 'info');
+  for (const level of LEVELS) take(level, level);
+}
+
+function archive(folder: string, file: string): void {
+  try {
+    renameSync(file, join(folder, `main-${new Date().toISOString().replace(/[:.]/g, '-')}.log`));
+    const archives = readdirSync(folder).filter(name => name.startsWith('main-') && name.endsWith('.log'));
+    for (const name of archives.sort().reverse().slice(ARCHIVES)) rmSync(join(folder, name), { force: true });
+  } catch {
+    // The log goes on in the file that there is.
+  }
+}

@@ -1,0 +1,17 @@
+import { recordFailure } from '../service/errors.ts';
+
+/** What escapes every operation is recorded like what fails inside one; the program goes on. */
+export function catchProcessErrors(): void {
+  process.on('unhandledRejection', reason => {
+    const error = reason instanceof Error ? reason : new Error(String(reason));
+    recordFailure('UnhandledRejection', error);
+  });
+  process.on('uncaughtException', error => {
+    if ((error as NodeJS.ErrnoException).code !== 'EPIPE') recordFailure('UncaughtException', error);
+  });
+  for (const stream of [process.stdout, process.stderr]) {
+    stream.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code !== 'EPIPE') throw error;
+    });
+  }
+}

@@ -1,0 +1,34 @@
+import { openLine } from '../../platform/page-line.ts';
+import type { BootPhase } from '../boot.ts';
+
+/** This long without a word from the program, and the page says so. */
+const STALL_MS = 30_000;
+
+let lastPhaseAt = performance.now();
+let lastPhaseLabel = 'Starting up';
+
+function heard({ label }: BootPhase): void {
+  lastPhaseAt = performance.now();
+  lastPhaseLabel = label;
+  document.body.classList.remove('is-stalled');
+}
+
+function watch(): void {
+  const silence = performance.now() - lastPhaseAt;
+  if (silence > STALL_MS && !document.body.classList.contains('is-stalled')) {
+    document.getElementById('detail')!.textContent =
+      `Stuck at "${lastPhaseLabel}" for ${Math.round(silence / 1000)}s. Your data is safe in %APPDATA%/harbrook-suite. ` +
+      'Open the log folder to inspect main.log or share it with support.';
+    document.body.classList.add('is-stalled');
+  }
+  requestAnimationFrame(watch);
+}
+watch();
+
+const line = openLine();
+line.on('boot:phase', heard);
+line.call<BootPhase[]>('splash.phases').then(
+  phases => phases.forEach(heard),
+  () => {},
+);
+document.getElementById('log')!.addEventListener('click', () => void line.call('splash.openLogFolder').catch(() => {}));

@@ -1,0 +1,32 @@
+import type { MessageBox } from '../desktop.ts';
+import type { Choice } from '../dialogs.ts';
+import { openLine } from '../page-line.ts';
+import { showChooser } from './chooser.ts';
+import { button, make } from './elements.ts';
+
+/** The plain form of message boxes and choosers, for when no screen of the application is there to draw them. */
+const line = openLine();
+
+function showBox({ id, ...box }: MessageBox & { id: number }): void {
+  const { buttons = ['OK'], defaultButton = 0, cancelButton = 0 } = box;
+  const answer = (pressed: number) => void line.call('desktop:answer', id, pressed);
+  document.title = box.title;
+  const drawn = buttons.map((text, index) => button(text, () => answer(index), index === defaultButton ? 'main' : ''));
+  document.body.replaceChildren(
+    make(
+      'main',
+      { className: `box ${box.kind ?? 'info'}` },
+      make('h1', {}, box.message),
+      make('p', { className: 'detail' }, box.detail ?? ''),
+      make('footer', {}, ...drawn),
+    ),
+  );
+  drawn[defaultButton]?.focus();
+  onkeydown = event => {
+    if (event.key === 'Escape') answer(cancelButton);
+  };
+}
+
+line.on('desktop:ask', showBox);
+line.on('desktop:choose', (choice: Choice & { id: number }) => showChooser(line, choice));
+void line.call('desktop:draws');

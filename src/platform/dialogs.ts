@@ -1,0 +1,222 @@
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { basename, dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
+import type { Choosing, DesktopWindow, Folders, MessageBox } from './desktop.ts';
+
+/** A chooser as its drawing needs it. */
+export interface Choice extends Choosing {
+  kind: 'files' | 'folder' | 'save';
+  several?: boolean;
+}
+
+export interface FolderEntry {
+  name: string;
+  path: string;
+  folder: boolean;
+  size?: number;
+  /** Milliseconds since 1970. */
+  changed?: number;
+}
+
+export interface FolderView {
+  path: string;
+  parent: string | null;
+  /** What the user may go to directly, with the names they know them by. */
+  places: { name: string; path: string }[];
+  entries: FolderEntry[];
+  /** The file name to start with, when something is saved. */
+  proposed?: string;
+}
+
+type Question = { box: MessageBox } | { choice: Choice };
+interface Asked {
+  question: Question;
+  window?: string;
+  answer(given: unknown): void;
+}
+
+export interface DialogOptions {
+  folders: Folders;
+  notify(window: string, notice: string, payload: unknown): void;
+  /** Opens a small window of its own for a question that no other page draws. */
+  openPlain(size: { width: number; height: number }): Promise<DesktopWindow>;
+}
+
+const BOX_SIZE = { width: 480, height: 300 };
+const CHOOSER_SIZE = { width: 880, height: 620 };
+
+/**
+ * Message boxes and choosers are drawn by a page: that of the window they belong to, when it said that it draws them,
+ * else a plain one of ours. The page names what the user chose; folders are read here, and only while a chooser is open.
+ */
+export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
+  const drawing = new Set<string>();
+  const open = new Map<number, Asked>();
+  let count = 0;
+  let lastFolder = folders.documents;
+
+  const push = (id: number, { question, window }: Asked) => {
+    if (!window) return;
+    if ('box' in question) notify(window, 'desktop:ask', { id, ...question.box });
+    else notify(window, 'desktop:choose', { id, ...question.choice });
+  };
+
+  function put<T>(question: Question, over: DesktopWindow | undefined): Promise<T> {
+    return new Promise((resolve, reject) => {
+      const id = ++count;
+      let plain: DesktopWindow | undefined;
+      const asked: Asked = {
+        question,
+        answer(given) {
+          open.delete(id);
+          resolve(given as T);
+          void plain?.close();
+        },
+      };
+      open.set(id, asked);
+      if (over && drawing.has(over.id)) {
+        asked.window = over.id;
+        push(id, asked);
+        return;
+      }
+      openPlain('box' in question ? BOX_SIZE : CHOOSER_SIZE).then(window => {
+        plain = window;
+        asked.window = window.id;
+        if (drawing.has(window.id)) push(id, asked);
+      }, reject);
+    });
+  }
+
+  const choiceOf = (id: unknown): Choice => {
+    const question = open.get(id as number)?.question;
+    if (!question || 'box' in question) throw new Error('This chooser is no longer open');
+    return question.choice;
+  };
+
+  /** A file that is saved gets the ending of its kind, unless the user typed one. */
+  const completed = ({ kind, filters }: Choice, path: string) => {
+    const ending = filters?.[0]?.extensions.find(one => one !== '*');
+    return kind === 'save' && ending && !extname(path) ? `${path}.${ending}` : path;
+  };
+
+  async function view(id: unknown, wanted?: unknown): Promise<FolderView> {
+    const choice = choiceOf(id);
+    let path = lastFolder;
+    let proposed: string | undefined;
+    if (typeof wanted === 'string') path = resolve(lastFolder, wanted);
+    else if (choice.startPath) {
+      path = resolve(lastFolder, choice.startPath);
+      if (!(await stat(path).catch(() => undefined))?.isDirectory()) {
+        proposed = basename(path);
+        path = dirname(path);
+      }
+    }
+    if (typeof wanted !== 'string') while (!(await stat(path).catch(() => undefined))?.isDirectory()) path = dirname(path);
+    lastFolder = path;
+    return {
+      path,
+      parent: dirname(path) === path ? null : dirname(path),
+      places: await places(folders),
+      entries: await entriesOf(path, choice),
+      proposed,
+    };
+  }
+
+  const calls: Record<string, (window: string, ...given: unknown[]) => unknown> = {
+    /** The page draws questions from now on, those included that already wait for it. */
+    'desktop:draws': window => {
+      drawing.add(window);
+      for (const [id, asked] of open) if (asked.window === window) push(id, asked);
+      return true;
+    },
+    'desktop:answer': (_window, id, given) => {
+      const asked = open.get(id as number);
+      if (!asked) return false;
+      if ('box' in asked.question) {
+        const { buttons = ['OK'], cancelButton = 0 } = asked.question.box;
+        asked.answer(typeof given === 'number' && given in buttons ? given : cancelButton);
+        return true;
+      }
+      const { choice } = asked.question;
+      const paths = (Array.isArray(given) ? given : [given]).filter(path => typeof path === 'string' && isAbsolute(path));
+      if (paths.length > 0) lastFolder = choice.kind === 'folder' ? paths[0] : dirname(paths[0]);
+      asked.answer(paths.map(path => completed(choice, path)));
+      return true;
+    },
+    'desktop:folder': (_window, id, path) => view(id, path),
+    'desktop:new-folder': async (_window, id, parent, name) => {
+      choiceOf(id);
+      const text = String(name).trim();
+      if (!text || /[\\/\0]/.test(text) || text === '.' || text === '..') throw new Error('This name cannot be given to a folder');
+      const path = join(String(parent), text);
+      await mkdir(path);
+      return path;
+    },
+    /** What a typed name stands for, and whether something is there already. */
+    'desktop:look': async (_window, id, folder, name) => {
+      const path = completed(choiceOf(id), resolve(String(folder), String(name)));
+      const found = await stat(path).catch(() => undefined);
+      return { path, is: found ? (found.isDirectory() ? 'folder' : 'file') : 'nothing' };
+    },
+  };
+
+  return {
+    ask: (box: MessageBox, over?: DesktopWindow) => put<number>({ box }, over),
+    choose: (choice: Choice, over?: DesktopWindow) => put<string[]>({ choice }, over),
+    answers: (method: string) => method in calls,
+    async call(window: string, method: string, given: unknown[]): Promise<string> {
+      return JSON.stringify((await calls[method]!(window, ...given)) ?? null);
+    },
+    /** The window's page is gone, or is another one now. */
+    gone: (window: string) => void drawing.delete(window),
+    /** The window has closed: what it was asked is answered as if the user had closed the question. */
+    closed(window: string): void {
+      drawing.delete(window);
+      for (const asked of [...open.values()]) {
+        if (asked.window === window) asked.answer('box' in asked.question ? (asked.question.box.cancelButton ?? 0) : []);
+      }
+    },
+  };
+}
+
+async function entriesOf(folder: string, { kind, filters }: Choice): Promise<FolderEntry[]> {
+  const endings = filters?.flatMap(filter => filter.extensions.map(one => one.toLowerCase())) ?? [];
+  const shows = (name: string) => endings.length === 0 || endings.includes('*') || endings.includes(extname(name).slice(1).toLowerCase());
+  const found = await Promise.all(
+    (await readdir(folder)).map(async (name): Promise<FolderEntry | undefined> => {
+      if (name.startsWith('.')) return undefined;
+      const path = join(folder, name);
+      const about = await stat(path).catch(() => undefined);
+      if (!about) return undefined;
+      if (about.isDirectory()) return { name, path, folder: true };
+      return kind !== 'folder' && shows(name) ? { name, path, folder: false, size: about.size, changed: about.mtimeMs } : undefined;
+    }),
+  );
+  const order = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  return found.filter(entry => entry !== undefined).sort((a, b) => Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name));
+}
+
+async function places(folders: Folders): Promise<{ name: string; path: string }[]> {
+  const known = [
+    { name: 'Documents', path: folders.documents },
+    { name: 'Desktop', path: folders.desktop },
+    { name: 'Downloads', path: folders.downloads },
+    { name: 'Home', path: folders.home },
+  ];
+  const under = async (folder: string) => (await readdir(folder).catch(() => [])).map(name => ({ name, path: join(folder, name) }));
+  const disks =
+    process.platform === 'win32'
+      ? [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map(letter => ({ name: `${letter}:`, path: `${letter}:\\` }))
+      : process.platform === 'darwin'
+        ? await under('/Volumes')
+        : [{ name: 'Computer', path: parse(folders.home).root }, ...(await under(join('/media', basename(folders.home))))];
+  const all = [...known, ...disks];
+  const there = await Promise.all(
+    all.map(({ path }) =>
+      stat(path).then(
+        () => true,
+        () => false,
+      ),
+    ),
+  );
+  return all.filter((_place, index) => there[index]);
+}

@@ -1,0 +1,67 @@
+/** What a page tells the program through the one function that it finds in its window. */
+export type PageWord = ['bounds'] | ['leaving', number, number, number, number] | ['address', string, 'here' | 'new window'];
+
+/**
+ * Runs in every page before its own scripts. It keeps the browser's own manners out of the application's windows: they
+ * lead to no other page, open no window by themselves and have no browser shortcuts.
+ */
+export function guardPage(locked: boolean): void {
+  const name = 'tellDesktop';
+  const page = window as unknown as Record<string, (text: string) => void>;
+  const send = page[name]!;
+  delete page[name];
+  const tell = (...word: PageWord) => send(JSON.stringify(word));
+
+  addEventListener('resize', () => tell('bounds'));
+  addEventListener('pagehide', () => tell('leaving', screenX, screenY, outerWidth, outerHeight));
+
+  const isHere = (address: string) => {
+    const to = new URL(address, location.href);
+    return to.origin === location.origin && to.pathname === location.pathname;
+  };
+  const navigation = (window as unknown as { navigation?: EventTarget }).navigation;
+  navigation?.addEventListener('navigate', event => {
+    const { url } = (event as unknown as { destination: { url: string } }).destination;
+    if (isHere(url) || !event.cancelable || (event as unknown as { downloadRequest: string | null }).downloadRequest !== null) return;
+    event.preventDefault();
+    tell('address', url, 'here');
+  });
+  window.open = address => {
+    tell('address', String(address ?? ''), 'new window');
+    return null;
+  };
+  addEventListener('click', event => {
+    const link = (event.target as Element | null)?.closest?.('a[href]') as HTMLAnchorElement | null;
+    if (!link || event.defaultPrevented || link.hasAttribute('download')) return;
+    const otherWindow = (link.target && link.target !== '_self') || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!otherWindow) return;
+    event.preventDefault();
+    tell('address', link.href, 'new window');
+  });
+
+  // A file dropped beside a field would take the place of the page.
+  for (const kind of ['dragover', 'drop']) {
+    addEventListener(kind, event => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      const carried = (event as DragEvent).dataTransfer;
+      if (carried) carried.dropEffect = 'none';
+    });
+  }
+
+  const withControl = ['d', 'h', 'j', 'n', 'o', 'r', 's', 't', 'u'];
+  const withShift = ['c', 'i', 'j'];
+  addEventListener(
+    'keydown',
+    event => {
+      const key = event.key.toLowerCase();
+      const control = event.ctrlKey || event.metaKey;
+      const tools = key === 'f12' || (control && event.shiftKey && withShift.includes(key));
+      if (locked && tools) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else if (key === 'f5' || (control && !event.altKey && !tools && withControl.includes(key))) event.preventDefault();
+    },
+    true,
+  );
+}

@@ -1,0 +1,227 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { basename, extname, join, normalize, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+/** Something served under an address: a file's path, or bytes that exist only in memory. */
+export type Served = { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string> };
+
+export interface PageServerOptions {
+  /** The name under which pages know the server, whatever its port. */
+  host: string;
+  /** Pages and their files: the folder behind each beginning of a path, the most particular first. */
+  folders: [path: string, folder: string][];
+  /** Anything else that has an address, such as drawing tiles. */
+  serve?(address: URL): Served | undefined | Promise<Served | undefined>;
+  /** A picture file for title bars. */
+  icon: string;
+  /** Sent with every answer: content policy and the like. */
+  headers: Record<string, string>;
+  /** Files that a user drops on a page are put here. */
+  dropped: string;
+  /** Answers the JSON text of the answer. */
+  onCall(window: string, method: string, given: unknown[]): string | Promise<string>;
+  /** The window's page went away, or lost its line. */
+  onDisconnected(window: string): void;
+}
+
+export interface PageServer {
+  port: number;
+  origin: string;
+  /** Whoever shows this cookie is one of our windows. */
+  cookie: { name: string; value: string };
+  /** A page that has no line yet gets its notices when it has. */
+  notify(window: string, notice: string, payload?: unknown): void;
+  forget(window: string): void;
+  close(): Promise<void>;
+}
+
+/** What a page may send in one piece, and what is read at all to be able to refuse it by name. */
+export const LARGEST_MESSAGE = 64 * 1024 * 1024;
+const LARGEST_READ = 4 * LARGEST_MESSAGE;
+
+const KEPT_NOTICES = 50;
+
+/** The page that a window shows for the moment until it may ask for its own: it holds nothing, so it needs no cookie. */
+export const OPENING_PAGE = '/opening';
+const OPENING = '<!doctype html><meta charset="utf-8"><title>Tessaline</title><style>html{background:#0f2542}</style>';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.ico': 'image/x-icon',
+  '.pdf': 'application/pdf',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+};
+
+/** Byte arrays stand in JSON as `{"$bytes": "<base64>"}`. */
+const withBytes = (_key: string, value: unknown) => {
+  const text = (value as { $bytes?: unknown } | null)?.$bytes;
+  return typeof text === 'string' ? new Uint8Array(Buffer.from(text, 'base64')) : value;
+};
+
+/**
+ * Serves the pages and answers their calls, on this computer only and to our own windows only: others know neither the
+ * cookie nor, as pages of another site, can they send our origin.
+ */
+export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
+  const origin = `http://${options.host}`;
+  const cookie = { name: 'tessaline', value: randomBytes(32).toString('hex') };
+  const sockets = new Map<string, Set<WebSocket>>();
+  const unsent = new Map<string, string[]>();
+  await rm(options.dropped, { recursive: true, force: true }).catch(() => {});
+
+  const carriesCookie = (request: IncomingMessage) => {
+    const given = Buffer.from(new RegExp(`(?:^|; )${cookie.name}=([0-9a-f]+)`).exec(request.headers.cookie ?? '')?.[1] ?? '');
+    const wanted = Buffer.from(cookie.value);
+    return given.length === wanted.length && timingSafeEqual(given, wanted);
+  };
+  const isOurs = (request: IncomingMessage) =>
+    request.headers.host === options.host &&
+    (request.headers.origin === undefined || request.headers.origin === origin) &&
+    carriesCookie(request);
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const send = (status: number, type: string, body: Uint8Array | string, headers: Record<string, string> = {}) => {
+      response.writeHead(status, { ...options.headers, 'Cache-Control': 'no-store', 'Content-Type': type, ...headers });
+      response.end(body);
+    };
+    const address = new URL(request.url ?? '/', origin);
+    if (address.pathname === OPENING_PAGE && request.headers.host === options.host) {
+      return send(200, TYPES['.html']!, OPENING, { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'" });
+    }
+    if (!isOurs(request)) return send(403, 'text/plain', 'Not allowed');
+    if (request.method === 'POST' && address.pathname === '/upload') {
+      return send(200, TYPES['.json']!, JSON.stringify({ path: await takeDropped(request, address) }));
+    }
+    if (request.method !== 'GET') return send(405, 'text/plain', 'Not allowed');
+    const served =
+      address.pathname === '/favicon.ico' ? { file: options.icon } : ((await options.serve?.(address)) ?? pageFile(address.pathname));
+    if (served && !('file' in served)) return send(200, served.type, served.bytes, served.headers);
+    const size = served && (await stat(served.file).catch(() => undefined));
+    if (!served || !size?.isFile()) return send(404, 'text/plain', 'Not found');
+    response.writeHead(200, {
+      ...options.headers,
+      'Content-Type': TYPES[extname(served.file).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Length': size.size,
+      // Built files carry a mark of their content in their name.
+      'Cache-Control': address.pathname.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
+    });
+    await pipeline(createReadStream(served.file), response);
+  }
+
+  function pageFile(path: string): Served | undefined {
+    const found = options.folders.find(([start]) => path.startsWith(start));
+    if (!found) return undefined;
+    const [start, folder] = found;
+    const inside = normalize(decodeURIComponent(path.slice(start.length)) || 'index.html');
+    const file = join(folder, inside);
+    return file.startsWith(folder + sep) ? { file } : undefined;
+  }
+
+  async function takeDropped(request: IncomingMessage, address: URL): Promise<string> {
+    const name = basename((address.searchParams.get('name') ?? '').replaceAll('\\', '/')).replace(/[\0-\x1f<>:"|?*]/g, '_');
+    const folder = join(options.dropped, randomBytes(6).toString('hex'));
+    await mkdir(folder, { recursive: true });
+    const file = join(folder, name === '' || name === '.' || name === '..' ? 'file' : name);
+    try {
+      await pipeline(request, createWriteStream(file, { flags: 'wx', mode: 0o600 }));
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+    return file;
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(error => {
+      if (!request.destroyed) console.warn('[pages]', request.url, error);
+      if (!response.headersSent) response.writeHead(error instanceof URIError ? 400 : 500, { 'Content-Type': 'text/plain' });
+      response.end();
+    });
+  });
+  const line = new WebSocketServer({ noServer: true, maxPayload: LARGEST_READ, perMessageDeflate: false });
+  server.on('upgrade', (request, socket, head) => {
+    const address = new URL(request.url ?? '/', origin);
+    if (!isOurs(request) || request.headers.origin !== origin || address.pathname !== '/socket') {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    line.handleUpgrade(request, socket, head, opened => connected(opened, address.searchParams.get('window') ?? ''));
+  });
+
+  function connected(socket: WebSocket, window: string): void {
+    const lines = sockets.get(window) ?? new Set();
+    sockets.set(window, lines.add(socket));
+    for (const text of unsent.get(window) ?? []) socket.send(text);
+    unsent.delete(window);
+    socket.on('close', () => {
+      lines.delete(socket);
+      if (lines.size > 0) return;
+      sockets.delete(window);
+      options.onDisconnected(window);
+    });
+    socket.on('error', error => console.warn('[pages]', error.message));
+    socket.on('message', data => void take(socket, window, data as Buffer));
+  }
+
+  async function take(socket: WebSocket, window: string, data: Buffer): Promise<void> {
+    const refuse = (text: string) => {
+      const number = /^\s*\[\s*(\d+)/.exec(data.toString('latin1', 0, 40))?.[1];
+      console.warn('[pages] refused:', text);
+      socket.send(`[${number ?? -1},null,${JSON.stringify(text)}]`);
+    };
+    if (data.length > LARGEST_MESSAGE) {
+      return refuse(`This is too large to send in one piece (${Math.round(data.length / 1048576)} MB of at most 64 MB)`);
+    }
+    let call: unknown;
+    try {
+      const text = data.toString('utf8');
+      call = JSON.parse(text, text.includes('"$bytes"') ? withBytes : undefined);
+    } catch {
+      return refuse('The request could not be read');
+    }
+    const [number, method, given = []] = Array.isArray(call) ? (call as [unknown, unknown, unknown]) : [];
+    if (typeof number !== 'number' || typeof method !== 'string' || !Array.isArray(given)) return refuse('The request has no known form');
+    try {
+      const answered = options.onCall(window, method, given);
+      socket.send(`[${number},${typeof answered === 'string' ? answered : await answered}]`);
+    } catch (error) {
+      refuse(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  return {
+    port: (server.address() as AddressInfo).port,
+    origin,
+    cookie,
+    notify(window, notice, payload) {
+      const text = `[0,${JSON.stringify(notice)}${payload === undefined ? '' : `,${JSON.stringify(payload)}`}]`;
+      const lines = sockets.get(window);
+      if (lines) for (const socket of lines) socket.send(text);
+      else unsent.set(window, [...(unsent.get(window) ?? []), text].slice(-KEPT_NOTICES));
+    },
+    forget: window => void unsent.delete(window),
+    async close() {
+      for (const socket of line.clients) socket.terminate();
+      server.closeAllConnections();
+      await new Promise(resolve => server.close(resolve));
+      await rm(options.dropped, { recursive: true, force: true }).catch(() => {});
+    },
+  };
+}

@@ -1,0 +1,87 @@
+import { type Browser, startBrowser } from './browser.ts';
+import type { PdfOptions } from './desktop.ts';
+
+/** Width and height in inches, upright. */
+const PAPER: Record<string, [number, number]> = { letter: [8.5, 11], legal: [8.5, 14], a4: [8.27, 11.69], tabloid: [11, 17] };
+const MARGIN = 0.4;
+/** The browser that prints ends by itself after this long without work. */
+const IDLE = 5 * 60_000;
+
+export function printParameters({ landscape, pageSize, margins, preferPageSize }: PdfOptions): object {
+  const [paperWidth, paperHeight] = PAPER[pageSize?.toLowerCase() ?? ''] ?? PAPER.letter!;
+  const { top = MARGIN, bottom = MARGIN, left = MARGIN, right = MARGIN } = margins ?? {};
+  return {
+    landscape: landscape === true,
+    printBackground: true,
+    paperWidth,
+    paperHeight,
+    marginTop: top,
+    marginBottom: bottom,
+    marginLeft: left,
+    marginRight: right,
+    preferCSSPageSize: preferPageSize === true,
+  };
+}
+
+/** Turns documents into PDF in a browser without windows, started for the first and kept for the next. */
+export function keepPdfPrinter(executable: string, profile: string) {
+  let browser: Browser | undefined;
+  let idle: NodeJS.Timeout | undefined;
+  let working = 0;
+
+  const start = () => {
+    // Whatever a document asks for outside itself is not found.
+    const started = startBrowser(executable, [
+      '--headless=new',
+      `--user-data-dir=${profile}`,
+      '--host-resolver-rules=MAP * ~NOTFOUND',
+      'about:blank',
+    ]);
+    void started.ended.then(() => {
+      if (browser === started) browser = undefined;
+    });
+    return started;
+  };
+
+  async function close(): Promise<void> {
+    clearTimeout(idle);
+    const ending = browser;
+    browser = undefined;
+    if (!ending) return;
+    const impatient = setTimeout(() => ending.kill(), 2000);
+    ending.send('Browser.close').catch(() => {});
+    await ending.ended;
+    clearTimeout(impatient);
+  }
+
+  return {
+    close,
+    async pdf(html: string, options: PdfOptions = {}): Promise<Uint8Array> {
+      clearTimeout(idle);
+      working += 1;
+      browser ??= start();
+      const printer = browser;
+      let targetId: string | undefined;
+      try {
+        ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
+        const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
+        const say = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
+        const loaded = new Promise<void>(resolve => {
+          printer.on(({ method, sessionId: from }) => {
+            if (from === sessionId && method === 'Page.loadEventFired') resolve();
+          });
+        });
+        await say('Page.enable');
+        await say('Page.setDocumentContent', { frameId: targetId, html });
+        await loaded;
+        await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));
+        const { data } = await say<{ data: string }>('Page.printToPDF', printParameters(options));
+        return Buffer.from(data, 'base64');
+      } finally {
+        if (targetId) printer.send('Target.closeTarget', { targetId }).catch(() => {});
+        working -= 1;
+        if (working === 0) idle = setTimeout(() => void close(), IDLE).unref();
+      }
+    },
+  };
+}

@@ -1,0 +1,68 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import type { Desktop } from './desktop.ts';
+
+const MARK = 'enc:v1:';
+const SERVICE = 'Tessaline';
+
+type Keychain = new (service: string, account: string) => { getPassword(): string | null; setPassword(value: string): void };
+
+/**
+ * Secrets that only this user on this computer can read. The key lies in the system's keychain; where none answers, in a
+ * file that only the user may read. A key file, once there, stays the one in use, so that a keychain that comes and goes
+ * leaves no secret behind.
+ */
+export function protectedStorage(userData: string, useKeychain: boolean): Desktop['protect'] {
+  const file = join(userData, 'protection.key');
+  let known: Buffer | undefined;
+
+  const fromFile = () => (existsSync(file) ? Buffer.from(readFileSync(file, 'utf8').trim(), 'base64') : undefined);
+  const fromKeychain = () => {
+    if (!useKeychain) return undefined;
+    try {
+      const { Entry } = createRequire(import.meta.url)('@napi-rs/keyring') as { Entry: Keychain };
+      const entry = new Entry(SERVICE, userData);
+      const stored = entry.getPassword();
+      if (stored) return Buffer.from(stored, 'base64');
+      const made = randomBytes(32);
+      entry.setPassword(made.toString('base64'));
+      return entry.getPassword() === made.toString('base64') ? made : undefined;
+    } catch {
+      return undefined;
+    }
+  };
+  const intoFile = () => {
+    const made = randomBytes(32);
+    writeFileSync(file, made.toString('base64'), { mode: 0o600, flag: 'wx' });
+    return made;
+  };
+  const key = () => {
+    known ??= fromFile() ?? fromKeychain() ?? intoFile();
+    return known;
+  };
+
+  return {
+    available() {
+      try {
+        return key().length === 32;
+      } catch {
+        return false;
+      }
+    },
+    wrap(secret) {
+      const start = randomBytes(12);
+      const cipher = createCipheriv('aes-256-gcm', key(), start);
+      const body = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()]);
+      return MARK + Buffer.concat([start, cipher.getAuthTag(), body]).toString('base64');
+    },
+    unwrap(wrapped) {
+      if (!wrapped.startsWith(MARK)) throw new Error('This secret is not a protected one');
+      const bytes = Buffer.from(wrapped.slice(MARK.length), 'base64');
+      const decipher = createDecipheriv('aes-256-gcm', key(), bytes.subarray(0, 12), { authTagLength: 16 });
+      decipher.setAuthTag(bytes.subarray(12, 28));
+      return Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString('utf8');
+    },
+  };
+}

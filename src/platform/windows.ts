@@ -1,0 +1,274 @@
+import { randomBytes } from 'node:crypto';
+import type { Browser, BrowserEvent } from './browser.ts';
+import type { Bounds, DesktopWindow, Geometry, PdfOptions, WindowEvents, WindowPage } from './desktop.ts';
+import { guardPage, type PageWord } from './page-guard.ts';
+import { OPENING_PAGE, type PageServer } from './page-server.ts';
+import { printParameters } from './pdf.ts';
+
+/** What the program itself can do with its windows, beyond what operations may ask. */
+export interface OwnWindow extends DesktopWindow {
+  geometry(): Geometry;
+  reload(): Promise<void>;
+  print(): Promise<void>;
+}
+
+export interface WindowsOptions {
+  server: PageServer;
+  /** Starts the browser with a first window at this address. */
+  start(address: string): Browser;
+  /** Developer tools stay shut. */
+  locked: boolean;
+  permissions: string[];
+  onClosed(window: string): void;
+}
+
+interface Open {
+  window: OwnWindow;
+  events: WindowEvents;
+  target: string;
+  session: string;
+  last: Geometry;
+  address: string;
+  loaded: boolean;
+  closing: boolean;
+}
+
+type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
+
+/** The application's windows, which are windows of the browser without its address bar. */
+export function keepWindows(options: WindowsOptions) {
+  const { server } = options;
+  const open = new Map<string, Open>();
+  const expected = new Map<string, (target: string, session: string) => void>();
+  let browser: Browser | undefined;
+
+  const say = <T>(one: Open, command: string, parameters?: object) => browser!.send<T>(command, parameters, one.session);
+  const quietly = (work: Promise<unknown>) => void work.catch(() => {});
+  const placed = (one: Open) => browser!.send<Placed>('Browser.getWindowForTarget', { targetId: one.target });
+
+  async function place(one: Open, bounds: object): Promise<void> {
+    const { windowId } = await placed(one);
+    await browser!.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async function readBounds(one: Open): Promise<void> {
+    const { bounds } = await placed(one);
+    const { left: x, top: y, width, height, windowState } = bounds;
+    if (windowState === 'normal') one.last.bounds = { x, y, width, height };
+    if (windowState === 'minimized') return;
+    const maximized = windowState !== 'normal';
+    if (maximized === one.last.maximized) return;
+    one.last.maximized = maximized;
+    one.events.maximized?.(maximized);
+  }
+
+  function heard(one: Open, [word, ...rest]: PageWord): void {
+    if (word === 'bounds') quietly(readBounds(one));
+    else if (word === 'leaving') {
+      const [x, y, width, height] = rest as [number, number, number, number];
+      if (!one.last.maximized && width > 0 && height > 0) one.last.bounds = { x, y, width, height };
+    } else {
+      const [address, where] = rest as [string, 'here' | 'new window'];
+      one.events.address?.(address, where);
+    }
+  }
+
+  function closed(target: string): void {
+    const one = [...open.values()].find(each => each.target === target);
+    if (!one) return;
+    open.delete(one.window.id);
+    one.events.closed?.(one.last);
+    options.onClosed(one.window.id);
+  }
+
+  function take({ method, params, sessionId }: BrowserEvent): void {
+    if (method === 'Target.attachedToTarget') return attached(params as never);
+    if (method === 'Target.targetDestroyed') return closed(params.targetId as string);
+    if (method === 'Target.targetCreated') {
+      const { targetId, url } = params.targetInfo as { targetId: string; url: string };
+      if (options.locked && url.startsWith('devtools://')) quietly(browser!.send('Target.closeTarget', { targetId }));
+      return;
+    }
+    if (method === 'Target.targetCrashed') {
+      const one = [...open.values()].find(each => each.target === params.targetId);
+      one?.events.crashed?.(String(params.status), Number(params.errorCode));
+      return;
+    }
+    const one = [...open.values()].find(each => each.session === sessionId);
+    if (!one) return;
+    if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
+    else if (method === 'Page.loadEventFired') {
+      one.loaded = true;
+      one.events.loaded?.();
+    } else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
+      quietly(say(one, 'Page.handleJavaScriptDialog', { accept: one.closing }));
+      if (!one.closing) one.events.closeRefused?.();
+    }
+  }
+
+  /** A new page stands still until it has been looked at: only those that were asked for go on. */
+  function attached({ sessionId, targetInfo }: { sessionId: string; targetInfo: { targetId: string; url: string } }): void {
+    const { targetId, url } = targetInfo;
+    const key = [...expected.keys()].find(id => url.endsWith(`window=${id}`)) ?? (url === '' ? [...expected.keys()][0] : undefined);
+    if (!key) return quietly(browser!.send('Target.closeTarget', { targetId }));
+    const expecting = expected.get(key)!;
+    expected.delete(key);
+    expecting(targetId, sessionId);
+  }
+
+  async function startBrowser(address: string): Promise<void> {
+    const started = options.start(address);
+    browser = started;
+    started.on(take);
+    quietly(
+      started.ended.then(() => {
+        if (browser === started) browser = undefined;
+        for (const { target } of [...open.values()]) closed(target);
+      }),
+    );
+    const { name, value } = server.cookie;
+    await Promise.all([
+      started.send('Storage.setCookies', { cookies: [{ name, value, url: server.origin, httpOnly: true, sameSite: 'Strict' }] }),
+      started.send('Browser.grantPermissions', { origin: server.origin, permissions: options.permissions }),
+      started.send('Target.setDiscoverTargets', { discover: true }),
+      started.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
+    ]);
+  }
+
+  /** Opened from the page of another window, which gives it the place asked for from the start. */
+  async function openBeside(address: string, bounds: Partial<Bounds>): Promise<void> {
+    const beside = [...open.values()].at(-1);
+    if (!beside) return void (await browser!.send('Target.createTarget', { url: address, newWindow: true }));
+    const { x, y, width, height } = bounds;
+    const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
+      value === undefined ? [] : `${name}=${value}`,
+    );
+    const world = await say<{ executionContextId: number }>(beside, 'Page.createIsolatedWorld', { frameId: beside.target });
+    await say(beside, 'Runtime.evaluate', {
+      expression: `void window.open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(['popup', 'noopener', ...features].join())})`,
+      contextId: world.executionContextId,
+      userGesture: true,
+    });
+  }
+
+  /** What of each screen is free for windows, the main screen first. */
+  async function workAreas(): Promise<Bounds[]> {
+    const one = [...open.values()][0];
+    if (!one) return [];
+    type Screen = { availLeft: number; availTop: number; availWidth: number; availHeight: number; isPrimary?: boolean };
+    const { screenInfos } = await say<{ screenInfos: Screen[] }>(one, 'Emulation.getScreenInfos');
+    return screenInfos
+      .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+      .map(({ availLeft: x, availTop: y, availWidth: width, availHeight: height }) => ({ x, y, width, height }));
+  }
+
+  async function centred(bounds: Partial<Bounds>): Promise<Partial<Bounds>> {
+    const { width, height } = bounds;
+    const [area] = bounds.x === undefined && width && height ? await workAreas() : [];
+    if (!area || !width || !height) return bounds;
+    return { x: Math.round(area.x + (area.width - width) / 2), y: Math.round(area.y + (area.height - height) / 2), width, height };
+  }
+
+  async function openWindow(page: WindowPage): Promise<OwnWindow> {
+    const id = randomBytes(6).toString('hex');
+    const address = `${server.origin}${page.path}${page.path.includes('?') ? '&' : '?'}window=${id}`;
+    const isFirst = !browser;
+    const found = new Promise<[target: string, session: string]>(resolve => expected.set(id, (...both) => resolve(both)));
+    const lost = () => {
+      expected.delete(id);
+      throw new Error('The browser ended before its window opened');
+    };
+    if (isFirst) await startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`);
+    else await openBeside(address, await centred(page.bounds ?? {}));
+    const [target, session] = await Promise.race([found, browser?.ended.then(lost) ?? lost()]);
+
+    const one: Open = {
+      window: undefined as never,
+      events: {},
+      target,
+      session,
+      last: { bounds: { x: 0, y: 0, width: 0, height: 0 }, maximized: false },
+      address,
+      loaded: false,
+      closing: false,
+    };
+    one.window = windowOf(id, one);
+    open.set(id, one);
+    const prepared = [
+      say(one, 'Page.enable'),
+      say(one, 'Runtime.enable'),
+      say(one, 'Runtime.addBinding', { name: 'tellDesktop' }),
+      say(one, 'Page.addScriptToEvaluateOnNewDocument', { source: `if (window.tellDesktop) (${guardPage})(${options.locked})` }),
+      say(one, 'Runtime.runIfWaitingForDebugger'),
+    ];
+    if (isFirst) prepared.push(say(one, 'Page.navigate', { url: address }));
+    await Promise.all(prepared);
+    if (page.bounds) {
+      const { x: left, y: top, width, height } = await centred(page.bounds);
+      await place(one, { left, top, width, height });
+    }
+    if (page.maximized) await place(one, { windowState: 'maximized' });
+    await readBounds(one);
+    if (isFirst) quietly(say(one, 'Page.resetNavigationHistory'));
+    // Whoever asked for the window has it before anything is heard of it.
+    setImmediate(() => {
+      one.events = page.events ?? {};
+      if (one.loaded) one.events.loaded?.();
+    });
+    return one.window;
+  }
+
+  const windowOf = (id: string, one: Open): OwnWindow => ({
+    id,
+    minimize: () => place(one, { windowState: 'minimized' }),
+    maximize: () => place(one, { windowState: 'maximized' }).then(() => readBounds(one)),
+    restore: () => place(one, { windowState: 'normal' }).then(() => readBounds(one)),
+    isMaximized: async () => one.last.maximized,
+    bounds: async () => one.last.bounds,
+    geometry: () => one.last,
+    async focus() {
+      const { bounds } = await placed(one);
+      if (bounds.windowState === 'minimized') await place(one, { windowState: one.last.maximized ? 'maximized' : 'normal' });
+      await say(one, 'Page.bringToFront');
+    },
+    async close() {
+      one.closing = true;
+      await browser?.send('Target.closeTarget', { targetId: one.target }).catch(() => {});
+    },
+    async reload() {
+      await say(one, 'Page.navigate', { url: one.address });
+    },
+    async guardClose(on) {
+      await say(one, 'Runtime.evaluate', { expression: `onbeforeunload = ${on ? 'event => event.preventDefault()' : null}` });
+    },
+    print: () => say(one, 'Runtime.evaluate', { expression: 'print()', userGesture: true }).then(() => {}),
+    notify: (notice, payload) => server.notify(id, notice, payload),
+  });
+
+  return {
+    openWindow,
+    all: () => [...open.values()].map(({ window }) => window),
+    find: (id: string) => open.get(id)?.window,
+    async pdf(id: string, given: PdfOptions = {}): Promise<Uint8Array> {
+      const one = open.get(id);
+      if (!one) throw new Error('This window is no longer open');
+      return Buffer.from((await say<{ data: string }>(one, 'Page.printToPDF', printParameters(given))).data, 'base64');
+    },
+    workAreas,
+    isRunning: () => browser !== undefined,
+    engine: async () => (browser ? (await browser.send<{ product: string }>('Browser.getVersion')).product : ''),
+    async close(): Promise<void> {
+      const ending = browser;
+      if (!ending) return;
+      const impatient = setTimeout(() => ending.kill(), 3000);
+      quietly(ending.send('Browser.close'));
+      await ending.ended;
+      clearTimeout(impatient);
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+
+export interface RunningApplication {
+  /** The main window's page. */
+  page: Page;
+  userData: string;
+  /** What the program has written so far. */
+  output(): string;
+  process: ChildProcess;
+  /** Quits as a user would, and removes the user-data folder when it was made for this run. */
+  close(): Promise<void>;
+}
+
+/** Builds the program when something changed, and starts it without a screen in a folder of its own. */
+export async function startApplication(options: { userData?: string; arguments?: string[] } = {}): Promise<RunningApplication> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'hbk-app-'));
+  const portFile = join(userData, 'browser', 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  let output = '';
+  const child = spawn(process.execPath, ['scripts/start.mjs', '--headless', ...(options.arguments ?? [])], {
+    env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: undefined },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
+  await new Promise<void>((resolve, reject) => {
+    const take = (data: Buffer) => {
+      output += data;
+      if (output.includes('main window ready-to-show')) resolve();
+    };
+    child.stdout.on('data', take);
+    child.stderr.on('data', take);
+    void ended.then(() => reject(new Error(`The program ended before its window was there:\n${output}`)));
+  });
+  const port = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '';
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const page = browser.contexts()[0]!.pages().find(one => new URL(one.url()).pathname === '/')!;
+  return {
+    page,
+    userData,
+    process: child,
+    output: () => output,
+    async close() {
+      await browser.close().catch(() => {});
+      child.kill('SIGTERM');
+      await ended;
+      if (!options.userData) rmSync(userData, { recursive: true, force: true });
+    },
+  };
+}
