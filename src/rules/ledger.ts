@@ -245,8 +245,8 @@ export function buildProjectLedger(records: LedgerRecords = {}): LedgerLine[] {
   for (const post of [costPostings, billPostings, claimPostings, releasePostings, creditPostings, journalPostings]) {
     for (const { key, date, description, source, legs } of post(records)) {
       const entry_date = text(date);
-      let day = days.get(entry_date);
-      if (!day) days.set(entry_date, (day = []));
+      const day = days.get(entry_date) ?? [];
+      days.set(entry_date, day);
       let position = 0;
       for (const [account, debit] of legs) {
         if (debit === 0) continue;

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { claimDueDate, claimNetOfTax } from './claims.ts';
+
+test.each([
+  [{ total_amount: 0, gross_amount: 500 }, 0],
+  [{ gross_amount: 1130, tax_amount: 130 }, 1000],
+  [{ claim_amount: 100, tax_amount: 130 }, 0],
+  [null, 0],
+])('%j bills %d before tax', (claim, net) => expect(claimNetOfTax(claim)).toBe(net));
+
+test.each([
+  [{ due_date: '2026-02-03T00:00', invoice_date: '2026-01-01' }, 'ON', '2026-02-03'],
+  [{ invoice_date: '2026-01-01', terms_days: 45 }, 'ON', '2026-01-29'],
+  [{ invoice_date: 'soon', submitted_date: '2026-01-01', terms_days: 45 }, 'BC', '2026-02-15'],
+  [{ claim_date: '2026-01-01', terms_days: 0 }, 'BC', '2026-01-31'],
+  [{ terms_days: 30 }, 'ON', null],
+])('%j in %s is due on %s', (claim, province, due) => expect(claimDueDate(claim, province)).toBe(due));

@@ -1,0 +1,82 @@
+import { beforeAll, expect, test } from 'vitest';
+import {
+  addDaysIso,
+  daysBetween,
+  daysUntil,
+  elapsedFraction,
+  lienExpiryFromSp,
+  longDate,
+  mediumDate,
+  parseDateLoose,
+  parseIsoDate,
+  plainDate,
+  promptPaymentDueDate,
+  quarterStart,
+  timeAgo,
+  toIsoDate,
+} from './dates.ts';
+
+// Clocks go forward here on 8 March 2026 and back on 1 November.
+beforeAll(() => {
+  process.env.TZ = 'America/Toronto';
+});
+
+test('a business date is a local day, whatever time or zone follows it', () => {
+  expect(parseIsoDate('2026-03-05T23:30:00Z')).toEqual(new Date(2026, 2, 5));
+  expect(parseIsoDate('03/05/2026')).toBeNull();
+  expect(toIsoDate(new Date(2026, 1, 1, 23, 59))).toBe('2026-02-01');
+  expect(parseDateLoose(' 2026-03-05 ')).toEqual(new Date(2026, 2, 5));
+  expect(parseDateLoose('2026-03-05T23:30:00Z').toISOString()).toBe('2026-03-05T23:30:00.000Z');
+  expect(parseDateLoose('').getTime()).toBeNaN();
+});
+
+test.each([
+  ['2026-01-31', 1, '2026-02-01'],
+  ['2026-03-01', -1, '2026-02-28'],
+  ['2026-03-07', '2', '2026-03-09'],
+  ['2026-10-31', 2, '2026-11-02'],
+  ['soon', 1, null],
+])('%s + %s days is %s', (date, days, result) => expect(addDaysIso(date, days)).toBe(result));
+
+test('days are counted by the calendar across a change of the clocks', () => {
+  expect(new Date(2026, 2, 9).getTimezoneOffset() - new Date(2026, 2, 7).getTimezoneOffset()).toBe(-60);
+  expect(daysBetween('2026-03-07', '2026-03-09')).toBe(2);
+  expect(daysBetween('2026-11-02', '2026-10-31')).toBe(-2);
+  expect(daysUntil('2026-03-09', new Date(2026, 2, 7, 23, 50))).toBe(2);
+  expect(daysBetween('2026-03-07', '')).toBeNull();
+});
+
+test.each([
+  ['2025-01-31', '2025-02-28', '2025-04-08'],
+  ['2024-02-01', '2024-02-29', '2024-04-08'],
+  ['2025-03-01', '2025-03-29', '2025-05-07'],
+  ['2025-12-20', '2026-01-17', '2026-02-25'],
+  ['', null, null],
+])('from %s a bill is due on %s, and liens expire on %s', (date, due, expiry) => {
+  expect(promptPaymentDueDate(date)).toBe(due);
+  expect(lienExpiryFromSp(date)).toBe(expiry);
+});
+
+test('spans and quarters', () => {
+  expect(elapsedFraction('2026-01-01', '2026-01-11', new Date(2026, 0, 6, 12))).toBeCloseTo(0.55, 10);
+  expect(elapsedFraction('2026-01-01', '2026-01-11', new Date(2025, 5, 1))).toBe(0);
+  expect(elapsedFraction('2026-01-01', '2026-01-01', new Date(2026, 0, 6))).toBeNull();
+  expect(elapsedFraction(null, '2026-01-01', new Date(2026, 0, 6))).toBeNull();
+  expect(quarterStart('2026-05-20')).toBe('2026-04-01');
+});
+
+test('dates as text', () => {
+  expect([plainDate, mediumDate, longDate].map(write => write('2025-04-09'))).toEqual(['2025-04-09', 'Apr 9, 2025', 'April 9, 2025']);
+  expect(mediumDate(null)).toBe('—');
+  expect(mediumDate('next week')).toBe('next week');
+});
+
+test.each([
+  [4, 'just now'],
+  [59, '59s ago'],
+  [60, '1m ago'],
+  [6 * 86_400, '6d ago'],
+  [29 * 86_400, '4w ago'],
+  [364 * 86_400, '12mo ago'],
+  [730 * 86_400, '2y ago'],
+])('%d seconds back is %s', (seconds, text) => expect(timeAgo(1e12 - seconds * 1000, 1e12)).toBe(text));

@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest';
+import { calcEVM, computeFinancials, plannedValue } from './earned-value.ts';
+import { eacForMethod, forecastByScope } from './forecast.ts';
+
+const noon = new Date(2026, 0, 6, 12);
+const span = { start_date: '2026-01-01', end_date: '2026-01-11' }; // 55 % has passed
+
+const budget = [
+  { scope: 'Drywall', division_id: '09', original_budget: 1000, approved_cos: 200, percent_complete: 50 },
+  { scope: 'Drywall', division_id: '9', original_budget: 3000, total_qty: 10, completed_qty: 1, percent_complete: 90 },
+  { scope: 'Roofing', division_id: '07', original_budget: 1000, approved_cos: -100, percent_complete: 120 },
+];
+const changeOrders = [
+  { scope: 'Drywall', division_id: '09', status: 'approved', type: 'Addition', co_value: 200 },
+  { scope: 'Roofing', division_id: '07', status: 'Approved', type: 'Deduction', co_value: 100 },
+  { scope: 'Roofing', status: 'Pending', co_value: 999 },
+];
+const costEntries = [
+  { status: 'pending', category: 'material', amount: 500, scope: 'Drywall', division_id: '9' },
+  {
+    status: 'approved',
+    category: 'subcontract',
+    amount: 300,
+    scope: 'Roofing',
+    division_id: '07',
+    invoice_number: 'R-1',
+    vendor: 'Top Roof Ltd',
+  },
+  { status: 'disputed', category: 'direct', amount: 9999, scope: 'Roofing' },
+  { status: 'approved', category: 'direct', amount: 40 },
+  { status: 'rejected', category: 'direct', amount: 70, invoice_number: 'INV-7' },
+];
+const invoices = [
+  { status: 'approved', amount: 70, invoice_number: 'inv-7 ' },
+  { status: 'paid', amount: 300, invoice_number: 'R-1', vendor_name: 'Top Roof' },
+  { status: 'approved', amount: 25, invoice_number: 'R-1', vendor_name: 'Other Inc' },
+  { status: 'pending', amount: 800 },
+];
+
+test('the financial model of a project', () => {
+  const model = computeFinancials({ budget, costEntries, changeOrders, invoices }, span, noon);
+  expect(model).toMatchObject({
+    originalBudget: 5000,
+    totalCOAmount: 100,
+    revisedBudget: 5100,
+    bac: 5100,
+    actualCostFromEntries: 840,
+    actualCostFromInvoices: 95,
+    ac: 935,
+    pvSource: 'time',
+    pendingCOCount: 1,
+    pendingCOAmount: 999,
+    invoiceCount: 3,
+    costEntryCount: 5,
+  });
+  // 1,200 at 50 %, 3,000 at 10 %, 900 at 100 %
+  expect(model.ev).toBeCloseTo(1800, 8);
+  expect(model.pv).toBeCloseTo(2805, 8);
+  expect(model.eac).toBeCloseTo(935 + (3300 * 935) / 1800, 8);
+  expect(model.divisionSummary.map(line => [line.actual_cost_live, line.revised_budget_live])).toEqual([
+    [500, 1200],
+    [0, 3000],
+    [300, 900],
+  ]);
+  expect(model.scopeEVM).toMatchObject([
+    { scope: 'Drywall', originalBudget: 4000, revisedBudget: 4200, pctComplete: 0.2, ev: 840, ac: 500 },
+    { scope: 'Roofing', originalBudget: 1000, revisedBudget: 900, pctComplete: 1, ev: 900, ac: 300 },
+  ]);
+  expect(model.scopeSummary.Roofing).toMatchObject({ actual: 300, coAmount: -100, entries: [costEntries[1]] });
+});
+
+test('a project without a budget falls back to its own figures', () => {
+  const empty = { budget: [], costEntries, changeOrders: [], invoices: [] };
+  expect(computeFinancials(empty, { budget: 0, contract_value: 7000 }, noon)).toMatchObject({
+    bac: 7000,
+    ev: 0,
+    cpi: null,
+    spi: null,
+    eac: 7000,
+  });
+  expect(computeFinancials(empty, null, noon)).toMatchObject({ bac: 0, eac: 840, pvSource: 'none' });
+});
+
+test('a budget of one line takes what names no division of it', () => {
+  const single = { budget: [{ division_id: '26', original_budget: 5000 }], costEntries, changeOrders: [], invoices: [] };
+  expect(computeFinancials(single, null, noon).divisionSummary[0]!.actual_cost_live).toBe(840);
+});
+
+test.each([
+  ['typed', [{ planned_to_date: 0, original_budget: 9, ...span }, { planned_to_date: '500' }], [], {}, 'manual', 500],
+  ['by line', [{ original_budget: 1000, transfer_adj: -200, planned_to_date: 0, ...span }], [], {}, 'per-line', 440],
+  [
+    'by schedule',
+    [{ original_budget: 1000 }],
+    [span, { start_date: '2026-01-06', end_date: '2026-01-16' }, { ...span, summary: 1 }, { ...span, milestone: 1 }],
+    span,
+    'schedule',
+    300, // half of the budget at 55 %, half at 5 %
+  ],
+  [
+    'by time',
+    [{ original_budget: 1000, start_date: '2026-01-01', end_date: '2026-01-01' }],
+    [],
+    { start_date: '2026-01-01', target_end_date: '2026-01-11' },
+    'time',
+    550,
+  ],
+  ['by nothing', [{ original_budget: 1000 }], [], { start_date: '2026-01-01' }, 'none', 0],
+])('planned value %s', (_, lines, tasks, project, source, pv) => {
+  const planned = plannedValue(lines, tasks, project, 1000, noon);
+  expect(planned.pvSource).toBe(source);
+  expect(planned.pv).toBeCloseTo(pv, 8);
+});
+
+test('why there is no planned value', () => {
+  const reason = (project: object, bac: number) => plannedValue([], [], project, bac, noon).pvDiagnostics.reason;
+  expect(reason({}, 0)).toMatch(/^Set a contract value/);
+  expect(reason({}, 100)).toMatch(/^Add start & end dates/);
+  expect(reason({ start_date: '2026-01-01' }, 100)).toMatch(/^PV evaluates to 0/);
+  expect(reason(span, 100)).toBeNull();
+});
+
+test('indices from totals; what cannot be formed is none', () => {
+  const metrics = calcEVM({ bac: 1000, pv: 500, ev: 400, ac: 500, holdbackHeld: '100' });
+  const expected = { cpi: 0.8, spi: 0.8, cv: -100, sv: -100, eac: 1250, eac2: 1250, eac3: 1100, eac4: 1437.5, tcpi: 1.2, tcpiEac: 0.8 };
+  for (const [name, value] of Object.entries({ ...expected, etc: 750, vac: -250, pct: 40, evCollectible: 300, cpiCollectible: 0.6 }))
+    expect(metrics[name as keyof typeof metrics], name).toBeCloseTo(value, 8);
+  expect(calcEVM({ bac: 1000 })).toMatchObject({ cpi: null, spi: null, eac: null, eac2: null, eac3: 1000, eac4: null, vac: null, pct: 0 });
+  expect(calcEVM({ ev: 1000, ac: 10, holdbackHeld: '1500' })).toMatchObject({ evCollectible: 0, cpiCollectible: null });
+});
+
+test.each([
+  ['cpi', 500, 400, 1250],
+  ['remaining', 500, 400, 1100],
+  ['combined', 500, 400, 1250],
+  ['cpi', 500, 1200, 500], // earned value counts up to the budget
+  ['cpi', 1300, 0, 1300],
+  ['cpi', 0, 400, 900], // the fallback
+] as const)('by %s, 1,000 of budget with %d spent and %d earned will cost %d', (eacMethod, liveAC, divEV, eac) =>
+  expect(eacForMethod({ liveAC, divEV, bac: 1000, eacMethod, fallback: 900 }).eac).toBeCloseTo(eac, 8),
+);
+
+test('the forecast counts no entry in two scopes', () => {
+  const lines = [
+    ...budget,
+    { scope: '', division_id: '07', original_budget: 100 },
+    { scope: 'Paint', division_id: '09', original_budget: 0 },
+  ];
+  const untagged = { status: 'approved', amount: 60, division_id: '7' };
+  const forecast = forecastByScope(lines, { costEntries: [...costEntries, untagged], changeOrders }, 'cpi', 0.5, noon);
+  expect(forecast.rows.map(row => [row.scope, row.acTotal, row.revisedTotal, row.pvTotal])).toEqual([
+    ['Drywall', 500, 4200, 2100],
+    ['Paint', 0, 0, 0],
+    ['Roofing', 300, 900, 450],
+    ['', 60, 100, 50],
+  ]);
+  expect(forecast).toMatchObject({ grandAC: 860, grandRevised: 5200, grandCoTotal: 100 });
+});

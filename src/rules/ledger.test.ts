@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import { bankRecDifference, buildProjectLedger, type LedgerRecords, ledgerIncomeSummary, trialBalance } from './ledger.ts';
+
+/** Each line as "id account amount", credits below 0. */
+const posted = (records: LedgerRecords) =>
+  buildProjectLedger(records).map(line => `${line.id} ${line.account} ${line.debit - line.credit}`);
+
+const bill = { id: 4, status: 'approved', amount: 1000, tax_amount: 130, invoice_number: 'A-7', vendor_name: 'Top Roof' };
+const claim = { id: 2, status: 'approved', gross_amount: 10_000, holdback_amount: 1000, tax_amount: 1300 };
+
+test.each<[string, LedgerRecords, string[]]>([
+  [
+    'a cost entry',
+    { costEntries: [{ id: 1, status: 'pending', category: 'material', amount: 250 }] },
+    ['ce-1-0 Job Cost — Material 250', 'ce-1-1 Accounts Payable -250'],
+  ],
+  [
+    'a cost taken back',
+    { costEntries: [{ id: 1, status: 'pending', category: 'material', amount: -250 }] },
+    ['ce-1-0 Job Cost — Material -250', 'ce-1-1 Accounts Payable 250'],
+  ],
+  [
+    "a month's depreciation, in the books by its journal entry",
+    {
+      costEntries: [{ id: 1, status: 'approved', category: 'indirect', vendor: 'Depreciation', amount: 90 }],
+      journalEntries: [{ id: 5, amount: 90, debit_account: 'Depreciation Expense', credit_account: 'Accumulated Depreciation' }],
+    },
+    ['je-5-0 Depreciation Expense 90', 'je-5-1 Accumulated Depreciation -90'],
+  ],
+  [
+    'a bill whose cost an entry carries: only its tax',
+    { apInvoices: [bill], costEntries: [{ id: 1, status: 'approved', amount: 0, invoice_number: 'a-7' }] },
+    ['ap-4-0 HST Recoverable (ITC) 130', 'ap-4-1 Accounts Payable -130'],
+  ],
+  [
+    'a bill whose number only a rejected entry carries, paid in two parts',
+    {
+      apInvoices: [{ ...bill, status: 'paid' }],
+      costEntries: [{ id: 1, status: 'rejected', amount: 1000, invoice_number: 'A-7' }],
+      payments: [
+        { id: 8, invoice_id: 4, amount: 1000 },
+        { id: 9, invoice_id: 4, amount: 130 },
+      ],
+    },
+    [
+      'ap-4-0 Job Cost — Subcontract 1000',
+      'ap-4-1 HST Recoverable (ITC) 130',
+      'ap-4-2 Accounts Payable -1130',
+      'ap-pay-4-8-0 Accounts Payable 1000',
+      'ap-pay-4-8-1 Bank -1000',
+      'ap-pay-4-9-0 Accounts Payable 130',
+      'ap-pay-4-9-1 Bank -130',
+    ],
+  ],
+  [
+    'a claim paid without a payment',
+    { arClaims: [{ ...claim, status: 'paid' }] },
+    [
+      'pc-2-0 Accounts Receivable 9000',
+      'pc-2-1 Holdback Receivable 1000',
+      'pc-2-2 Contract Revenue -8700',
+      'pc-2-3 HST Payable -1300',
+      'pc-pay-2-0 Bank 9000',
+      'pc-pay-2-1 Accounts Receivable -9000',
+    ],
+  ],
+  [
+    'a claim with deductions',
+    { arClaims: [{ ...claim, net_amount: 8800 }] },
+    [
+      'pc-2-0 Accounts Receivable 8800',
+      'pc-2-1 Holdback Receivable 1000',
+      'pc-2-2 Contract Revenue -8700',
+      'pc-2-3 HST Payable -1300',
+      'pc-2-4 Claim Deductions 200',
+    ],
+  ],
+  [
+    'a draft, a pending bill and an empty back-charge',
+    {
+      arClaims: [{ ...claim, status: ' Draft ' }],
+      apInvoices: [{ ...bill, status: 'pending' }],
+      creditNotes: [{ id: 1, kind: 'backcharge' }],
+    },
+    [],
+  ],
+  [
+    'holdback from the owner, not to a subcontractor',
+    {
+      holdbackReleases: [
+        { id: 1, amount: 500, tax_amount: 65 },
+        { id: 2, amount: 70, sub_id: 3 },
+      ],
+    },
+    ['hb-1-0 Bank 565', 'hb-1-1 Holdback Receivable -500', 'hb-1-2 HST Payable -65'],
+  ],
+  [
+    'credits to the owner and from a vendor',
+    {
+      creditNotes: [
+        { id: 1, kind: 'owner_credit', amount: 100, tax_amount: 13 },
+        { id: 2, kind: 'backcharge', amount: 50 },
+      ],
+    },
+    [
+      'cn-1-0 Contract Revenue 100',
+      'cn-1-1 HST Payable 13',
+      'cn-1-2 Accounts Receivable -113',
+      'cn-2-0 Accounts Payable 50',
+      'cn-2-1 Job Cost — Subcontract -50',
+    ],
+  ],
+])('%s', (_, records, lines) => expect(posted(records)).toEqual(lines));
+
+test('the books balance, stand in order of date and give revenue, cost and profit', () => {
+  const lines = buildProjectLedger({
+    costEntries: [{ id: 1, status: 'approved', amount: 2000.1, entry_date: '2026-03-01' }],
+    apInvoices: [{ ...bill, status: 'paid', invoice_date: '2026-02-01', paid_date: '2026-04-01' }],
+    arClaims: [{ ...claim, status: null, submitted_date: '2026-02-15' }],
+    journalEntries: [
+      { id: 1, amount: 700, debit_account: 'Approved Change Orders (memo)', credit_account: 'Contract Backlog (memo)' },
+      { id: 2, amount: 40, debit_account: 'Office Expense', credit_account: 'Bank', entry_date: '2026-02-15' },
+    ],
+  });
+  expect(lines.reduce((total, line) => total + line.debit - line.credit, 0)).toBeCloseTo(0, 8);
+  expect([...new Set(lines.map(line => line.entry_date))]).toEqual(['', '2026-02-01', '2026-02-15', '2026-03-01', '2026-04-01']);
+  const { revenue, cost, profit } = ledgerIncomeSummary(lines);
+  expect(revenue).toBe(8700);
+  expect(cost).toBeCloseTo(3040.1, 8);
+  expect(profit).toBeCloseTo(5659.9, 8);
+  expect(trialBalance(lines)[0]).toEqual({ account: 'Accounts Receivable', balance: 9000 });
+});
+
+test('a bank statement against the cleared items', () => {
+  const items = [{ amount: 0.1 }, { amount: 0.2 }, { amount: -50 }];
+  expect(bankRecDifference(100, items, 50.3)).toBe(0);
+  expect(bankRecDifference(100, items, 50.31)).toBe(0.01);
+});
