@@ -6,7 +6,7 @@ import { takeInstance } from '../platform/single-instance.ts';
 import { type OwnDesktop, startDesktop } from '../platform/start.ts';
 import { userFolders } from '../platform/user-folders.ts';
 import type { Connection } from '../service/caller.ts';
-import { useDesktop } from '../service/desktop.ts';
+import { setDesktop } from '../service/desktop.ts';
 import { dispatch, serve } from '../service/dispatcher.ts';
 import { errorText, keepErrorsIn } from '../service/errors.ts';
 import { handlers } from '../service/handlers.ts';
@@ -115,7 +115,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
       if (desktop.windows().length === 0) await quit(desktop);
     },
   });
-  useDesktop(desktop);
+  setDesktop(desktop);
   return desktop;
 }
 

@@ -29,11 +29,11 @@ const centred = ({ width, height }: { width: number; height: number }, area: Bou
 function bestMatch(at: Bounds, areas: Bounds[]): Bounds {
   const overlap = (start: number, size: number, areaStart: number, areaSize: number) =>
     Math.min(start + size, areaStart + areaSize) - Math.max(start, areaStart);
-  const fit = (area: Bounds) => {
+  const shown = (area: Bounds) => {
     const [across, down] = [overlap(at.x, at.width, area.x, area.width), overlap(at.y, at.height, area.y, area.height)];
     return across > 0 && down > 0 ? across * down : Math.min(across, 0) + Math.min(down, 0);
   };
-  return areas.reduce((best, area) => (fit(area) > fit(best) ? area : best));
+  return areas.reduce((best, area) => (shown(area) > shown(best) ? area : best));
 }
 
 /** Where the main window opens: where it was, as long as the screens of today still show it there; the first is the main screen. */

@@ -81,19 +81,19 @@ export function keepWindows(options: WindowsOptions) {
     options.onClosed(one.window.id);
   }
 
-  function take({ method, params, sessionId }: BrowserEvent): void {
-    if (method === 'Target.attachedToTarget') return attached(params as never);
-    if (method === 'Target.targetDestroyed') return closed(params.targetId as string);
-    if (method === 'Target.targetCreated') {
-      const { targetId, url } = params.targetInfo as { targetId: string; url: string };
+  const heardOfTargets: Record<string, (about: never) => void> = {
+    'Target.attachedToTarget': attached,
+    'Target.targetDestroyed': ({ targetId }: { targetId: string }) => closed(targetId),
+    'Target.targetCreated'({ targetInfo: { targetId, url } }: { targetInfo: { targetId: string; url: string } }) {
       if (options.locked && url.startsWith('devtools://')) quietly(browser!.send('Target.closeTarget', { targetId }));
-      return;
-    }
-    if (method === 'Target.targetCrashed') {
-      const one = [...open.values()].find(each => each.target === params.targetId);
-      one?.events.crashed?.(String(params.status), Number(params.errorCode));
-      return;
-    }
+    },
+    'Target.targetCrashed'({ targetId, status, errorCode }: { targetId: string; status: string; errorCode: number }) {
+      [...open.values()].find(one => one.target === targetId)?.events.crashed?.(status, errorCode);
+    },
+  };
+
+  function take({ method, params, sessionId }: BrowserEvent): void {
+    heardOfTargets[method]?.(params as never);
     const one = [...open.values()].find(each => each.session === sessionId);
     if (!one) return;
     if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
@@ -110,10 +110,11 @@ export function keepWindows(options: WindowsOptions) {
   function attached({ sessionId, targetInfo }: { sessionId: string; targetInfo: { targetId: string; url: string } }): void {
     const { targetId, url } = targetInfo;
     const key = [...expected.keys()].find(id => url.endsWith(`window=${id}`)) ?? (url === '' ? [...expected.keys()][0] : undefined);
-    if (!key) return quietly(browser!.send('Target.closeTarget', { targetId }));
-    const expecting = expected.get(key)!;
-    expected.delete(key);
-    expecting(targetId, sessionId);
+    const expecting = key && expected.get(key);
+    if (expecting) {
+      expected.delete(key);
+      expecting(targetId, sessionId);
+    } else quietly(browser!.send('Target.closeTarget', { targetId }));
   }
 
   async function startBrowser(address: string): Promise<void> {

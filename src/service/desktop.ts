@@ -2,7 +2,7 @@ import type { Desktop } from '../platform/desktop.ts';
 
 let present: Desktop | undefined;
 
-export function useDesktop(desktop: Desktop): void {
+export function setDesktop(desktop: Desktop): void {
   present = desktop;
 }
 

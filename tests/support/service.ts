@@ -6,7 +6,7 @@ import type { Desktop, DesktopWindow, MessageBox } from '../../src/platform/desk
 import { prepareSchema } from '../../src/schema/prepare.ts';
 import type { Connection } from '../../src/service/caller.ts';
 import { closeDatabase, database, openDatabase, run, value } from '../../src/service/database.ts';
-import { useDesktop } from '../../src/service/desktop.ts';
+import { setDesktop } from '../../src/service/desktop.ts';
 import { dispatch, serve } from '../../src/service/dispatcher.ts';
 import { keepErrorsIn } from '../../src/service/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
@@ -117,7 +117,7 @@ export async function startService(options: { userData?: string; signedIn?: bool
     restart: async () => {},
     quit: async () => {},
   };
-  useDesktop(desktop);
+  setDesktop(desktop);
   keepErrorsIn(userData);
   forgetColumns();
   openDatabase(join(userData, 'harbrook.db'));

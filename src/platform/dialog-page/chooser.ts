@@ -141,7 +141,7 @@ export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: nu
     } else if (event.key === 'Enter') void finish();
     else if (event.key === 'Backspace' && view?.parent) void go(view.parent);
   };
-  onkeydown = event => {
+  window.onkeydown = event => {
     if (event.key === 'Escape' && !document.querySelector('dialog')) answer([]);
   };
 

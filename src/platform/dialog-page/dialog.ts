@@ -22,7 +22,7 @@ function showBox({ id, ...box }: MessageBox & { id: number }): void {
     ),
   );
   drawn[defaultButton]?.focus();
-  onkeydown = event => {
+  window.onkeydown = event => {
     if (event.key === 'Escape') answer(cancelButton);
   };
 }
