@@ -1,5 +1,5 @@
 import type { Row } from '../schema/tables.ts';
-import { admin, type Id, open, read, type Refusal, write } from './operation.ts';
+import { admin, type Id, open, type Refusal, read, write } from './operation.ts';
 
 export interface LocalSession {
   token: string;
@@ -19,8 +19,9 @@ export interface AuthStatus {
   session: LocalSession | null;
 }
 
-type Done = { ok: true } | Refusal;
-type SignedIn = { ok: true; session: LocalSession } | Refusal;
+/** One refusal code for the screens; `message` says more in plain words where a code cannot. */
+type Done = { ok: true } | (Refusal & { message?: string });
+type SignedIn = { ok: true; session: LocalSession } | (Refusal & { message?: string });
 type CloudSignIn = { email: string; accessToken: string };
 
 export interface Login {
@@ -30,20 +31,52 @@ export interface Login {
   password: string;
 }
 
+export interface LocalAccount {
+  id: Id;
+  username: string;
+  display_name: string;
+  email: string | null;
+  is_active: 0 | 1;
+  is_builtin: 0 | 1;
+  password_must_change: 0 | 1;
+  created_at: string;
+  deactivated_at: string | null;
+  last_login_at: string | null;
+  role_id: Id;
+  role_name: string;
+  role_display: string;
+}
+
+export interface LocalRole {
+  id: Id;
+  name: string;
+  display_name: string;
+  is_builtin: 0 | 1;
+  /** Module ids; "*" grants all, "viewer:*" grants reading all. */
+  permissions: string[];
+  description: string | null;
+  created_at: string;
+}
+
 export const localAuth = {
+  /**
+   * Tells the window who is signed in with this token, and the service who works in this window.
+   * It also counts as a sign of life: a window asks it now and then while its user types or clicks, else the session times out.
+   */
   status: open.unwrapped<(token?: string | null) => AuthStatus>(),
-  setupAdmin: open.unwrapped<(account: { username: string; display_name: string; password: string; email?: string }) => SignedIn>(),
-  login: open.unwrapped<(login: Login) => SignedIn>(),
+  setupAdmin: open.unwrapped<(account: { username?: string; display_name: string; password: string; email: string }) => SignedIn>(),
+  /** "TOO_MANY_ATTEMPTS" comes with the minutes that the lock still lasts. */
+  login: open.unwrapped<(login: Login) => SignedIn | (Refusal & { lockedMinutes: number })>(),
   cloudBridge: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
   cloudProvision: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
-  logout: open.unwrapped<(token: string) => Done>(),
+  logout: open.unwrapped<(token?: string | null) => Done>(),
   changePassword: read.unwrapped<(change: { token: string; current_password: string; new_password: string }) => Done>(),
   resetViaEmail: open.unwrapped<(reset: { email: string; new_password: string; accessToken: string }) => Done>(),
   saveCredentials: open.unwrapped<(credentials: { username: string; password?: string }) => { ok: true } | { error: string }>(),
   getCredentials: open.unwrapped<() => { ok: true; creds: { username: string; identifier?: string; password: string } | null }>(),
   clearCredentials: open.unwrapped<() => { ok: true }>(),
-  listUsers: admin.unwrapped<(token: string) => { ok: true; users: unknown[] } | Refusal>(),
-  listRoles: read.unwrapped<(token: string) => { ok: true; roles: unknown[] } | Refusal>(),
+  listUsers: admin.unwrapped<(token: string) => { ok: true; users: LocalAccount[] } | Refusal>(),
+  listRoles: read.unwrapped<(token: string) => { ok: true; roles: LocalRole[] } | Refusal>(),
   createUser:
     admin.unwrapped<
       (account: {
@@ -52,19 +85,13 @@ export const localAuth = {
         display_name: string;
         email?: string | null;
         role_id: Id;
+        /** Without one, or with one below 8 characters, the account gets a temporary password. */
         password?: string;
-      }) => { ok: true; user_id: Id; temp_password?: string | null } | Refusal
+      }) => { ok: true; user_id: Id; temp_password: string | null } | (Refusal & { message?: string })
     >(),
   updateUser:
     admin.unwrapped<
-      (account: {
-        token: string;
-        user_id: Id;
-        display_name?: string;
-        email?: string | null;
-        role_id?: Id;
-        is_active?: boolean | number;
-      }) => Done
+      (account: { token: string; user_id: Id; display_name?: string; email?: string | null; role_id?: Id; is_active?: 0 | 1 }) => Done
     >(),
   resetPassword: admin.unwrapped<(account: { token: string; user_id: Id }) => { ok: true; temp_password: string } | Refusal>(),
   auditLog:

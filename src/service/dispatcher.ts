@@ -58,7 +58,7 @@ function written(answer: unknown, enveloped: boolean): string {
   return carried === undefined ? '{"success":true}' : `{"success":true,"data":${JSON.stringify(carried) ?? 'null'}}`;
 }
 
-const failed = (error: unknown): string => JSON.stringify({ success: false, error: errorText(error) });
+const failed = (text: string): string => JSON.stringify({ success: false, error: text });
 
 /**
  * Answers one call with the JSON text of the answer, at once where the operation is done at once.
@@ -69,14 +69,16 @@ export function dispatch(connection: Connection, method: string, given: unknown[
   if (!found) return failed(`Unknown operation: ${String(method).slice(0, 100)}`);
   const { operation, handle } = found;
   const enveloped = operation.form !== 'bare';
+  const refuse = (text: string): string =>
+    enveloped ? failed(text) : JSON.stringify({ success: false, ok: false, reason: text, error: text });
   const fail = (error: unknown): string => {
     recordFailure('IPC', error);
-    return enveloped ? failed(error) : JSON.stringify({ success: false, ok: false, reason: errorText(error), error: errorText(error) });
+    return refuse(errorText(error));
   };
   try {
     const user = accessOf(connection.token);
     const refused = refusal(operation.right, user);
-    if (refused) return failed(refused);
+    if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
     const answer = asCaller({ connection, window: connection.window, user }, () => handle(...given));
     if (answer instanceof Promise) {
       return answer

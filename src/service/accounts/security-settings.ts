@@ -1,0 +1,38 @@
+import { type Refusal } from '../../contract/operation.ts';
+import { setting } from '../settings.ts';
+
+const SHORTEST_PASSWORD = 8;
+const LONGEST_MINIMUM = 32;
+const ATTEMPTS = 8;
+const MOST_ATTEMPTS = 20;
+
+const numberSetting = (key: string) => Math.trunc(Number(setting(key))) || 0;
+
+/** After so many wrong passwords in a row a name is locked for a while. */
+export function allowedAttempts(): number {
+  const set = numberSetting('max_login_attempts');
+  return set < 1 ? ATTEMPTS : Math.min(set, MOST_ATTEMPTS);
+}
+
+const KINDS = [
+  { key: 'password_require_upper', pattern: /\p{Lu}/u, words: 'an upper-case letter' },
+  { key: 'password_require_number', pattern: /\p{Nd}/u, words: 'a number' },
+  { key: 'password_require_special', pattern: /[^\p{L}\p{Nd}\s]/u, words: 'a special character' },
+];
+
+export const isLongEnough = (password: unknown): password is string => typeof password === 'string' && password.length >= SHORTEST_PASSWORD;
+
+/** Why a password that somebody chose is not taken, by the company's rules. */
+export function passwordRefusal(password: unknown): (Refusal & { message?: string }) | undefined {
+  if (!isLongEnough(password)) return { ok: false, error: 'PASSWORD_TOO_SHORT' };
+  const length = Math.min(Math.max(numberSetting('password_min_length'), SHORTEST_PASSWORD), LONGEST_MINIMUM);
+  const asked = KINDS.filter(({ key }) => setting(key) === '1');
+  if (password.length >= length && asked.every(({ pattern }) => pattern.test(password))) return undefined;
+  const kinds = asked.map(({ words }) => words);
+  const list = kinds.length > 1 ? `${kinds.slice(0, -1).join(', ')} and ${kinds.at(-1)}` : kinds.join('');
+  return {
+    ok: false,
+    error: 'PASSWORD_TOO_WEAK',
+    message: `Your company asks for a password of at least ${length} characters${list && ` with ${list}`}.`,
+  };
+}

@@ -1,0 +1,135 @@
+import type { LocalAccount, LocalRole, localAuth } from '../../contract/accounts.ts';
+import type { Handlers, Refusal } from '../../contract/operation.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, row, rows, run, value } from '../database.ts';
+import { wholeBetween } from '../page.ts';
+import { logAdministration } from './administration-log.ts';
+import { generateTempPassword, hashPassword } from './passwords.ts';
+import { isLongEnough, passwordRefusal } from './security-settings.ts';
+import { endSessions, permissionsIn, requireActor, requireAdministrator } from './sessions.ts';
+
+export const refuse = (error: string): Refusal => ({ ok: false, error });
+export const textOf = (given: unknown): string => (typeof given === 'string' ? given.trim() : '');
+export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+
+/** Names and addresses are compared without regard to case. Of several who share an address, one who may sign in is meant. */
+export const userBy = (condition: 'email = @name' | 'email = @name or username = @name', name: string): Row<'users'> | undefined =>
+  row<Row<'users'>>(`select * from users where ${condition.replaceAll('@name', '@name collate nocase')} order by is_active desc, id`, {
+    name,
+  });
+
+export const users: Handlers<typeof localAuth, 'listUsers' | 'listRoles' | 'createUser' | 'updateUser' | 'resetPassword' | 'auditLog'> = {
+  listUsers(token) {
+    requireAdministrator(token);
+    const found = rows<LocalAccount>(
+      `select u.id, u.username, u.display_name, u.email, u.is_active, u.is_builtin, u.password_must_change, u.created_at, u.deactivated_at,
+         u.last_login_at, u.role_id, r.name as role_name, r.display_name as role_display
+       from users u join roles r on r.id = u.role_id order by u.is_active desc, u.username collate nocase`,
+    );
+    return { ok: true, users: found };
+  },
+
+  listRoles(token) {
+    requireActor(token);
+    const found = rows<Omit<LocalRole, 'permissions'> & { permissions: string }>(
+      'select id, name, display_name, is_builtin, permissions, description, created_at from roles order by is_builtin desc, name',
+    );
+    return { ok: true, roles: found.map(role => ({ ...role, permissions: permissionsIn(role.permissions) })) };
+  },
+
+  async createUser({ token, role_id, password, ...given }) {
+    const administrator = requireAdministrator(token).user;
+    const [username, display_name] = [textOf(given.username), textOf(given.display_name)];
+    const temporary = isLongEnough(password) ? null : generateTempPassword();
+    const check = (): Refusal | undefined => {
+      if (username.length < 2) return refuse('INVALID_USERNAME');
+      if (display_name.length < 2) return refuse('INVALID_DISPLAY_NAME');
+      if (!value('select 1 from roles where id = ?', role_id)) return refuse('INVALID_ROLE');
+      if (value('select 1 from users where username = ? collate nocase', username)) return refuse('USERNAME_TAKEN');
+      return temporary ? undefined : passwordRefusal(password);
+    };
+    const refused = check();
+    if (refused) return refused;
+    const password_hash = await hashPassword(temporary ?? password!);
+    return inTransaction(() => {
+      const late = check();
+      if (late) return late;
+      const { id } = run(
+        `insert into users (username, display_name, email, password_hash, role_id, is_active, password_must_change, created_by)
+         values (?, ?, ?, ?, ?, 1, ?, ?)`,
+        username,
+        display_name,
+        textOf(given.email) || null,
+        password_hash,
+        role_id,
+        temporary ? 1 : 0,
+        administrator.id,
+      );
+      const role = value<string>('select name from roles where id = ?', role_id);
+      const after = { username, display_name, role, temp_password_issued: temporary !== null };
+      logAdministration({ actor: administrator, action: 'user.create', target: id, after });
+      return { ok: true, user_id: id, temp_password: temporary };
+    });
+  },
+
+  updateUser: ({ token, user_id, ...given }) =>
+    inTransaction(() => {
+      const administrator = requireAdministrator(token).user;
+      const before = row<Pick<Row<'users'>, 'id' | 'username' | 'display_name' | 'email' | 'role_id' | 'is_active' | 'is_builtin'>>(
+        'select id, username, display_name, email, role_id, is_active, is_builtin from users where id = ?',
+        user_id,
+      );
+      if (!before) return refuse('USER_NOT_FOUND');
+      const role_id = typeof given.role_id === 'number' ? given.role_id : before.role_id;
+      const is_active = given.is_active === 0 || given.is_active === 1 ? given.is_active : before.is_active;
+      const changesRole = role_id !== before.role_id;
+      if (before.is_builtin && changesRole) return refuse('CANNOT_CHANGE_BUILTIN_ROLE');
+      if (before.is_builtin && !is_active) return refuse('CANNOT_DEACTIVATE_BUILTIN');
+      if (before.id === administrator.id && changesRole) return refuse('CANNOT_CHANGE_OWN_ROLE');
+      if (before.id === administrator.id && !is_active) return refuse('CANNOT_DEACTIVATE_SELF');
+      if (changesRole && !value('select 1 from roles where id = ?', role_id)) return refuse('INVALID_ROLE');
+
+      const after = {
+        display_name: textOf(given.display_name) || before.display_name,
+        email: given.email === undefined ? before.email : textOf(given.email) || null,
+        role_id,
+        is_active,
+      };
+      run('update users set display_name = @display_name, email = @email, role_id = @role_id, is_active = @is_active where id = @id', {
+        ...after,
+        id: before.id,
+      });
+      if (before.is_active && !is_active) {
+        run("update users set deactivated_at = datetime('now'), deactivated_by = ? where id = ?", administrator.id, before.id);
+        endSessions(before.id);
+      }
+      if (!before.is_active && is_active) run('update users set deactivated_at = null, deactivated_by = null where id = ?', before.id);
+      logAdministration({ actor: administrator, action: 'user.update', target: before.id, before, after });
+      return { ok: true };
+    }),
+
+  async resetPassword({ token, user_id }) {
+    const administrator = requireAdministrator(token).user;
+    const username = value<string>('select username from users where id = ?', user_id);
+    if (username === undefined) return refuse('USER_NOT_FOUND');
+    const temp_password = generateTempPassword();
+    const password_hash = await hashPassword(temp_password);
+    return inTransaction(() => {
+      run('update users set password_hash = ?, password_must_change = 1 where id = ?', password_hash, user_id);
+      endSessions(user_id);
+      const after = { username, password_must_change: true };
+      logAdministration({ actor: administrator, action: 'user.password-reset', target: user_id, after });
+      return { ok: true, temp_password };
+    });
+  },
+
+  auditLog({ token, limit, offset }) {
+    requireAdministrator(token);
+    const entries = rows<Row<'admin_audit_log'>>(
+      'select * from admin_audit_log order by at desc, id desc limit ? offset ?',
+      wholeBetween(1, 1000, limit || 200, 200),
+      wholeBetween(0, Number.MAX_SAFE_INTEGER, offset, 0),
+    );
+    return { ok: true, entries };
+  },
+};
