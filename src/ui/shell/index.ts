@@ -1,6 +1,7 @@
 export { type App, saveSettings, useApp } from './app.tsx';
 export { type CloudAuth, useAuth } from './cloud-auth.tsx';
 export { type Events, onEvent, sendEvent } from './events.ts';
+export { useProjectFinancials } from './financials.ts';
 export { prefetchModule } from './lazy-module.ts';
 export { type LocalAuth, type LocalUser, useLocalAuth } from './local-auth.tsx';
 export { getLocale, setLocale, supportedLocales, translate, useTranslation } from './locale.ts';
