@@ -53,6 +53,11 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
     return { id: fields.id as number };
   }
   const given = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
-  const values = Object.fromEntries(given.map(key => [key, fields[key]]));
-  return { id: run(`insert into ${table} (${given.join(', ')}) values (${given.map(key => `@${key}`).join(', ')})`, values).id };
+  return insertRow(table, Object.fromEntries(given.map(key => [key, fields[key]])));
+}
+
+/** For operations that write a closed table or whole projects: every field must be a column, and no lock is checked. */
+export function insertRow(table: TableName, record: Record<string, unknown>): { id: number } {
+  const keys = Object.keys(record);
+  return { id: run(`insert into ${table} (${keys.join(', ')}) values (${keys.map(key => `@${key}`).join(', ')})`, record).id };
 }

@@ -1,0 +1,56 @@
+import { createHash } from 'node:crypto';
+import type { AuditRecord } from '../../contract/audit.ts';
+import { inTransaction, run, value } from '../database.ts';
+
+/** What the first row of the chain is hashed over. */
+export const CHAIN_START = '0';
+
+export interface ChainedFields {
+  action: string | null;
+  table_name: string | null;
+  record_id: number | string | null;
+  new_value: string | null;
+  timestamp: string;
+}
+
+export function chainHash(previous: string, row: ChainedFields): string {
+  const items = [previous, row.action, row.table_name, row.record_id, row.new_value, row.timestamp];
+  return createHash('sha256')
+    .update(items.map(item => item ?? '').join('|'))
+    .digest('hex');
+}
+
+/** What the column will hold, since that is what a later verification hashes. */
+function storedText(given: unknown): string | null {
+  if (given === undefined || given === null) return null;
+  if (typeof given === 'object') throw new Error('An audit record keeps texts, not lists or records');
+  return typeof given === 'boolean' ? String(Number(given)) : String(given);
+}
+function storedId(given: unknown): number | string | null {
+  const text = storedText(given);
+  return text !== null && text.trim() !== '' && Number.isSafeInteger(Number(text)) ? Number(text) : text;
+}
+
+/** The only way in which rows of the audit log come into being. Another computer of a shared folder cannot append between the reading of the last hash and the insert. */
+export function appendAudit(record: AuditRecord): void {
+  const row = {
+    project_id: record.project_id ?? null,
+    module: storedText(record.module),
+    action: storedText(record.action) ?? '',
+    table_name: storedText(record.entity),
+    record_id: storedId(record.entity_id),
+    field_name: storedText(record.field_name),
+    old_value: storedText(record.old_value),
+    new_value: storedText(record.changes),
+    user_name: storedText(record.user_name) ?? 'User',
+    timestamp: typeof record.timestamp === 'string' && record.timestamp ? record.timestamp : new Date().toISOString(),
+  };
+  inTransaction(() => {
+    const previous = value<string | null>('select chain_hash from audit_log order by id desc limit 1') || CHAIN_START;
+    run(
+      `insert into audit_log (project_id, module, action, table_name, record_id, field_name, old_value, new_value, user_name, timestamp, chain_hash)
+       values (@project_id, @module, @action, @table_name, @record_id, @field_name, @old_value, @new_value, @user_name, @timestamp, @chain_hash)`,
+      { ...row, chain_hash: chainHash(previous, row) },
+    );
+  });
+}

@@ -1,0 +1,96 @@
+import { statSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import type { FileDialog, files } from '../../contract/files.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import type { Choosing } from '../../platform/desktop.ts';
+import { caller } from '../caller.ts';
+import { desktop } from '../desktop.ts';
+import { setting } from '../settings.ts';
+import { appDataRoots, assertExecSafe, assertSafePath, extension } from './paths.ts';
+
+const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
+const MAX_TEXT_BYTES = 50 * 1024 * 1024;
+
+const SHOWN_TYPES: Record<string, string> = {
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.bmp': 'image/bmp',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain',
+  '.csv': 'text/csv',
+};
+
+export const dataUrl = (type: string, bytes: Buffer) => `data:${type};base64,${bytes.toString('base64')}`;
+
+const choosing = ({ title, defaultPath, buttonLabel, filters }: FileDialog): Choosing => ({
+  title,
+  startPath: defaultPath,
+  buttonLabel,
+  filters,
+});
+
+function assertPathGiven(path: unknown): asserts path is string {
+  if (typeof path !== 'string' || !path.trim()) throw new Error('file path required');
+}
+
+/** Answers why the system could not open the file; an empty text when it did. */
+function openDocument(path: string, ...further: string[]): Promise<string> {
+  if (typeof path === 'string') assertExecSafe(path);
+  return desktop().openPath(assertSafePath(path, ...further));
+}
+
+export const fileDialogs: Handlers<
+  typeof files,
+  'openFileDialog' | 'saveFileDialog' | 'writeTextFile' | 'getFileSize' | 'openPath' | 'openFile' | 'showInExplorer' | 'fileToDataUrl'
+> = {
+  async openFileDialog(dialog = {}) {
+    const { properties = ['openFile'] } = dialog;
+    const several = properties.includes('multiSelections');
+    const options = choosing({ ...dialog, filters: dialog.filters ?? [{ name: 'All Files', extensions: ['*'] }] });
+    if (properties.includes('openDirectory')) {
+      const folder = await desktop().chooseFolder(options, caller().window);
+      return folder === null ? null : [folder];
+    }
+    const paths = await desktop().chooseFiles({ ...options, several }, caller().window);
+    if (paths.length === 0) return null;
+    return several ? paths : paths[0]!;
+  },
+  saveFileDialog: (dialog = {}) => desktop().choosePathToSave(choosing(dialog), caller().window),
+
+  async writeTextFile(path, content) {
+    if (typeof content !== 'string') throw new Error('content must be a string');
+    const bytes = Buffer.byteLength(content);
+    if (bytes > MAX_TEXT_BYTES) throw new Error('content too large (max 50 MB)');
+    const type = typeof path === 'string' ? extension(path) : '';
+    if (!WRITE_TEXT_EXTS.includes(type)) throw new Error(`file type not allowed: ${type}`);
+    await writeFile(assertSafePath(path, ...appDataRoots()), content, { mode: 0o644 });
+    return { ok: true, path, bytes };
+  },
+  getFileSize(path) {
+    try {
+      return statSync(assertSafePath(path)).size;
+    } catch {
+      return 0;
+    }
+  },
+
+  openPath: path => openDocument(path),
+  openFile(path) {
+    assertPathGiven(path);
+    return openDocument(path, setting('root_folder'));
+  },
+  async showInExplorer(path) {
+    assertPathGiven(path);
+    await desktop().showInFolder(assertSafePath(path));
+  },
+  async fileToDataUrl(path) {
+    assertPathGiven(path);
+    const type = SHOWN_TYPES[extension(path)];
+    if (!type) throw new Error(`file type not allowed: ${extension(path)}`);
+    return dataUrl(type, await readFile(assertSafePath(path, desktop().folders.temp, setting('root_folder'))));
+  },
+};

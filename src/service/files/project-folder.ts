@@ -1,0 +1,45 @@
+import { mkdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import type { files } from '../../contract/files.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import type { settings } from '../../contract/settings.ts';
+import { row } from '../database.ts';
+import { desktop } from '../desktop.ts';
+import { removeSetting, setSetting, setting } from '../settings.ts';
+import { copyInto, isFile } from './copying.ts';
+import { assertInside, assertSafePath, usableName, usableRelativePath } from './paths.ts';
+
+const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
+
+/** Holds one folder a project. */
+export const rootFolder = () => setting('root_folder') || defaultRoot();
+
+/** The folder of a project is found by its name alone: projects of one name share it. */
+export function projectFolderName(project: { id?: unknown; name?: string | null }): string {
+  const name = project.name?.trimEnd() || `project_${project.id}`;
+  return usableName(name.replace(/[^A-Za-z0-9 _-]/g, '_'));
+}
+export const projectFolder = (project: { id?: unknown; name?: string | null }) => join(resolve(rootFolder()), projectFolderName(project));
+
+export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRootFolder' | 'resetRootFolder'> &
+  Handlers<typeof files, 'copyToProject'> = {
+  getRootFolder: rootFolder,
+  setRootFolder(path) {
+    mkdirSync(assertSafePath(path), { recursive: true });
+    setSetting('root_folder', path);
+    return { ok: true };
+  },
+  resetRootFolder() {
+    removeSetting('root_folder');
+    mkdirSync(defaultRoot(), { recursive: true });
+    return defaultRoot();
+  },
+
+  async copyToProject(sourcePath, project, module) {
+    const source = assertSafePath(sourcePath);
+    if (!isFile(source)) throw new Error(`source file not found or not a file: ${source}`);
+    const own = projectFolder(row<{ id: number; name: string }>('select id, name from projects where id = ?', project) ?? { id: project });
+    const folder = join(own, usableRelativePath(module || 'General') ?? module);
+    return copyInto(assertInside(folder, own), source);
+  },
+};
