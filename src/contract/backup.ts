@@ -20,6 +20,23 @@ export type BundleCheck =
   | { ok: true; needsFullImport: true; bundlePath: string; manifest: { name: string } }
   | { ok: false; error: 'FILE_NOT_FOUND' | 'NOT_A_VALID_PROJECT_BUNDLE' | 'IMPORT_FAILED'; message?: string };
 
+export type BundleExport =
+  { success: true; path: string; size: number; file_count: number; file_bytes: number } | { success: false; error: string };
+export type BundleImport = { success: true; newProjectId: Id; name: string; files_extracted: boolean } | { success: false; error: string };
+
+export interface BundleFile {
+  path: string;
+  filename: string;
+  displayName: string;
+  sizeBytes: number;
+  /** Milliseconds since 1970. */
+  modifiedAt: number | null;
+}
+
+export type BundleFolder =
+  | { ok: true; folder: string; projects: BundleFile[]; total: number }
+  | { ok: false; error: 'PATH_REQUIRED' | 'PATH_NOT_FOUND' | 'NOT_A_DIRECTORY' | 'READ_FAILED'; message?: string };
+
 /** Backups of the company's data, bundles of one project, and the user's own data under privacy law. */
 export const backup = {
   backupNow: read.bare<() => { ok: boolean; path?: string; size?: number; reason?: string; error?: string }>({ channel: 'backup:now' }),
@@ -31,13 +48,11 @@ export const backup = {
   resetBackupFolder: write<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),
   openBackupFolder: read<() => { ok: true; folder: string }>({ channel: 'backup:open-folder' }),
 
-  exportProject: read.bare<(project: Id) => ({ success: true } & Record<string, unknown>) | { success: false; error: string }>({
-    channel: 'project:export',
-  }),
-  importProject: write.bare<() => ({ success: true } & Record<string, unknown>) | { success: false; error: string }>({
-    channel: 'project:import',
-  }),
-  browseProjectFolder: read<(folder: string) => unknown>({ channel: 'projects:browse-folder' }),
+  /** These two answer "Cancelled" when the user closed the chooser. */
+  exportProject: read.bare<(project: Id) => BundleExport>({ channel: 'project:export' }),
+  /** Asks for the bundle unless its path is given. */
+  importProject: write.bare<(path?: string) => BundleImport>({ channel: 'project:import' }),
+  browseProjectFolder: read<(folder: string) => BundleFolder>({ channel: 'projects:browse-folder' }),
   pickProjectBrowseFolder: read<() => { ok: true; folder: string } | { ok: false; cancelled: true }>({
     channel: 'projects:pick-browse-folder',
   }),

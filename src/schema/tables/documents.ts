@@ -76,7 +76,11 @@ export const documents = {
       responded_by: text(),
       closed_date: text(),
     },
-    { byProject: true },
+    {
+      byProject: true,
+      // All that the search over every project reads, in the order of the rows.
+      indexes: [{ name: 'idx_rfis_search', on: 'id, subject, rfi_number, project_id' }],
+    },
   ),
   rfi_files: table({
     rfi_id: integer(),

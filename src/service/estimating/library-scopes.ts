@@ -1,0 +1,20 @@
+import type { estimatingLibrary } from '../../contract/estimating-library.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { libraryScopes } from '../../data/library-scopes.ts';
+import { inTransaction, run } from '../database.ts';
+
+/** The trade categories whose older rows may still lack a scope of their own. */
+const REPAIRED = ['Cladding', 'Concrete', 'Earthworks', 'Civil', 'Waterproofing', 'Insulation', 'Roofing'];
+
+export const libraryScopeRepair: Handlers<typeof estimatingLibrary, 'repairLibraryScopes'> = {
+  /** Sorts rows of the rate library into the scopes that their names tell; with `force` also those that have another scope. */
+  repairLibraryScopes(options) {
+    const moves = REPAIRED.flatMap(category =>
+      Object.entries(libraryScopes[category]!).flatMap(([scope, names]) => names.map(name => ({ category, scope, name }))),
+    );
+    const unsorted = options?.force ? '' : " and (scope is null or scope = '' or scope = @category)";
+    const sql = `update component_library set scope = @scope where category = @category collate nocase and name like @name || '%'${unsorted}`;
+    const updated = inTransaction(() => moves.reduce((sum, move) => sum + run(sql, move).changes, 0));
+    return { updated, scanned: moves.length };
+  },
+};

@@ -1,0 +1,141 @@
+import { existsSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { join, relative, resolve, sep } from 'node:path';
+import { Readable } from 'node:stream';
+import type { backup } from '../../contract/backup.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import type { Project } from '../../contract/projects.ts';
+import { belongingTables, belongs, filePathsOf, referencesOf } from '../../schema/belonging.ts';
+import type { TableName } from '../../schema/tables.ts';
+import { caller } from '../caller.ts';
+import { isDatabaseOpen, row, rows, value } from '../database.ts';
+import { desktop } from '../desktop.ts';
+import { isFile } from '../files/copying.ts';
+import { isInside } from '../files/paths.ts';
+import { projectFolder, projectFolderName } from '../files/project-folder.ts';
+import { writeZip } from '../files/zip.ts';
+import { columns } from '../writer.ts';
+import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
+import type { ProjectRows } from './new-ids.ts';
+
+/** Longer texts, mostly pictures, travel as files of their own: hundreds of them would not fit into one JSON text. */
+const LONGEST_INLINE = 256 * 1024;
+
+interface LongText {
+  entry: string;
+  read(): string;
+}
+
+/** All rows of the project, long texts left empty and listed apart. */
+function rowsOf(project: number): { rows: ProjectRows; longTexts: LongText[] } {
+  const found: ProjectRows = {};
+  const longTexts: LongText[] = [];
+  for (const table of belongingTables) {
+    const names = [...columns(table)];
+    if (names.length === 0) continue;
+    const shortened = names.map(name => `case when octet_length(${name}) > ${LONGEST_INLINE} then x'' else ${name} end as ${name}`);
+    const own = rows(`select ${shortened.join(', ')} from ${table} where ${belongs(table)} order by id`, { project });
+    for (const record of own) {
+      for (const column in record) {
+        if (!(record[column] instanceof Uint8Array)) continue;
+        const id = record.id as string | number;
+        record[column] = '';
+        longTexts.push({
+          entry: `texts/${table}/${id}/${column}`,
+          read: () => value<string>(`select ${column} from ${table} where id = ?`, id) ?? '',
+        });
+      }
+    }
+    if (own.length > 0) found[table] = own;
+  }
+  return { rows: found, longTexts };
+}
+
+/** The vendors that any row names, so that the other installation can find or add them by name. */
+function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
+  const ids = new Set<unknown>();
+  for (const [table, own] of Object.entries(found)) {
+    const named = referencesOf(table as TableName).filter(reference => reference.table === 'vendors');
+    for (const { column } of named) for (const record of own) if (record[column]) ids.add(record[column]);
+  }
+  const vendors = rows('select * from vendors where id in (select value from json_each(?))', JSON.stringify([...ids]));
+  // A social insurance number stays in the office that collected it.
+  return vendors.map(({ sin: _, ...vendor }) => vendor);
+}
+
+interface Carried {
+  path: string;
+  entry: string;
+}
+
+/** Files in the application's own folders that rows of the project name. A row can name any file: others stay here. */
+function storedFiles(found: ProjectRows, project: number): Map<string, Carried> {
+  const carried = new Map<string, Carried>();
+  for (const [table, own] of Object.entries(found)) {
+    for (const column of filePathsOf(table as TableName)) {
+      for (const { [column]: stored } of own) {
+        if (!namesFile(stored) || carried.has(stored)) continue;
+        const path = resolve(desktop().folders.userData, stored);
+        const home = Object.entries(ownFolders(project)).find(([, folder]) => isInside(path, folder));
+        if (home && isFile(path)) carried.set(stored, { path, entry: `${home[0]}/${relative(home[1], path).split(sep).join('/')}` });
+      }
+    }
+  }
+  return carried;
+}
+
+async function filesBelow(folder: string): Promise<{ path: string; bytes: number }[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const paths = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name));
+  return Promise.all(paths.map(async path => ({ path, bytes: (await stat(path)).size })));
+}
+
+export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
+  async exportProject(id) {
+    if (!isDatabaseOpen() || !id) return { success: false, error: 'No database or project' };
+    const project = row<Project>('select * from projects where id = ?', id);
+    if (!project) return { success: false, error: 'Project not found' };
+    const target = await desktop().choosePathToSave(
+      {
+        title: 'Export Project (data + files)',
+        startPath: join(desktop().folders.documents, `${project.name.replace(/[^A-Za-z0-9_-]/g, '_') || 'project'}.hbkx`),
+        filters: [BUNDLE_FILTER],
+      },
+      caller().window,
+    );
+    if (!target) return { success: false, error: 'Cancelled' };
+
+    const folder = projectFolder(project);
+    const hasFiles = existsSync(folder);
+    const files = hasFiles ? (await filesBelow(folder)).filter(file => file.path !== target) : [];
+    const { rows: found, longTexts } = rowsOf(project.id);
+    const stored = storedFiles(found, project.id);
+    const vendors = vendorsNamedIn(found);
+    const document: BundleDocument = {
+      version: 3,
+      exported_at: new Date().toISOString(),
+      project: { ...project },
+      project_folder_name: projectFolderName(project),
+      project_folder_path: folder,
+      has_files: hasFiles,
+      file_count: files.length,
+      ...found,
+      ...(vendors.length > 0 && { vendors }),
+      ...(stored.size > 0 && { stored_files: Object.fromEntries([...stored].map(([path, { entry }]) => [path, entry])) }),
+    };
+
+    await writeZip(target, zip => {
+      zip.addBuffer(Buffer.from(JSON.stringify(document, null, 2)), DOCUMENT);
+      for (const { path } of files) zip.addFile(path, `files/${relative(folder, path).split(sep).join('/')}`);
+      for (const { path, entry } of stored.values()) zip.addFile(path, entry);
+      for (const { entry, read } of longTexts) zip.addReadStreamLazy(entry, hand => hand(null, Readable.from([Buffer.from(read())])));
+    });
+    return {
+      success: true,
+      path: target,
+      size: (await stat(target)).size,
+      file_count: files.length,
+      file_bytes: files.reduce((sum, file) => sum + file.bytes, 0),
+    };
+  },
+};

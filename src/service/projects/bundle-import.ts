@@ -1,0 +1,163 @@
+import { mkdir, open, rm } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import type { backup } from '../../contract/backup.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import type { Project } from '../../contract/projects.ts';
+import { belongingTables, filePathsOf, referencesOf } from '../../schema/belonging.ts';
+import type { TableName } from '../../schema/tables.ts';
+import { caller } from '../caller.ts';
+import { inTransaction, isDatabaseOpen, row, run, value } from '../database.ts';
+import { desktop } from '../desktop.ts';
+import { errorText } from '../errors.ts';
+import { underFreeName } from '../files/copying.ts';
+import { isInside, usableRelativePath } from '../files/paths.ts';
+import { projectFolder } from '../files/project-folder.ts';
+import { type ZipEntry, zipEntries } from '../files/zip.ts';
+import { columns, insertRow } from '../writer.ts';
+import { BUNDLE_FILTER, type BundleDocument, namesFile, ownFolders, readDocument } from './bundle.ts';
+import { insertCopies } from './copies.ts';
+import { type TextsThatNameRows, textsThatNameRows } from './named-in-text.ts';
+import { type Key, type NewIds, newIdOf, type StoredRow } from './new-ids.ts';
+
+function knownFields(table: TableName, record: StoredRow): StoredRow {
+  const known = columns(table);
+  return Object.fromEntries(Object.entries(record).filter(([name]) => name !== 'id' && known.has(name)));
+}
+
+/** The vendor of the same name here, or a new one. */
+function vendorHere({ company_name, ...vendor }: StoredRow): Key | undefined {
+  const name = vendor.name || company_name;
+  if (typeof name !== 'string' || !name) return undefined;
+  const known = value<number>('select id from vendors where name = ? order by id', name);
+  if (known) return known;
+  try {
+    return inTransaction(() => insertRow('vendors', { ...knownFields('vendors', vendor), name }).id);
+  } catch (error) {
+    console.warn(`project:import vendor "${name}" skipped: ${errorText(error)}`);
+    return undefined;
+  }
+}
+
+function insertProject(document: BundleDocument): NewIds {
+  const { code, ...given } = document.project;
+  const fields = knownFields('projects', given);
+  if (code && !fields.project_code) fields.project_code = code;
+  return inTransaction(() => {
+    const vendors = new Map<string, Key>();
+    for (const vendor of document.vendors ?? []) {
+      const id = vendorHere(vendor);
+      if (id !== undefined) vendors.set(String(vendor.id), id);
+    }
+    const ids: NewIds = { project: insertRow('projects', fields).id, rows: new Map([['vendors', vendors]]) };
+    insertCopies(document, ids);
+    return ids;
+  });
+}
+
+async function unpack(path: string, entry: ZipEntry): Promise<string> {
+  await mkdir(dirname(path), { recursive: true });
+  return underFreeName(dirname(path), basename(path), async free => {
+    const file = await open(free, 'wx');
+    try {
+      await pipeline(await entry.open(), file.createWriteStream());
+    } catch (error) {
+      await rm(free, { force: true });
+      throw error;
+    }
+  });
+}
+
+/** Long texts travel apart from their rows. What a row belongs to and refers to cannot be set this way. */
+async function restoreText(entry: ZipEntry, ids: NewIds, inTexts: TextsThatNameRows): Promise<void> {
+  const [, table, old, column] = entry.name.split('/') as [string, TableName, string, string];
+  const id = belongingTables.includes(table) ? newIdOf(ids, table, old) : undefined;
+  const isOwnText = column !== 'id' && columns(table).has(column) && !referencesOf(table).some(named => named.column === column);
+  if (id === undefined || !isOwnText) return;
+  const long = await text(await entry.open());
+  run(`update ${table} set ${column} = ? where id = ?`, inTexts[table]?.[column]?.(long) ?? long, id);
+}
+
+/** Answers where each file of the bundle lies now, by its entry. Nothing that is there already is written over. */
+async function unpackFiles(
+  bundle: string,
+  document: BundleDocument,
+  ids: NewIds,
+): Promise<{ placed: Map<string, string>; complete: boolean }> {
+  const project = row<Project>('select * from projects where id = ?', ids.project)!;
+  const folders: Record<string, string> = { files: projectFolder(project), ...ownFolders(ids.project) };
+  const inTexts = textsThatNameRows(document, ids);
+  const placed = new Map<string, string>();
+  let complete = true;
+  for await (const entry of zipEntries(bundle)) {
+    const [place, ...rest] = entry.name.split('/');
+    const inside = usableRelativePath(rest.join('/'));
+    try {
+      if (place === 'texts') await restoreText(entry, ids, inTexts);
+      else if (Object.hasOwn(folders, place!) && inside) placed.set(entry.name, await unpack(join(folders[place!]!, inside), entry));
+    } catch (error) {
+      complete = false;
+      console.error(`project:import file extraction error: ${entry.name}: ${errorText(error)}`);
+    }
+  }
+  return { placed, complete };
+}
+
+/** The entry that holds the file of a path from the other computer. */
+function entryOf(stored: string, document: BundleDocument): string {
+  const own = document.stored_files?.[stored];
+  if (own) return own;
+  const path = stored.replaceAll('\\', '/');
+  const folder = `/${document.project_folder_name}/`.toLowerCase();
+  const start = document.project_folder_name ? path.toLowerCase().indexOf(folder) : -1;
+  return `files/${start >= 0 ? path.slice(start + folder.length) : path.split('/').slice(-2).join('/')}`;
+}
+
+/** Points the rows at the files as they lie here. */
+function followFiles(document: BundleDocument, ids: NewIds, placed: Map<string, string>): void {
+  const { userData } = desktop().folders;
+  const { drawings } = ownFolders(ids.project);
+  for (const table of belongingTables) {
+    for (const column of filePathsOf(table).filter(name => columns(table).has(name))) {
+      for (const { id: old, [column]: stored } of document[table] ?? []) {
+        const id = newIdOf(ids, table, old);
+        const path = id !== undefined && namesFile(stored) && placed.get(entryOf(stored, document));
+        // Drawings are kept by their path below the user-data folder.
+        if (path) run(`update ${table} set ${column} = ? where id = ?`, isInside(path, drawings) ? relative(userData, path) : path, id);
+      }
+    }
+  }
+}
+
+export const bundleImport: Handlers<typeof backup, 'importProject'> = {
+  async importProject(path) {
+    if (!isDatabaseOpen()) return { success: false, error: 'No database' };
+    const [chosen] = path
+      ? [resolve(path)]
+      : await desktop().chooseFiles({ title: 'Import Project (.hbkx)', filters: [BUNDLE_FILTER] }, caller().window);
+    if (!chosen) return { success: false, error: 'Cancelled' };
+    const document = await readDocument(chosen);
+    if (!document) return { success: false, error: 'Invalid .hbkx file — no project.json found' };
+    if (!document.project || typeof document.project !== 'object')
+      return { success: false, error: 'Invalid bundle — missing project data' };
+
+    const ids = insertProject(document);
+    let complete = false;
+    if (document.version >= 2) {
+      try {
+        const unpacked = await unpackFiles(chosen, document, ids);
+        inTransaction(() => followFiles(document, ids, unpacked.placed));
+        complete = unpacked.complete;
+      } catch (error) {
+        console.error(`project:import file extraction error: ${errorText(error)}`);
+      }
+    }
+    return {
+      success: true,
+      newProjectId: ids.project,
+      name: String(document.project.name ?? ''),
+      files_extracted: Boolean(document.has_files) && complete,
+    };
+  },
+};

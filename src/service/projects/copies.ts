@@ -1,0 +1,63 @@
+import { randomUUID } from 'node:crypto';
+import { belongingTables, referencesOf } from '../../schema/belonging.ts';
+import { type TableName, tables } from '../../schema/tables.ts';
+import { value } from '../database.ts';
+import { columns, insertRow } from '../writer.ts';
+import { textsThatNameRows } from './named-in-text.ts';
+import { type Key, type NewIds, newReference, type ProjectRows, renamed } from './new-ids.ts';
+
+function numbering(table: TableName): () => Key {
+  if (!tables[table].numbered) return randomUUID;
+  const last = value<number>(
+    `select max(coalesce((select max(id) from ${table}), 0), coalesce((select seq from sqlite_sequence where name = '${table}'), 0))`,
+  );
+  // Some tables keep the first number for a row that belongs to the whole company.
+  let id = Math.max(1, last ?? 0);
+  return () => ++id;
+}
+
+/** A row without something that it must name is left out, and then so is whatever must name that row. */
+function dropIncomplete(copied: ProjectRows, ids: NewIds): void {
+  for (let dropped = true; dropped; ) {
+    dropped = false;
+    for (const table of belongingTables) {
+      const all = copied[table] ?? [];
+      const required = referencesOf(table).filter(reference => reference.required);
+      const whole = all.filter(row => required.every(reference => newReference(ids, reference, row[reference.column]) !== null));
+      if (whole.length === all.length) continue;
+      const numbers = ids.rows.get(table)!;
+      ids.rows.set(table, new Map(whole.map(({ id }) => [String(id), numbers.get(String(id))!])));
+      copied[table] = whole;
+      dropped = true;
+    }
+  }
+}
+
+/**
+ * Stores rows of one project as rows of another, with new ids and every reference set to what stands for it there.
+ * `ids` holds what is known beforehand, and afterwards every copied row too.
+ */
+export function insertCopies(rows: ProjectRows, ids: NewIds): void {
+  const copied: ProjectRows = {};
+  for (const table of belongingTables) {
+    if (!rows[table]?.length || columns(table).size === 0) continue;
+    copied[table] = rows[table];
+    // Numbers are given before anything is stored, so that rows can name each other in any order.
+    const nextId = numbering(table);
+    ids.rows.set(table, new Map(rows[table].map(row => [String(row.id), nextId()])));
+  }
+  dropIncomplete(copied, ids);
+
+  const inTexts = textsThatNameRows(copied, ids);
+  for (const table of belongingTables) {
+    const known = columns(table);
+    for (const row of copied[table] ?? []) {
+      const copy = renamed(table, row, ids);
+      for (const column in copy) if (!known.has(column)) delete copy[column];
+      for (const [column, translate] of Object.entries(inTexts[table] ?? {})) {
+        if (typeof copy[column] === 'string') copy[column] = translate(copy[column]);
+      }
+      insertRow(table, copy);
+    }
+  }
+}

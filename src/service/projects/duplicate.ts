@@ -1,0 +1,50 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { Project, projects } from '../../contract/projects.ts';
+import { inTransaction, row, rows } from '../database.ts';
+import { insertRow } from '../writer.ts';
+import { insertCopies } from './copies.ts';
+import type { ProjectRows } from './new-ids.ts';
+import { nextProjectCode } from './numbers.ts';
+
+/** The plan of a project without anything that has happened: nothing billed, spent, scheduled or done. */
+const PLAN = {
+  masterformat_budget: `division_id, division_name, notes,
+    original_budget, original_budget as revised_budget, original_budget as forecast_cost`,
+  schedule_of_values: 'division_id, description, scheduled_value',
+  schedule_tasks: `parent_id, name, wbs, level, duration, duration as remaining_duration, milestone, summary, division_id, assigned_resources, notes, colour,
+    coalesce(nullif(constraint_type, ''), 'ASAP') as constraint_type, coalesce(nullif(calendar, ''), 'Standard') as calendar,
+    coalesce(auto_schedule, 1) as auto_schedule`,
+};
+
+const planOf = (project: number): ProjectRows =>
+  Object.fromEntries(
+    Object.entries(PLAN).map(([table, columns]) => [
+      table,
+      rows(`select id, ${columns} from ${table} where project_id = ? order by id`, project),
+    ]),
+  );
+
+export const projectDuplication: Handlers<typeof projects, 'duplicateProject'> = {
+  duplicateProject: id =>
+    inTransaction(() => {
+      const source = row<Project>('select * from projects where id = ?', id);
+      if (!source) throw new Error('Project not found');
+      const { id: _, ...fields } = source;
+      const now = new Date().toISOString();
+      const copy = insertRow('projects', {
+        ...fields,
+        project_code: nextProjectCode(),
+        name: `${source.name} (Copy)`,
+        status: 'planning',
+        health: 'on-track',
+        progress: 0,
+        start_date: null,
+        end_date: null,
+        thumbnail_path: null,
+        created_at: now,
+        updated_at: now,
+      });
+      insertCopies(planOf(id), { project: copy.id, rows: new Map() });
+      return row<Project>('select * from projects where id = ?', copy.id)!;
+    }),
+};

@@ -1,0 +1,35 @@
+import { existsSync, renameSync } from 'node:fs';
+import { sep } from 'node:path';
+import type { Project } from '../../contract/projects.ts';
+import { belongingTables, filePathsOf } from '../../schema/belonging.ts';
+import { inTransaction, run } from '../database.ts';
+import { errorText } from '../errors.ts';
+import { projectFolder } from '../files/project-folder.ts';
+import { columns } from '../writer.ts';
+
+/** A folder that cannot be moved stays, and with it every path that leads there: the new name of the project stands all the same. */
+export function moveProjectFolder(before: Project, after: Project): void {
+  const from = projectFolder(before);
+  const to = projectFolder(after);
+  try {
+    if (!existsSync(from) || existsSync(to)) return;
+    inTransaction(() => {
+      for (const table of belongingTables) {
+        const known = columns(table);
+        // Projects of one name share a folder, so the rows of all projects follow it.
+        for (const column of filePathsOf(table).filter(name => known.has(name))) {
+          run(
+            `update ${table} set ${column} = @to || substr(${column}, length(@from) + 1) where substr(${column}, 1, length(@from)) = @from`,
+            {
+              from: from + sep,
+              to: to + sep,
+            },
+          );
+        }
+      }
+      renameSync(from, to);
+    });
+  } catch (error) {
+    console.error(`project folder rename failed: ${errorText(error)}`);
+  }
+}

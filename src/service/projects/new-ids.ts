@@ -1,0 +1,35 @@
+import { type Reference, referencesOf } from '../../schema/belonging.ts';
+import { type TableName, tables } from '../../schema/tables.ts';
+
+export type Key = number | string;
+export type StoredRow = Record<string, unknown>;
+export type ProjectRows = Partial<Record<TableName, StoredRow[]>>;
+
+/** What stands for the old ids where rows of one project become rows of another. */
+export interface NewIds {
+  project: number;
+  rows: Map<TableName, Map<string, Key>>;
+}
+
+export const newIdOf = (ids: NewIds, table: TableName, old: unknown): Key | undefined => ids.rows.get(table)?.get(String(old));
+
+export const namesNothing = (given: unknown) => given === null || given === undefined || given === '' || given === 0;
+
+/** The new value of a reference; nothing when the row that it named did not come along. */
+export function newReference(ids: NewIds, { table }: Reference, old: unknown): unknown {
+  if (table === 'projects') return ids.project;
+  if (!table || namesNothing(old)) return null;
+  // A pin names a deficiency by its number or describes it in words.
+  const isWords = tables[table].numbered && typeof old === 'string' && !/^\d+$/.test(old);
+  return newIdOf(ids, table, old) ?? (isWords ? old : null);
+}
+
+/** The row with its own id and all its references as they are in the new project. */
+export function renamed(table: TableName, row: StoredRow, ids: NewIds): StoredRow {
+  const copy: StoredRow = { ...row, id: newIdOf(ids, table, row.id) };
+  for (const reference of referencesOf(table)) {
+    const { column } = reference;
+    if (column in row || reference.table === 'projects') copy[column] = newReference(ids, reference, row[column]);
+  }
+  return copy;
+}

@@ -1,0 +1,91 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
+import { inTransaction, row, rows, value } from '../database.ts';
+import { wholeBetween } from '../page.ts';
+import { columns, upsert } from '../writer.ts';
+import { moveProjectFolder } from './folder-rename.ts';
+
+/** Two creates of the same project within this time are one click too many. */
+const DOUBLE_SUBMISSION_MS = 10_000;
+const LARGEST_PAGE = 500;
+const LARGEST_IMPORT = 5000;
+
+type Fields = Record<string, unknown>;
+const isBlank = (given: unknown) => given === undefined || given === null || String(given).trim() === '';
+
+/** What a screen sent, as it is stored. Fields that are no columns come from older and newer screens and are left out. */
+function storable(given: ProjectFields): { fields: Fields; unknown: string[] } {
+  const { code, ...fields } = given as Fields;
+  if (code !== undefined && isBlank(fields.project_code)) fields.project_code = code;
+  // The client stands in two columns, and documents read the other one first.
+  if ('client' in fields && isBlank(fields.client_name)) fields.client_name = fields.client;
+  else if ('client_name' in fields && isBlank(fields.client)) fields.client = fields.client_name;
+
+  const known = columns('projects');
+  const kept = Object.entries(fields).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined);
+  return {
+    fields: Object.fromEntries(kept.map(([name, field]) => [name, typeof field === 'object' && field ? JSON.stringify(field) : field])),
+    unknown: Object.keys(fields).filter(name => !known.has(name)),
+  };
+}
+
+const stored = (id: number) => row<Project>('select * from projects where id = ?', id);
+
+function justCreated(fields: Fields): Project | undefined {
+  const same = ['name', 'client', 'location'].map(name => `lower(trim(coalesce(${name}, ''))) = lower(trim(@${name}))`).join(' and ');
+  return row<Project>(`select * from projects where created_at > @since and name <> '' and ${same} order by id desc limit 1`, {
+    name: String(fields.name ?? ''),
+    client: String(fields.client ?? ''),
+    location: String(fields.location ?? ''),
+    since: new Date(Date.now() - DOUBLE_SUBMISSION_MS).toISOString(),
+  });
+}
+
+export const projectRecords: Handlers<
+  typeof projects,
+  'getProjects' | 'getProject' | 'getProjectsCount' | 'createProject' | 'createProjectsBatch' | 'importProjectsBatch' | 'updateProject'
+> = {
+  getProjects(page) {
+    return rows<Project>(
+      'select * from projects order by updated_at desc, id desc limit ? offset ?',
+      wholeBetween(1, LARGEST_PAGE, page?.limit, LARGEST_PAGE),
+      wholeBetween(0, Number.MAX_SAFE_INTEGER, page?.offset, 0),
+    );
+  },
+  getProject: id => stored(id),
+  getProjectsCount: () => value<number>('select count(*) from projects') ?? 0,
+
+  createProject(given) {
+    const { fields } = storable(given);
+    const now = new Date().toISOString();
+    return justCreated(fields) ?? stored(upsert('projects', { ...fields, created_at: now, updated_at: now }).id)!;
+  },
+  createProjectsBatch(given) {
+    if (!Array.isArray(given) || given.length === 0) return { ok: true, count: 0, ids: [] };
+    const ids = inTransaction(() => given.map(project => upsert('projects', storable(project).fields).id));
+    return { ok: true, count: ids.length, ids };
+  },
+  importProjectsBatch(given) {
+    if (!Array.isArray(given) || given.length === 0) return { inserted: 0, skipped: 0 };
+    const read = given.slice(0, LARGEST_IMPORT);
+    const named = read.filter(project => !isBlank(project?.name));
+    const now = new Date().toISOString();
+    inTransaction(() => {
+      for (const project of named) upsert('projects', { ...storable(project).fields, created_at: now, updated_at: now });
+    });
+    return { inserted: named.length, skipped: read.length - named.length };
+  },
+
+  updateProject(id, changes) {
+    const { fields, unknown } = storable(changes);
+    if (unknown.length > 0) console.warn(`[update-project] skipped unknown columns: ${unknown.join(', ')}`);
+    return inTransaction(() => {
+      const before = stored(id);
+      if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
+      upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
+      const after = stored(id)!;
+      if (after.name && after.name !== before.name) moveProjectFolder(before, after);
+      return after;
+    });
+  },
+};

@@ -1,0 +1,60 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { Project, projects } from '../../contract/projects.ts';
+import type { Row } from '../../schema/tables.ts';
+import { row, rows, run } from '../database.ts';
+import { insertRow } from '../writer.ts';
+
+type Template = Row<'project_templates'>;
+
+/** What a project without a value of its own gives to its template; 0 is a value. */
+const DEFAULTS = {
+  province: 'ON',
+  currency: 'CAD',
+  tax_rate: 0.13,
+  holdback_rate: 0.1,
+  wsib_rate: 2.45,
+  labour_type: 'Non-Union',
+  labour_rate: 52,
+};
+
+const linesOf = (sql: string, project: number) => JSON.stringify(rows(sql, project));
+
+export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'saveTemplate' | 'deleteTemplate'> = {
+  listTemplates: () => rows<Template>('select * from project_templates order by name'),
+
+  saveTemplate({ projectId, name, description }) {
+    const project = row<Project>('select * from projects where id = ?', projectId);
+    if (!project) throw new Error('Project not found');
+    const now = new Date().toISOString();
+    const rates = Object.entries(DEFAULTS).map(([field, otherwise]) => {
+      const own = project[field as keyof typeof DEFAULTS] as string | number | null;
+      return [field, own === null || own === '' ? otherwise : own];
+    });
+    const template = {
+      name: name || `${project.name} Template`,
+      description: description || null,
+      trade_type: project.trade_type || null,
+      ...Object.fromEntries(rates),
+      budget_lines: linesOf(
+        'select division_id, division_name, original_budget from masterformat_budget where project_id = ? order by id',
+        projectId,
+      ),
+      sov_lines: linesOf(
+        'select division_id, description, scheduled_value from schedule_of_values where project_id = ? order by id',
+        projectId,
+      ),
+      schedule_phases: linesOf(
+        'select name, duration, level, wbs from schedule_tasks where project_id = ? and (summary = 1 or level <= 2) order by id',
+        projectId,
+      ),
+      created_at: now,
+      updated_at: now,
+    };
+    const { id } = insertRow('project_templates', template);
+    return row<Template>('select * from project_templates where id = ?', id)!;
+  },
+  deleteTemplate(id) {
+    run('delete from project_templates where id = ?', id);
+    return { id };
+  },
+};

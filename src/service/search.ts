@@ -1,0 +1,21 @@
+import type { Handlers } from '../contract/operation.ts';
+import type { projects, SearchHit } from '../contract/projects.ts';
+import { rows } from './database.ts';
+
+const HITS_OF_A_KIND = 5;
+
+const LOOKUPS = [
+  `select 'Project' as type, name as title, client as subtitle, id, 'project-setup' as module from projects
+   where name like @pattern or client like @pattern or location like @pattern`,
+  `select 'RFI' as type, 'RFI-' || coalesce(rfi_number, '') || ': ' || coalesce(subject, '') as title, id, project_id as projectId, 'submissions' as module
+   from rfis where subject like @pattern`,
+  `select 'Vendor' as type, name as title, type as subtitle, id, 'vendors' as module from vendors where name like @pattern`,
+];
+
+export const search: Handlers<typeof projects, 'globalSearch'> = {
+  /** Wildcards of the database's text match work in the query too. */
+  globalSearch(query) {
+    if (typeof query !== 'string' || query.length < 2) return [];
+    return LOOKUPS.flatMap(lookup => rows<SearchHit>(`${lookup} order by id limit ${HITS_OF_A_KIND}`, { pattern: `%${query}%` }));
+  },
+};

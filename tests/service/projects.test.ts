@@ -1,0 +1,227 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
+import { type TableName, tables } from '../../src/schema/tables.ts';
+import { chainHash, CHAIN_START, type ChainedFields } from '../../src/service/audit/chain.ts';
+import { rows, run, value } from '../../src/service/database.ts';
+import { insertRow } from '../../src/service/writer.ts';
+import { startService, type TestService } from '../support/service.ts';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startService();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  service.close();
+});
+
+async function data<T>(answer: Promise<{ success: true; data: T } | { success: false; error: string }>): Promise<T> {
+  const given = await answer;
+  if (!given.success) throw new Error(given.error);
+  return given.data;
+}
+const create = (fields: object) => data(service.api.createProject(fields));
+
+describe('project records', () => {
+  it('takes a double click for one project and a later entry for another', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-02T10:00:00Z') });
+    const first = await create({ name: 'Tower A', client: 'ACME', code: 'PROJ-2026-MAR-004', not_a_column: 1 });
+    expect(first).toMatchObject({ project_code: 'PROJ-2026-MAR-004', client: 'ACME', client_name: 'ACME', status: 'Active' });
+    vi.setSystemTime(new Date('2026-03-02T10:00:03Z'));
+    expect((await create({ name: 'Tower A', client: ' acme ' })).id).toBe(first.id);
+    vi.setSystemTime(new Date('2026-03-02T10:00:11Z'));
+    expect((await create({ name: 'Tower A', client: 'ACME' })).id).not.toBe(first.id);
+  });
+
+  it('keeps the client in both columns that documents read', async () => {
+    const { id } = await create({ name: 'Tower', client: 'Old owner' });
+    expect(await data(service.api.updateProject(id, { client: 'New owner' }))).toMatchObject({
+      client: 'New owner',
+      client_name: 'New owner',
+    });
+    expect(await service.api.updateProject(999, { name: 'x' })).toEqual({
+      success: false,
+      error: 'Project id=999 not found — UPDATE matched 0 rows',
+    });
+  });
+
+  it('imports a batch as a whole or not at all', async () => {
+    expect(await data(service.api.importProjectsBatch([{ name: 'One' }, { name: ' ' }, { name: 'Two' }]))).toEqual({
+      inserted: 2,
+      skipped: 1,
+    });
+    run("create trigger full before insert on projects when new.name = 'Four' begin select raise(abort, 'disk full'); end");
+    expect(await service.api.importProjectsBatch([{ name: 'Three' }, { name: 'Four' }])).toEqual({ success: false, error: 'disk full' });
+    expect(await data(service.api.getProjectsCount())).toBe(2);
+    expect(await data(service.api.getProjects({ limit: 0, offset: -3 }))).toHaveLength(1);
+  });
+
+  it('moves the folder of a renamed project, and every path that leads into it', async () => {
+    const root = join(service.userData, 'Documents', 'Harbrook');
+    const { id } = await create({ name: 'Tower' });
+    const file = join(root, 'Tower', 'Tower', 'plan.pdf');
+    mkdirSync(join(root, 'Tower', 'Tower'), { recursive: true });
+    writeFileSync(file, 'plan');
+    insertRow('documents', { project_id: id, title: 'Plan', file_path: file });
+    insertRow('permits', { project_id: id, file_path: file });
+    insertRow('documents', { project_id: id, title: 'Elsewhere', file_path: '/mnt/Tower/plan.pdf' });
+
+    await data(service.api.updateProject(id, { name: 'Tower A/B' }));
+    const moved = join(root, 'Tower A_B', 'Tower', 'plan.pdf');
+    expect(existsSync(moved)).toBe(true);
+    expect(rows('select file_path from documents union all select file_path from permits')).toEqual([
+      { file_path: moved },
+      { file_path: '/mnt/Tower/plan.pdf' },
+      { file_path: moved },
+    ]);
+
+    // A folder of another project stands in the way: the name changes, the files stay.
+    mkdirSync(join(root, 'Taken'));
+    expect(await data(service.api.updateProject(id, { name: 'Taken' }))).toMatchObject({ name: 'Taken' });
+    expect(value('select file_path from permits')).toBe(moved);
+  });
+
+  it('counts project codes within the month and estimates within the year', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 15) });
+    expect(await data(service.api.getNextProjectCode())).toEqual({ code: 'PROJ-2026-JUN-001' });
+    for (const project_code of ['PROJ-2026-JUN-002', 'PROJ-2026-JUN-010-B', 'proj-2026-jun-050', 'PROJ-2026-MAY-077', 'PROJ-2026-099']) {
+      insertRow('projects', { name: project_code, project_code });
+    }
+    expect(await data(service.api.getNextProjectCode())).toEqual({ code: 'PROJ-2026-JUN-011' });
+    insertRow('estimates', { project_id: 1, name: 'E', estimate_number: 'EST-2026-999' });
+    expect(await data(service.api.getNextEstimateNumber())).toEqual({ number: 'EST-2026-1000' });
+  });
+});
+
+describe('templates and health', () => {
+  it('keeps a rate of 0 in a template', async () => {
+    const { id } = await create({ name: 'Tower A', tax_rate: 0, holdback_rate: 0, labour_type: '' });
+    insertRow('schedule_tasks', { project_id: id, name: 'Phase', wbs: '1', level: 2, duration: 5 });
+    insertRow('schedule_tasks', { project_id: id, name: 'Detail', level: 3 });
+    expect(await data(service.api.saveTemplate({ projectId: id }))).toMatchObject({
+      name: 'Tower A Template',
+      tax_rate: 0,
+      holdback_rate: 0,
+      labour_type: 'Non-Union',
+      budget_lines: '[]',
+      schedule_phases: '[{"name":"Phase","duration":5,"level":2,"wbs":"1"}]',
+    });
+  });
+
+  it('rates a project, and stores the rating of active ones only', async () => {
+    const { id } = await create({ name: 'Tower', status: 'Active', progress: 40 });
+    insertRow('masterformat_budget', { project_id: id, original_budget: 100, actual_cost: 95 });
+    expect(await data(service.api.computeHealth(id))).toMatchObject({ health: 'critical', budgetPct: 95, cpi: 1 });
+    run("update projects set progress = 60, status = 'Planning' where id = ?", id);
+    expect(await data(service.api.computeHealth(id))).toMatchObject({ health: 'at-risk' });
+    expect(value('select health from projects where id = ?', id)).toBe('critical');
+  });
+
+  it('scores and counts what is open', async () => {
+    const { id } = await create({ name: 'Tower', budget: 100_000, contract_value: 200_000, status: 'planning' });
+    await create({ name: 'Running', status: 'Active' });
+    insertRow('cost_entries', { project_id: id, amount: 110_000, category: 'Direct', entry_date: '2026-01-05' });
+    insertRow('cost_entries', { project_id: id, amount: 50_000, status: 'void' });
+    insertRow('safety_incidents', { project_id: id, status: 'open' });
+    insertRow('change_orders', { project_id: id, status: 'Approved', type: 'Addition', co_value: 14_000 });
+    insertRow('change_orders', { project_id: id, status: 'Draft' });
+    const scores = await data(service.api.getHealthScores());
+    expect(scores.find(score => score.id === id)).toMatchObject({
+      overall: 77,
+      scheduleScore: 65,
+      budgetScore: 80,
+      safetyScore: 80,
+      qualityScore: 100,
+      coScore: 90,
+      docsScore: 50,
+    });
+    const stats = await data(service.api.getPortfolioStats());
+    expect(stats.map(project => project.name)).toEqual(['Running', 'Tower']);
+    expect(stats[1]).toMatchObject({ open_cos: 1, open_safety: 1, open_rfis: 0, budget_pct: 0, last_cost_date: expect.any(String) });
+  });
+});
+
+describe('deletion and duplication', () => {
+  /** One row in every table that belongs to a project, parts included. */
+  function fill(project: number): void {
+    for (const table of belongingTables) {
+      const record: Record<string, unknown> = {};
+      for (const [name, column] of Object.entries(tables[table].columns)) {
+        if (column.notNull && column.preset === undefined) record[name] = column.type === 'TEXT' ? `${table}-${project}` : 0.5;
+      }
+      for (const { column, table: named } of referencesOf(table)) {
+        const target = named === 'projects' ? project : named && belongingTables.includes(named) ? latest(named) : undefined;
+        if (target !== undefined) record[column] = target;
+        else if (record[column] === 0.5) record[column] = 1;
+      }
+      if (table === 'component_price_history') record.library_component_id = insertRow('component_library', { name: 'Stud' }).id;
+      if (!tables[table].numbered) record.id = `${table}-${project}`;
+      insertRow(table, record);
+    }
+  }
+  const latest = (table: TableName) => value<number | string>(`select id from ${table} order by rowid desc limit 1`);
+  const left = (project: number) =>
+    belongingTables.filter(table => value<number>(`select count(*) from ${table} where ${belongs(table)}`, { project }));
+
+  it('removes every row of the project and none of another, and appends to the audit chain', async () => {
+    const [gone, stays] = [(await create({ name: 'Gone' })).id, (await create({ name: 'Stays' })).id];
+    fill(gone);
+    fill(stays);
+    const bid = insertRow('bid_tracker', { project_name: 'Gone', project_id: gone }).id;
+    const before = belongingTables.map(table => value<number>(`select count(*) from ${table}`)!);
+    expect(before.every(count => count === 2)).toBe(true);
+
+    expect(await data(service.api.deleteProject(gone))).toEqual({ id: gone, skippedTables: [] });
+    expect(belongingTables.filter(table => value(`select count(*) from ${table}`) !== 1)).toEqual([]);
+    expect(left(stays)).toEqual(belongingTables);
+    expect(value('select project_id from bid_tracker where id = ?', bid)).toBeNull();
+
+    expect((await service.api.deleteProject(gone)).success).toBe(false);
+    await data(service.api.deleteProject(stays));
+    const log = rows<ChainedFields & { chain_hash: string; user_name: string }>('select * from audit_log order by id');
+    expect(log.map(entry => entry.new_value)).toEqual([`{"project_id":${gone},"name":"Gone"}`, `{"project_id":${stays},"name":"Stays"}`]);
+    expect(log[0]!.chain_hash).toBe(chainHash(CHAIN_START, log[0]!));
+    expect(log[1]!.chain_hash).toBe(chainHash(log[0]!.chain_hash, log[1]!));
+  });
+
+  it('copies the plan of a project and nothing that happened', async () => {
+    const { id } = await create({ name: 'Tower A', start_date: '2026-01-01', progress: 50, client: 'ACME' });
+    insertRow('masterformat_budget', { project_id: id, division_id: '03', original_budget: 500, actual_cost: 70 });
+    insertRow('schedule_of_values', { project_id: id, description: 'Concrete', scheduled_value: 900, this_period: 100 });
+    const child = insertRow('schedule_tasks', { project_id: id, name: 'Pour', duration: 4, start_date: '2026-02-01', pct_complete: 30 }).id;
+    const parent = insertRow('schedule_tasks', { project_id: id, name: 'Structure', summary: 1 }).id;
+    run('update schedule_tasks set parent_id = ? where id = ?', parent, child);
+    insertRow('cost_entries', { project_id: id, amount: 5 });
+
+    const copy = await data(service.api.duplicateProject(id));
+    expect(copy).toMatchObject({ name: 'Tower A (Copy)', status: 'planning', progress: 0, start_date: null, client: 'ACME' });
+    expect(copy.project_code).toMatch(/^PROJ-\d{4}-[A-Z]{3}-\d{3}$/);
+    const of = (table: string) => rows(`select * from ${table} where project_id = ? order by id`, copy.id);
+    expect(of('masterformat_budget')).toMatchObject([{ division_id: '03', original_budget: 500, forecast_cost: 500, actual_cost: 0 }]);
+    expect(of('schedule_of_values')).toMatchObject([{ description: 'Concrete', scheduled_value: 900, this_period: 0 }]);
+    const [pour, structure] = of('schedule_tasks');
+    expect(pour).toMatchObject({ name: 'Pour', remaining_duration: 4, start_date: null, pct_complete: 0, parent_id: structure!.id });
+    expect(of('cost_entries')).toEqual([]);
+  });
+});
+
+it('knows what every id column of a project table names', () => {
+  // These number rows of several tables, or of none that is kept.
+  const open = ['notifications.record_id', 'email_log.record_id', 'cost_entries.wbs_id', 'scenarios.baseline_id'];
+  const unknown = belongingTables.flatMap(table =>
+    referencesOf(table).flatMap(({ column, table: named }) => (named ? [] : [`${table}.${column}`])),
+  );
+  expect(unknown.sort()).toEqual(open.sort());
+});
+
+it('finds projects, RFIs and vendors, five of each', async () => {
+  for (let i = 1; i <= 6; i++) await create({ name: `Harbour ${i}`, client: 'CITY OF HALIFAX' });
+  insertRow('rfis', { project_id: 3, rfi_number: 12, subject: 'Halifax stone' });
+  insertRow('vendors', { name: 'Halifax Steel', type: 'Supplier' });
+  const hits = await data(service.api.globalSearch('halif'));
+  expect(hits.map(hit => hit.type)).toEqual(['Project', 'Project', 'Project', 'Project', 'Project', 'RFI', 'Vendor']);
+  expect(hits[5]).toEqual({ type: 'RFI', title: 'RFI-12: Halifax stone', id: 1, projectId: 3, module: 'submissions' });
+  expect(await data(service.api.globalSearch('h'))).toEqual([]);
+});
