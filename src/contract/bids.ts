@@ -36,9 +36,13 @@ export const bids = {
   saveBidLeveling: write<(leveling: { bid_tracker_id: Id; bidders?: unknown[]; leveled?: unknown }) => { ok: true }>({ later: true }),
   ...records('bidder_registry', { list: 'getBidderRegistry', save: 'saveBidder', remove: 'deleteBidder', order: 'company_name' }),
 
-  ...records('leads', { list: 'getLeads', save: 'saveLead', order: '-updated_at' }),
-  /** Takes the lead's activities with it. */
-  deleteLead: write<(id: Id) => { id: Id }>(),
+  ...records('leads', {
+    list: 'getLeads',
+    save: 'saveLead',
+    remove: 'deleteLead',
+    order: '-updated_at',
+    parts: { lead_activities: 'lead_id' },
+  }),
   ...records('lead_activities', {
     list: 'getLeadActivities',
     save: 'saveLeadActivity',

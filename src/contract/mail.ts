@@ -1,5 +1,5 @@
-import { type Id, read, records, type Saved, write } from './operation.ts';
 import type { Row } from '../schema/tables.ts';
+import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type Failed = { ok: false; error: string };
 

@@ -41,6 +41,8 @@ export interface RecordRule {
   limit?: number;
   /** Asked without a parent, the list gives the rows of all parents (else none), in an order and up to a number of their own. */
   all?: { order?: string; limit?: number };
+  /** Tables whose rows go with the row, and the column that names it there. */
+  parts?: Partial<Record<TableName, string>>;
 }
 
 type Anything = (...given: never[]) => unknown;
@@ -73,6 +75,7 @@ interface RecordNames<T extends TableName, L extends string, S extends string, R
   order?: string;
   limit?: number;
   all?: All;
+  parts?: RecordRule['parts'];
   /** Channels that do not follow from the method names. */
   channels?: Partial<Record<'list' | 'save' | 'remove', string>>;
 }
@@ -97,11 +100,11 @@ export function records<
 ): Record<L, Operation<ListCall<Row<T>, By, All>, 'envelope'>> &
   Record<S, Operation<(record: Saved<T>) => { id: Id }, 'envelope'>> &
   Record<R, Operation<(id: Id) => { id: Id }, 'envelope'>> {
-  const { by, order, limit, all, channels } = names;
+  const { by, order, limit, all, parts, channels } = names;
   const declared: Record<string, Operation> = {};
   const add = (act: RecordRule['act'], name: string | undefined, right: Right) => {
     if (!name) return;
-    const record: RecordRule = { table, act, by: by as string | undefined, order, limit, all };
+    const record: RecordRule = { table, act, by: by as string | undefined, order, limit, all, parts };
     declared[name] = { right, form: 'envelope', record, channel: channels?.[act] } as Operation;
   };
   add('list', names.list, 'read');

@@ -21,3 +21,9 @@ export const asCaller = <T>(caller: Caller, work: () => T): T => callers.run(cal
 
 /** Who asked for what is being done; nobody in work that the program does by itself. */
 export const caller = (): Caller => callers.getStore() ?? { connection: {} };
+
+/** How records name whoever wrote them. */
+export function callerName(): string {
+  const { user } = caller();
+  return user?.display_name || user?.username || 'local user';
+}
