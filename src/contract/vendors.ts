@@ -1,9 +1,21 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, type Page, read, records, type Saved, write } from './operation.ts';
 
-type Invitations = Id | { bidId: Id } | { bidPackageId: Id };
+type Invitations = Id | { bidId?: Id; bidPackageId?: Id };
+
+export interface DiversitySpend {
+  total: number;
+  byClass: { classification: string; amount: number; pct: number; vendor_count: number }[];
+}
+export interface IndigenousSpend {
+  total: number;
+  indigSpend: number;
+  pct: number;
+  indigenousVendorCount: number;
+}
 
 export const vendors = {
+  /** `sin` is stored wrapped; a window sees a mask. */
   getVendors: read<(page?: Page) => Row<'vendors'>[]>(),
   saveVendor: write<(vendor: Saved<'vendors'>) => { id: Id }>(),
   importVendorsBatch: write<(vendors: Saved<'vendors'>[]) => { inserted: number; skipped: number }>(),
@@ -25,7 +37,7 @@ export const vendors = {
     remove: 'deleteSubOnboarding',
     order: 'company_name',
   }),
-  getSubPortalInvites: read<(of: Invitations) => Row<'sub_portal_invites'>[]>(),
+  getSubPortalInvites: read<(of?: Invitations) => Row<'sub_portal_invites'>[]>(),
   ...records('sub_portal_invites', { save: 'saveSubPortalInvite', remove: 'deleteSubPortalInvite' }),
   getSubSubmissions: read<(of?: { project_id?: Id; sub_portal_invite_id?: Id }) => Row<'sub_submissions'>[]>(),
   ...records('sub_submissions', { save: 'saveSubSubmission', remove: 'deleteSubSubmission' }),
@@ -36,8 +48,8 @@ export const vendors = {
     remove: 'deleteIndigenousVendor',
     order: 'vendor_name',
   }),
-  indigenousSpendReport: read<(of?: { project_id?: Id }) => unknown>(),
+  indigenousSpendReport: read<(of?: { project_id?: Id }) => IndigenousSpend>(),
   getVendorDiversity: read<() => (Row<'vendor_diversity'> & { vendor_name_live: string | null })[]>(),
   ...records('vendor_diversity', { save: 'saveVendorDiversity', remove: 'deleteVendorDiversity' }),
-  diversitySpendReport: read<(of?: { project_id?: Id }) => unknown>(),
+  diversitySpendReport: read<(of?: { project_id?: Id }) => DiversitySpend>(),
 };

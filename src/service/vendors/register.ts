@@ -1,0 +1,99 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { vendors } from '../../contract/vendors.ts';
+import { plural } from '../../rules/text.ts';
+import type { Row, TableName } from '../../schema/tables.ts';
+import { inTransaction, rows, run, value } from '../database.ts';
+import { errorText } from '../errors.ts';
+import { wholeBetween } from '../page.ts';
+import { masked, wrapped } from '../secret-columns.ts';
+import { columns, insertRow, upsert } from '../writer.ts';
+
+const LARGEST_PAGE = 1000;
+const LARGEST_IMPORT = 5000;
+
+/** What keeps a vendor from being deleted, as it is counted in the refusal. */
+const USES: [TableName, string][] = [
+  ['invoices', 'AP invoice'],
+  ['purchase_orders', 'purchase order'],
+  ['subcontractors', 'subcontract'],
+  ['cost_entries', 'cost entry'],
+];
+
+const nameOf = (id: number) => value<string>('select name from vendors where id = ?', id) ?? '';
+
+/** Bills and costs also name their vendor in words. Those that are linked to another vendor of the same name stay as they are. */
+function carryRename(id: number, oldName: string, newName: string): void {
+  const change = { id, oldName, newName };
+  inTransaction(() => {
+    run(
+      `update invoices set vendor_name = @newName
+       where vendor_id = @id or (vendor_name = @oldName and coalesce(vendor_id, 0) = 0)`,
+      change,
+    );
+    run('update cost_entries set vendor = @newName where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id)', change);
+  });
+  console.info(`[cascade] vendor "${oldName}" renamed to "${newName}"`);
+}
+
+/** A row of a file as it is stored: whatever is no column of the register is left out. */
+function imported(vendor: object): Record<string, unknown> {
+  const known = columns('vendors');
+  const fields = Object.entries(wrapped(vendor as Partial<Row<'vendors'>>, 'sin'));
+  return Object.fromEntries(fields.filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
+}
+
+export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor' | 'importVendorsBatch' | 'deleteVendor'> = {
+  getVendors: page =>
+    rows<Row<'vendors'>>(
+      'select * from vendors order by name, id limit ? offset ?',
+      wholeBetween(1, LARGEST_PAGE, page?.limit, LARGEST_PAGE),
+      wholeBetween(0, Number.MAX_SAFE_INTEGER, page?.offset, 0),
+    ).map(vendor => masked(vendor, 'sin')),
+
+  saveVendor(vendor) {
+    const oldName = vendor.id ? nameOf(vendor.id) : '';
+    const newName = String(vendor.name ?? '').trim();
+    const saved = upsert('vendors', wrapped(vendor, 'sin'), vendor.id);
+    if (oldName && newName && oldName !== newName) {
+      try {
+        carryRename(saved.id, oldName, newName);
+      } catch (error) {
+        console.warn(`[cascade] vendor "${oldName}" was renamed, its bills and costs were not: ${errorText(error)}`);
+      }
+    }
+    return saved;
+  },
+
+  importVendorsBatch(given) {
+    if (!Array.isArray(given) || given.length === 0) return { inserted: 0, skipped: 0 };
+    const read = given.slice(0, LARGEST_IMPORT);
+    return inTransaction(() => {
+      const known = new Set(rows<{ name: string }>('select name from vendors').map(({ name }) => String(name).trim()));
+      let inserted = 0;
+      for (const vendor of read) {
+        const name = String(vendor?.name ?? '').trim();
+        if (!name || known.has(name)) continue;
+        insertRow('vendors', imported(vendor));
+        known.add(name);
+        inserted += 1;
+      }
+      return { inserted, skipped: read.length - inserted };
+    });
+  },
+
+  deleteVendor(id) {
+    return inTransaction(() => {
+      const uses = USES.flatMap(([table, kind]) => {
+        const count = value<number>(`select count(*) from ${table} where vendor_id = ?`, id) ?? 0;
+        return count > 0 ? [plural(count, kind, kind === 'cost entry' ? 'cost entries' : undefined)] : [];
+      });
+      if (uses.length > 0) {
+        throw new Error(
+          `This vendor is used by ${uses.join(', ')}. Set it inactive instead of deleting so those records keep their vendor.`,
+        );
+      }
+      run('delete from vendors where id = ?', id);
+      return { id };
+    });
+  },
+};
