@@ -18,15 +18,20 @@ export const purchasing = {
   }),
   /** `vendor_name` is the vendor's present name. */
   getPurchaseOrders: read<(project: Id) => Row<'purchase_orders'>[]>(),
-  savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id }>({ later: true }),
+  /** Drafts the vendor's bill when it first marks an order as received. */
+  savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id; apDrafted?: true }>(),
   ...records('purchase_orders', { remove: 'deletePurchaseOrder' }),
   threeWayMatch: read<(project: Id) => { pos: Row<'purchase_orders'>[]; invoices: Row<'invoices'>[]; payments: Row<'payments'>[] }>({
     later: true,
   }),
 
-  ...records('inventory_items', { list: 'getInventoryItems', save: 'saveInventoryItem', order: 'name' }),
-  /** Takes the item's movements with it. */
-  deleteInventoryItem: write<(id: Id) => { id: Id }>(),
+  ...records('inventory_items', {
+    list: 'getInventoryItems',
+    save: 'saveInventoryItem',
+    remove: 'deleteInventoryItem',
+    order: 'name',
+    parts: { inventory_transactions: 'item_id' },
+  }),
   ...records('inventory_transactions', {
     list: 'getInventoryTransactions',
     by: 'item_id',

@@ -1,0 +1,86 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { purchasing } from '../../contract/purchasing.ts';
+import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
+import { addMoney } from '../../rules/money.ts';
+import { nextOrderNumber } from '../../rules/numbering.ts';
+import { SQL_BILL_LIVE } from '../../rules/statuses.ts';
+import { strictNum, word } from '../../rules/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, row, rows, value } from '../database.ts';
+import { errorText } from '../errors.ts';
+import { upsert } from '../writer.ts';
+
+type Order = Row<'purchase_orders'>;
+
+const DAYS_TO_PAY = 30;
+
+export const orderOf = (id: number) => row<Order>('select * from purchase_orders where id = ?', id);
+
+/** The number of the next order that the service writes in a project. */
+export function orderNumberFor(project: number | null): string {
+  const orders = rows<{ po_number: string }>('select po_number from purchase_orders where project_id is ? order by id', project);
+  return nextOrderNumber(orders.map(order => order.po_number));
+}
+
+/** The bill that stands in the way of a second one for this order. */
+export const billOf = (order: number) =>
+  row<{ id: number; invoice_number: string | null }>(
+    `select id, invoice_number from invoices where po_id = ? and ${SQL_BILL_LIVE} order by id limit 1`,
+    order,
+  );
+
+export const vendorNameOf = (order: Order): string =>
+  value<string>('select name from vendors where id = ?', order.vendor_id) ?? order.vendor_name ?? '';
+
+/** Drafts the vendor's bill for what was ordered, unless the order has one. */
+function draftBill(order: Order): boolean {
+  const number = order.po_number?.trim() || null;
+  const isBilled = number && value('select 1 from invoices where project_id = ? and po_number = ?', order.project_id, number);
+  if (isBilled || billOf(order.id)) return false;
+
+  const today = toIsoDate(new Date());
+  const [amount, tax_amount] = [strictNum(order.amount), strictNum(order.tax_amount)];
+  upsert('invoices', {
+    project_id: order.project_id,
+    vendor_id: order.vendor_id || null,
+    vendor_name: vendorNameOf(order),
+    po_number: number,
+    invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
+    invoice_date: today,
+    due_date: addDaysIso(today, DAYS_TO_PAY),
+    amount,
+    tax_amount,
+    total: addMoney(amount, tax_amount),
+    po_id: order.id,
+    status: 'pending',
+    description: `Auto-drafted from received PO ${number ?? `#${order.id}`}`,
+    scope: order.scope || null,
+    division_id: order.division_id || null,
+  });
+  return true;
+}
+
+export const purchaseOrders: Handlers<typeof purchasing, 'getPurchaseOrders' | 'savePurchaseOrder'> = {
+  getPurchaseOrders: project =>
+    rows(
+      `select o.*, coalesce(v.name, o.vendor_name) as vendor_name from purchase_orders o left join vendors v on v.id = o.vendor_id
+       where o.project_id = ? order by o.po_number`,
+      project,
+    ),
+
+  /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
+  savePurchaseOrder(order) {
+    return inTransaction(() => {
+      const isNews = word(order.status) === 'received' && !(order.id && word(orderOf(order.id)?.status) === 'received');
+      const saved = upsert('purchase_orders', order, order.id);
+      const stored = isNews ? orderOf(saved.id) : undefined;
+      if (!stored?.project_id) return saved;
+      try {
+        return inTransaction(() => draftBill(stored)) ? { ...saved, apDrafted: true as const } : saved;
+      } catch (error) {
+        console.warn(`[bridge] no bill was drafted for purchase order ${saved.id}: ${errorText(error)}`);
+        return saved;
+      }
+    });
+  },
+};

@@ -1,0 +1,106 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { wiring } from '../../contract/wiring.ts';
+import { expectedOrderValue, receiptStatus } from '../../rules/costs.ts';
+import { toIsoDate } from '../../rules/dates.ts';
+import { roundCents } from '../../rules/money.ts';
+import { strictNum } from '../../rules/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, row, run } from '../database.ts';
+import { insertRow, upsert } from '../writer.ts';
+import { billOf, orderNumberFor, orderOf, vendorNameOf } from './orders.ts';
+
+const today = () => toIsoDate(new Date());
+
+function existingOrder(id: number): Row<'purchase_orders'> {
+  const order = orderOf(id);
+  if (!order) throw new Error(`purchase_order ${id} not found`);
+  return order;
+}
+
+/** From the item to buy over the order and the delivery to the vendor's bill. */
+const chain: Handlers<typeof wiring, 'procurementToPO' | 'receivePO' | 'apFromPO'> = {
+  procurementToPO: id =>
+    inTransaction(() => {
+      const item = row<Row<'procurement_items'>>('select * from procurement_items where id = ?', id);
+      if (!item) throw new Error(`procurement_item ${id} not found`);
+      if (item.po_id) throw new Error(`procurement_item already promoted to PO #${item.po_id}`);
+      const po_number = orderNumberFor(item.project_id);
+      const expected_amount = strictNum(item.unit_price) * strictNum(item.quantity);
+      const order = upsert('purchase_orders', {
+        project_id: item.project_id,
+        po_number,
+        division_id: item.division_id,
+        cost_code: item.cost_code,
+        description: `${item.item || 'Material'} (${item.quantity || 0} ${item.unit || 'EA'})`,
+        amount: expected_amount,
+        expected_amount,
+        tax_amount: 0,
+        issue_date: today(),
+        delivery_date: item.required_date,
+        status: 'draft',
+        notes: item.notes || '',
+        procurement_item_id: item.id,
+      });
+      run(`update procurement_items set status = 'Ordered', po_id = ?, po_number = ? where id = ?`, order.id, po_number, id);
+      return { po_id: order.id, po_number, expected_amount };
+    }),
+
+  /** Deliveries count by their value before tax. */
+  receivePO: (id, given) =>
+    inTransaction(() => {
+      const order = existingOrder(id);
+      const receipt = given ?? {};
+      const qty = strictNum(receipt.qty);
+      const amount = roundCents(receipt.amount ?? qty * strictNum(receipt.unit_price));
+      if (amount <= 0) throw new Error('Enter the value received');
+      const delivery = insertRow('goods_receipts', {
+        project_id: order.project_id,
+        po_id: id,
+        received_date: receipt.received_date || today(),
+        received_by: receipt.received_by ?? null,
+        qty,
+        unit: receipt.unit || '',
+        unit_price: qty > 0 ? amount / qty : amount,
+        amount,
+        notes: receipt.notes || '',
+      });
+      const received_amount = roundCents(strictNum(order.received_amount) + amount);
+      const status = receiptStatus({ ...order, received_amount });
+      upsert('purchase_orders', { id, received_qty: strictNum(order.received_qty) + qty, received_amount, status }, id);
+      return { goods_receipt_id: delivery.id, po_id: id, qty, amount };
+    }),
+
+  apFromPO: id =>
+    inTransaction(() => {
+      const order = existingOrder(id);
+      const name = order.po_number || id;
+      const bill = billOf(id);
+      if (bill) {
+        throw new Error(`PO ${name} already has AP invoice ${bill.invoice_number || `#${bill.id}`} — open it in Accounts Payable instead`);
+      }
+      const expected = expectedOrderValue(order);
+      const received = strictNum(order.received_amount);
+      const variance = roundCents(received - expected);
+      const total = received || expected;
+      const drafted = upsert('invoices', {
+        project_id: order.project_id,
+        vendor_id: order.vendor_id,
+        vendor_name: vendorNameOf(order),
+        invoice_number: `INV-${name}`,
+        invoice_date: today(),
+        received_date: today(),
+        amount: total,
+        tax_amount: 0,
+        total,
+        division_id: order.division_id,
+        status: 'pending',
+        approval_status: 'pending',
+        notes: `Auto-drafted from PO ${name}`,
+        po_id: id,
+        variance_amount: variance,
+        variance_reason: Math.abs(variance) > 0.01 ? '3-way-match variance vs PO expected' : null,
+      });
+      return { invoice_id: drafted.id, po_id: id, variance };
+    }),
+};
+export const procurementChain = { wiring: chain };

@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { row, rows, run, value } from '../../src/service/database.ts';
+import { setSetting } from '../../src/service/settings.ts';
+import { insertRow } from '../../src/service/writer.ts';
+import { data } from '../support/answer.ts';
+import { startService, type TestService } from '../support/service.ts';
+
+let service: TestService;
+beforeEach(async () => {
+  service = await startService();
+});
+afterEach(() => service.close());
+
+const bills = () => rows('select invoice_number, vendor_name, total, po_id from invoices order by id');
+
+describe('purchase orders', () => {
+  it('of the service follow the last one of their own kind and never repeat a number', async () => {
+    const item = () => insertRow('procurement_items', { project_id: 1, item: 'Rebar', quantity: 40, unit_price: 12.5 }).id;
+    for (const po_number of ['PO-009', 'PO-008', 'PO-2026-050']) insertRow('purchase_orders', { project_id: 1, po_number });
+    insertRow('purchase_orders', { project_id: 2, po_number: 'PO-500' });
+    const first = item();
+    expect(await data(service.api.wiring.procurementToPO(first))).toMatchObject({ po_number: 'PO-010', expected_amount: 500 });
+    expect(await data(service.api.wiring.procurementToPO(item()))).toMatchObject({ po_number: 'PO-011' });
+    expect(await service.api.wiring.procurementToPO(first)).toEqual({
+      success: false,
+      error: 'procurement_item already promoted to PO #5',
+    });
+    expect(row('select description, status from purchase_orders where id = 5')).toEqual({ description: 'Rebar (40 EA)', status: 'draft' });
+    expect(row('select status, po_id, po_number from procurement_items')).toEqual({ status: 'Ordered', po_id: 5, po_number: 'PO-010' });
+  });
+
+  it('draft their bill on the save that first marks them as received', async () => {
+    const vendor_id = insertRow('vendors', { name: 'Acme' }).id;
+    const order = { project_id: 1, po_number: ' 7 ', vendor_id, amount: 100, tax_amount: 13, status: 'issued' };
+    const { id } = await data(service.api.savePurchaseOrder(order));
+    expect(await data(service.api.savePurchaseOrder({ id, status: 'Received' }))).toEqual({ id, apDrafted: true });
+    expect(await data(service.api.savePurchaseOrder({ id, status: 'received' }))).toEqual({ id });
+    expect(bills()).toEqual([{ invoice_number: 'PO-7-DRAFT', vendor_name: 'Acme', total: 113, po_id: id }]);
+
+    setSetting('books_locked_through', '2999-12-31');
+    const other = await data(service.api.savePurchaseOrder({ ...order, po_number: '8', status: 'received' }));
+    expect(other).toEqual({ id: expect.any(Number) });
+    expect(value('select status from purchase_orders where id = ?', other.id)).toBe('received');
+    expect(bills()).toHaveLength(1);
+  });
+
+  it('are received by value and billed once, with what differs from the order', async () => {
+    const { id } = insertRow('purchase_orders', { project_id: 1, po_number: 'PO-001', amount: 1000, status: 'issued' });
+    const { wiring } = service.api;
+    const status = () => value('select status from purchase_orders');
+    expect(await wiring.receivePO(id, { qty: 5 })).toEqual({ success: false, error: 'Enter the value received' });
+    for (const [amount, then] of [
+      [600, 'partial'],
+      [399.99, 'partial'],
+      [0.01, 'received'],
+    ] as const) {
+      await data(wiring.receivePO(id, { amount }));
+      expect(status()).toBe(then);
+    }
+    await data(wiring.receivePO(id, { qty: 5, unit_price: 10 }));
+    expect(await data(wiring.listGoodsReceipts(id))).toHaveLength(4);
+
+    setSetting('books_locked_through', '2999-12-31');
+    expect(await wiring.apFromPO(id)).toMatchObject({ success: false, error: expect.stringContaining('Books are closed') });
+    setSetting('books_locked_through', '');
+    expect(await data(wiring.apFromPO(id))).toMatchObject({ po_id: id, variance: 50 });
+    expect(await wiring.apFromPO(id)).toEqual({
+      success: false,
+      error: 'PO PO-001 already has AP invoice INV-PO-001 — open it in Accounts Payable instead',
+    });
+    // The order screen drafts no second one either.
+    run("update purchase_orders set status = 'partial'");
+    await data(service.api.savePurchaseOrder({ id, status: 'received' }));
+    expect(bills()).toEqual([{ invoice_number: 'INV-PO-001', vendor_name: '', total: 1050, po_id: id }]);
+  });
+
+  it('name their vendor as it is called now', async () => {
+    const vendor_id = insertRow('vendors', { name: 'New name' }).id;
+    insertRow('purchase_orders', { project_id: 1, po_number: 'PO-9', vendor_id: 99, vendor_name: 'Gone' });
+    insertRow('purchase_orders', { project_id: 1, po_number: 'PO-010', vendor_id, vendor_name: 'Old name' });
+    expect((await data(service.api.getPurchaseOrders(1))).map(order => order.vendor_name)).toEqual(['New name', 'Gone']);
+  });
+});
+
+describe('stock', () => {
+  const onHand = () => rows<{ on_hand: number }>('select on_hand from inventory_items order by id').map(item => item.on_hand);
+  const save = (movement: object) => data(service.api.saveInventoryTransaction(movement));
+
+  it('moves with every movement, and a corrected one moves it only by the difference', async () => {
+    const [bolts, nuts] = [
+      insertRow('inventory_items', { name: 'Bolts', on_hand: 10 }).id,
+      insertRow('inventory_items', { name: 'Nuts' }).id,
+    ];
+    const { id } = await save({ item_id: bolts, type: 'receipt', qty: 5 });
+    await save({ item_id: bolts, type: 'transfer', qty: 99 });
+    await save({ item_id: bolts, type: 'issue', qty: 20 });
+    expect(onHand()).toEqual([-5, 0]);
+    await save({ id, notes: 'counted again' });
+    expect(onHand()).toEqual([-5, 0]);
+    await save({ id, qty: 8 });
+    expect(onHand()).toEqual([-2, 0]);
+    await save({ id, item_id: nuts, type: 'adjust_out' });
+    expect(onHand()).toEqual([-10, -8]);
+    expect((await service.api.saveInventoryTransaction({ id: 999, qty: 1 })).success).toBe(false);
+  });
+
+  it('loses the movements of a deleted item with it', async () => {
+    const { id } = insertRow('inventory_items', { name: 'Bolts' });
+    const other = insertRow('inventory_items', { name: 'Nuts' }).id;
+    for (const item_id of [id, id, other]) await save({ item_id, type: 'receipt', qty: 1 });
+    await data(service.api.deleteInventoryItem(id));
+    expect(await data(service.api.getInventoryTransactions())).toMatchObject([{ item_id: other }]);
+  });
+});
