@@ -1,16 +1,25 @@
 import type { Declined } from './backup.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
+/** A line of the books that a bank statement shows. */
+export interface ClearedItem {
+  key: string;
+  date: string;
+  description: string;
+  amount: number;
+}
+
 export const accounting = {
   getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock', later: true }),
   setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock', later: true }),
   ...records('bank_reconciliations', { list: 'getBankRecs', by: 'project_id', order: '-statement_date, -id' }),
-  saveBankRec: write<
-    (reconciliation: Omit<Saved<'bank_reconciliations'>, 'cleared_items'> & { cleared_items?: unknown[] }) => {
-      id: Id;
-      status: 'draft' | 'completed';
-    }
-  >({ later: true }),
+  saveBankRec:
+    write<
+      (reconciliation: Omit<Saved<'bank_reconciliations'>, 'cleared_items'> & { cleared_items?: ClearedItem[] }) => {
+        id: Id;
+        status: 'draft' | 'completed';
+      }
+    >(),
   deleteBankRec: write<(reconciliation: { project_id: Id; id: Id }) => { deleted: Id }>(),
   getGstHstReconciliation: read<(period?: { fromDate?: string; toDate?: string; projectId?: Id; accountingBasis?: string }) => unknown>({
     later: true,

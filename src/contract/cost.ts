@@ -33,12 +33,12 @@ const entries = {
 };
 
 export const cost = {
-  getBudget: read<(project: Id) => BudgetLine[]>({ later: true }),
+  getBudget: read<(project: Id) => BudgetLine[]>(),
   saveBudget: write<(line: Saved<'masterformat_budget'>) => { id: Id }>(),
-  saveBudgetBatch: write<(lines: Saved<'masterformat_budget'>[]) => { ok: true; count: number }>({ later: true }),
+  saveBudgetBatch: write<(lines: Saved<'masterformat_budget'>[]) => { ok: true; count: number }>(),
   ...records('masterformat_budget', { remove: 'deleteBudget' }),
   ...records('budget_transfers', { list: 'getBudgetTransfers', by: 'project_id', order: '-transfer_date, -id' }),
-  saveBudgetTransfer: write<(transfer: Saved<'budget_transfers'>) => { id: Id }>({ later: true }),
+  saveBudgetTransfer: write<(transfer: Saved<'budget_transfers'>) => { id: Id }>(),
   countScopeImpact: read<(project: Id, scope: string) => ScopeCounts>({ later: true }),
   deleteScopeCascade: write<(project: Id, scope: string) => { project_id: Id; scope: string; removed: ScopeCounts }>({ later: true }),
   renameScopeCascade: write<
