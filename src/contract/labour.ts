@@ -2,7 +2,15 @@ import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type Period = { projectId: Id; fromDate?: string; toDate?: string };
+
 export type TimeClockList = 'entries' | 'geofences';
+type PunchId = number | string;
+/** A list as a whole, or only what changed in it, so that two computers can punch at the same time. */
+export type TimeClockSave =
+  | { key?: TimeClockList; data: unknown }
+  | { key?: 'entries'; put?: { id: PunchId }[]; remove?: PunchId[] }
+  /** By project id. */
+  | { key: 'geofences'; put?: Record<string, unknown>; remove?: Id[] };
 
 export const labour = {
   listCrewTimeSheets: read<(period: Period) => Row<'crew_time_sheets'>[]>({ later: true }),
@@ -32,5 +40,5 @@ export const labour = {
     all: {},
   }),
   getTimeClock: read<(list?: TimeClockList) => unknown>({ channel: 'timeclock:get' }),
-  saveTimeClock: write<(list: { key: TimeClockList; data: unknown }) => { key: TimeClockList }>({ channel: 'timeclock:save' }),
+  saveTimeClock: write<(list: TimeClockSave) => { key: TimeClockList }>({ channel: 'timeclock:save' }),
 };

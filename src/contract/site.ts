@@ -14,7 +14,7 @@ export const site = {
   getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>({ later: true }),
   getFieldLogs: read<(project: Id) => { date: string }[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
-  saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>({ later: true }),
+  saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>(),
   ...records('site_photos', {
     list: 'getSitePhotos',
     save: 'saveSitePhoto',

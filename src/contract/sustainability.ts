@@ -7,7 +7,7 @@ export const sustainability = {
     remove: 'deleteCarbonFactor',
     order: 'category, name',
   }),
-  seedCarbonFactors: write<() => unknown>(),
+  seedCarbonFactors: write<() => { added: number }>(),
   ...records('sustainability_entries', {
     list: 'getSustainabilityEntries',
     remove: 'deleteSustainabilityEntry',
@@ -23,7 +23,7 @@ export const sustainability = {
     by: 'project_id',
     order: 'category, credit_code',
   }),
-  seedLeedCredits: write<(project: Id) => unknown>(),
+  seedLeedCredits: write<(project: Id) => { added: number }>(),
   ...records('waste_diversion', {
     list: 'getWasteDiversion',
     save: 'saveWasteDiversion',

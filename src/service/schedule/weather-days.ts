@@ -1,0 +1,28 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { schedule } from '../../contract/schedule.ts';
+import { addDaysIso } from '../../rules/dates.ts';
+import { strictNum } from '../../rules/values.ts';
+import { inTransaction, rows, run } from '../database.ts';
+import { insertRow } from '../writer.ts';
+
+/** The finish moved by these days; a text that names no calendar day stays. */
+const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0, 10) ? addDaysIso(end, days) : end);
+
+export const weatherDays: Handlers<typeof schedule, 'logWeatherDay'> = {
+  /** Every unfinished task that was under way on the lost day ends later by as many days. */
+  logWeatherDay({ project_id, weather_date, reason, impact_days }) {
+    const days = Math.max(1, strictNum(impact_days) || 1);
+    return inTransaction(() => {
+      const tasks = rows<{ id: number; end_date: string }>(
+        `select id, end_date from schedule_tasks
+         where project_id = ? and coalesce(status, '') <> 'completed' and start_date <> '' and start_date <= ? and end_date >= ?`,
+        project_id,
+        weather_date,
+        weather_date,
+      );
+      for (const { id, end_date } of tasks) run('update schedule_tasks set end_date = ? where id = ?', moved(end_date, days), id);
+      const day = { project_id, weather_date, reason: reason || '', impact_days: days, tasks_shifted: tasks.length };
+      return { id: insertRow('weather_days', day).id, tasks_shifted: tasks.length };
+    });
+  },
+};
