@@ -1,0 +1,31 @@
+import type { accounts } from '../../contract/accounts.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { rows, run } from '../database.ts';
+import { insertRow } from '../writer.ts';
+
+/** Sets of modules that invitations to the cloud team can name. */
+export const customRoles: Handlers<typeof accounts> = {
+  listCustomRoles: () => rows('select * from custom_roles order by name'),
+  saveCustomRole({ id, name, description, color, permissions }) {
+    const now = new Date().toISOString();
+    const role = {
+      name: name || 'Custom Role',
+      description: description || '',
+      color: color || '#1e40af',
+      permissions_json: permissions ? JSON.stringify(permissions) : '{}',
+      updated_at: now,
+    };
+    if (!id) return insertRow('custom_roles', { ...role, created_at: now });
+    const { changes } = run(
+      `update custom_roles set name = @name, description = @description, color = @color, permissions_json = @permissions_json,
+         updated_at = @updated_at where id = @id`,
+      { ...role, id },
+    );
+    if (changes === 0) throw new Error('This role has been deleted meanwhile');
+    return { id };
+  },
+  deleteCustomRole(id) {
+    run('delete from custom_roles where id = ?', id);
+    return { id };
+  },
+};

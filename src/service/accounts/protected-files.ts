@@ -1,0 +1,64 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { auth, localAuth } from '../../contract/accounts.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { atomicWriteSync } from '../atomic-write.ts';
+import { desktop } from '../desktop.ts';
+
+/** What only this user on this computer can read, kept out of the window's own storage. */
+export const TOKENS_FILE = 'auth-tokens.enc';
+export const REMEMBER_LOGIN_FILE = 'remembered-login.bin';
+const MOST_TOKENS = 65_536;
+
+const pathOf = (name: string) => join(desktop().folders.userData, name);
+
+const store = (name: string, text: string) => atomicWriteSync(pathOf(name), desktop().protect.wrap(text), { mode: 0o600 });
+const read = (name: string): unknown => JSON.parse(desktop().protect.unwrap(readFileSync(pathOf(name), 'utf8')));
+
+function remove(name: string): { ok: true } {
+  try {
+    rmSync(pathOf(name), { force: true });
+  } catch {
+    // Nobody else can read it.
+  }
+  return { ok: true };
+}
+
+export const cloudTokens: Handlers<typeof auth> = {
+  readTokens() {
+    if (!desktop().protect.available() || !existsSync(pathOf(TOKENS_FILE))) return null;
+    try {
+      return read(TOKENS_FILE) as Record<string, unknown>;
+    } catch {
+      remove(TOKENS_FILE);
+      return null;
+    }
+  },
+  writeTokens(tokens) {
+    if (!desktop().protect.available()) return { error: 'encryption_unavailable' };
+    if (!tokens || typeof tokens !== 'object' || Array.isArray(tokens)) return { error: 'invalid_tokens' };
+    const text = JSON.stringify(tokens);
+    if (text.length > MOST_TOKENS) return { error: 'tokens_too_large' };
+    store(TOKENS_FILE, text);
+    return { ok: true };
+  },
+  clearTokens: () => remove(TOKENS_FILE),
+};
+
+export const rememberedLogin: Handlers<typeof localAuth, 'saveCredentials' | 'getCredentials' | 'clearCredentials'> = {
+  saveCredentials(credentials) {
+    if (!desktop().protect.available()) return { error: 'encryption_unavailable' };
+    if (!credentials?.username) return { error: 'invalid_credentials' };
+    const { username, password } = credentials;
+    store(REMEMBER_LOGIN_FILE, JSON.stringify({ username: String(username), password: String(password ?? '') }));
+    return { ok: true };
+  },
+  getCredentials() {
+    try {
+      return { ok: true, creds: read(REMEMBER_LOGIN_FILE) as { username: string; password: string } };
+    } catch {
+      return { ok: true, creds: null };
+    }
+  },
+  clearCredentials: () => remove(REMEMBER_LOGIN_FILE),
+};
