@@ -66,16 +66,13 @@ type ByCode<Facts> = Partial<Record<string, Facts>>;
 
 export const lienRules: { _meta: DatasetMeta; provinces: ByCode<LienLaw> } = lienRulesFile;
 
-const { _warning, ...boards } = taxRulesFile.wsibWcb;
+const { _warning: _, ...boards } = taxRulesFile.wsibWcb;
 
 export const taxRules: {
   _meta: DatasetMeta & { sources: ByCode<string> };
   provinces: ByCode<SalesTaxLaw>;
   wsibWcb: ByCode<CompBoard>;
 } = { ...taxRulesFile, wsibWcb: boards };
-
-/** Shown wherever compensation rates are: they differ by class and year. */
-export const compRateWarning = _warning;
 
 export const lienRulesMeta = lienRules._meta;
 export const taxRulesMeta = taxRules._meta;

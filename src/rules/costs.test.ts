@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
   availableToTransfer,
-  buildCommitments,
   budgetLineForCommitment,
   budgetWarnings,
+  buildCommitments,
   commitmentTotalsBySource,
   divisionForScope,
   isSameBill,

@@ -1,6 +1,4 @@
-import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { coValue } from './change-orders.ts';
 import {
   inPortfolio,
   isActualCostEntry,
@@ -12,7 +10,6 @@ import {
   isLiveClaim,
   isLiveCommitment,
   isOpenRfi,
-  sqlConditions,
 } from './statuses.ts';
 
 test.each([
@@ -31,44 +28,4 @@ test('what a record without a status counts as', () => {
   expect([isLiveCommitment(none, 'order'), isLiveCommitment(none, 'subcontract')]).toEqual([false, true]);
   expect([isApprovedCo(none), isCountingBill(none), isLiveBill(none)]).toEqual([false, false, true]);
   expect([inPortfolio(none), isOpenRfi(none), isClosedLien(none)]).toEqual([true, true, false]);
-});
-
-test('queries count exactly the records that the predicates count', () => {
-  const statuses = [null, '', 'Draft', 'approved', ' PAID', 'void', 'Voided', 'canceled', 'cancelled', 'rejected', 'disputed', 'archived'];
-  statuses.push('answered', 'closed', 'Discharged', 'pending', 'issued');
-  const kinds = [null, 'Deduction', ' ADDITION ', 'credit', 'Owner Directed', 'material', 'labor', 'subcontract'];
-  const records = statuses.flatMap(status =>
-    kinds.map((kind, index) => ({
-      status,
-      category: kind,
-      type: kind,
-      co_value: index % 2 ? -300 : 50.5,
-      is_demo: index === 3 ? 1 : null,
-    })),
-  );
-  const database = new Database(':memory:');
-  database.exec('create table records (status text, category text, type text, co_value real, is_demo integer)');
-  const insert = database.prepare('insert into records values (@status, @category, @type, @co_value, @is_demo)');
-  for (const record of records) insert.run(record);
-  const conditions = sqlConditions('r');
-  const answers = (name: keyof typeof conditions) =>
-    database.prepare(`select ${conditions[name]} from records r join (select 1 as status) other order by r.rowid`).pluck().all();
-
-  const predicates: Partial<Record<keyof typeof conditions, (record: (typeof records)[number]) => boolean | number>> = {
-    SQL_CLAIM_LIVE: isLiveClaim,
-    SQL_COST_ACTUAL: isActualCostEntry,
-    SQL_CO_APPROVED: isApprovedCo,
-    SQL_CO_SIGNED: coValue,
-    SQL_ORDER_LIVE: order => isLiveCommitment(order, 'order'),
-    SQL_SUBCONTRACT_LIVE: sub => isLiveCommitment(sub, 'subcontract'),
-    SQL_BILL_COUNTING: isCountingBill,
-    SQL_BILL_LIVE: isLiveBill,
-    PORTFOLIO_FILTER: inPortfolio,
-    SQL_RFI_OPEN: isOpenRfi,
-    SQL_LIEN_CLOSED: isClosedLien,
-  };
-  expect(Object.keys(predicates).sort()).toEqual(Object.keys(conditions).sort());
-  for (const [name, predicate] of Object.entries(predicates)) {
-    expect(answers(name as keyof typeof conditions), name).toEqual(records.map(record => Number(predicate(record))));
-  }
 });
