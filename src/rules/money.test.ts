@@ -51,7 +51,8 @@ test('a ratio needs something to divide by', () => {
 test.each([
   [100, [1, 1, 1], [33.34, 33.33, 33.33]],
   [0.05, [1, 3, 3], [0.01, 0.02, 0.02]],
-  [-10, [1, 2], [-3.33, -6.67]],
+  [-100, [1, 2, 3], [-16.67, -33.33, -50]],
+  [-100, [1, 3, 3], [-14.29, -42.85, -42.86]],
   [10, [0, 0], [0, 0]],
 ])('%d shared by %j is %j', (total, weights, shares) => expect(share(total, weights)).toEqual(shares));
 

@@ -26,7 +26,7 @@ export function share(total: number, weights: readonly number[]): number[] {
   const sum = weights.reduce((all, weight) => all + weight, 0);
   if (!(sum > 0)) return weights.map(() => 0);
   const shares = weights.map(weight => roundCents((total * weight) / sum));
-  const largest = shares.indexOf(Math.max(...shares));
+  const largest = shares.indexOf(total < 0 ? Math.min(...shares) : Math.max(...shares));
   shares[largest] = roundCents(shares[largest] + total - shares.reduce((all, part) => all + part, 0));
   return shares;
 }
