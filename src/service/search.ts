@@ -7,7 +7,7 @@ const HITS_OF_A_KIND = 5;
 const LOOKUPS = [
   `select 'Project' as type, name as title, client as subtitle, id, 'project-setup' as module from projects
    where name like @pattern or client like @pattern or location like @pattern`,
-  `select 'RFI' as type, 'RFI-' || coalesce(rfi_number, '') || ': ' || coalesce(subject, '') as title, id, project_id as projectId, 'submissions' as module
+  `select 'RFI' as type, case when rfi_number like 'RFI-%' then '' else 'RFI-' end || coalesce(rfi_number, '') || ': ' || coalesce(subject, '') as title, id, project_id as projectId, 'submissions' as module
    from rfis where subject like @pattern`,
   `select 'Vendor' as type, name as title, type as subtitle, id, 'vendors' as module from vendors where name like @pattern`,
 ];

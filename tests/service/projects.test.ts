@@ -219,9 +219,11 @@ it('knows what every id column of a project table names', () => {
 it('finds projects, RFIs and vendors, five of each', async () => {
   for (let i = 1; i <= 6; i++) await create({ name: `Harbour ${i}`, client: 'CITY OF HALIFAX' });
   insertRow('rfis', { project_id: 3, rfi_number: 12, subject: 'Halifax stone' });
+  insertRow('rfis', { project_id: 3, rfi_number: 'RFI-013', subject: 'Halifax slate' });
   insertRow('vendors', { name: 'Halifax Steel', type: 'Supplier' });
   const hits = await data(service.api.globalSearch('halif'));
-  expect(hits.map(hit => hit.type)).toEqual(['Project', 'Project', 'Project', 'Project', 'Project', 'RFI', 'Vendor']);
+  expect(hits.map(hit => hit.type)).toEqual(['Project', 'Project', 'Project', 'Project', 'Project', 'RFI', 'RFI', 'Vendor']);
   expect(hits[5]).toEqual({ type: 'RFI', title: 'RFI-12: Halifax stone', id: 1, projectId: 3, module: 'submissions' });
+  expect(hits[6]).toMatchObject({ title: 'RFI-013: Halifax slate' });
   expect(await data(service.api.globalSearch('h'))).toEqual([]);
 });

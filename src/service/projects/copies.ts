@@ -51,12 +51,10 @@ export function insertCopies(rows: ProjectRows, ids: NewIds): void {
   const inTexts = textsThatNameRows(copied, ids);
   for (const table of belongingTables) {
     const known = columns(table);
+    const translations = Object.entries(inTexts[table] ?? {});
     for (const row of copied[table] ?? []) {
-      const copy = renamed(table, row, ids);
-      for (const column in copy) if (!known.has(column)) delete copy[column];
-      for (const [column, translate] of Object.entries(inTexts[table] ?? {})) {
-        if (typeof copy[column] === 'string') copy[column] = translate(copy[column]);
-      }
+      const copy = renamed(table, row, ids, known);
+      for (const [column, translate] of translations) if (typeof copy[column] === 'string') copy[column] = translate(copy[column]);
       insertRow(table, copy);
     }
   }

@@ -24,12 +24,13 @@ export function newReference(ids: NewIds, { table }: Reference, old: unknown): u
   return newIdOf(ids, table, old) ?? (isWords ? old : null);
 }
 
-/** The row with its own id and all its references as they are in the new project. */
-export function renamed(table: TableName, row: StoredRow, ids: NewIds): StoredRow {
-  const copy: StoredRow = { ...row, id: newIdOf(ids, table, row.id) };
+/** The row with its own id and all its references as they are in the new project; with `known`, only those columns of it. */
+export function renamed(table: TableName, row: StoredRow, ids: NewIds, known?: Set<string>): StoredRow {
+  const copy: StoredRow = { id: newIdOf(ids, table, row.id) };
+  for (const column in row) if (column !== 'id' && (!known || known.has(column))) copy[column] = row[column];
   for (const reference of referencesOf(table)) {
     const { column } = reference;
-    if (column in row || reference.table === 'projects') copy[column] = newReference(ids, reference, row[column]);
+    if (column in copy || reference.table === 'projects') copy[column] = newReference(ids, reference, row[column]);
   }
   return copy;
 }
