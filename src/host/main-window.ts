@@ -3,18 +3,18 @@ import { join } from 'node:path';
 import type { Desktop, DesktopWindow, WindowEvents } from '../platform/desktop.ts';
 import type { OwnDesktop } from '../platform/start.ts';
 import type { OwnWindow } from '../platform/windows.ts';
-import { bootPhase } from './boot.ts';
+import { bootPhase, closeSplash } from './boot.ts';
 import { followAddress } from './links.ts';
 import { loadWindowState, saveWindowState } from './window-state.ts';
 
-/** Opens the main window where it was last; `onShown` once, when its page is there. */
-export async function openMainWindow(desktop: OwnDesktop, onShown: () => void): Promise<void> {
+/** Opens the main window where it was last. Its page loads `after` the service is there. */
+export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown>): Promise<void> {
   const stateFile = join(desktop.folders.userData, 'window-state.json');
-  const place = loadWindowState(stateFile, await desktop.workAreas());
   let shown = false;
   const window: OwnWindow = await desktop.openWindow({
     path: '/',
-    ...place,
+    place: areas => loadWindowState(stateFile, areas),
+    after,
     events: {
       ...guarded(
         desktop,
@@ -25,7 +25,7 @@ export async function openMainWindow(desktop: OwnDesktop, onShown: () => void): 
         if (shown) return;
         shown = true;
         bootPhase('renderer did-finish-load');
-        onShown();
+        void closeSplash();
         void window.focus().catch(() => {});
         bootPhase('main window ready-to-show');
       },

@@ -10,7 +10,7 @@ import { setDesktop } from '../service/desktop.ts';
 import { dispatch, serve } from '../service/dispatcher.ts';
 import { errorText, keepErrorsIn } from '../service/errors.ts';
 import { handlers } from '../service/handlers.ts';
-import { bootPhase, bootPhases, closeSplash, openSplash, startBootClock } from './boot.ts';
+import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
 import { securityHeaders } from './content-policy.ts';
 import { CannotStart } from './failure.ts';
 import { hostHandlers } from './handlers.ts';
@@ -25,8 +25,8 @@ import { pinUserDataFolder, type UserData } from './user-data.ts';
 export { findBrowser };
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
-/** Up to this size a database is open before the browser has started: the splash need not be waited for. */
-const SMALL_DATABASE = 200 * 1024 * 1024;
+/** Up to this size a database is open before the browser has started. */
+const QUICKLY_OPENED = 50 * 1024 * 1024;
 
 /** Runs the program. What keeps it from starting is told in one sentence. */
 export async function start(given: string[]): Promise<void> {
@@ -47,29 +47,34 @@ export async function start(given: string[]): Promise<void> {
   }
 }
 
-/** The order in which the program comes up. */
+/**
+ * Brings the program up. The browser takes longer to start than a usual database to open, so both begin at once and the
+ * main window is the first to be seen; the splash shows while a large database is checked.
+ */
 async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
   startBootClock();
   bootPhase('Starting up');
-  const splash = openSplash(desktop).then(() => bootPhase('Splash ready'));
-  splash.catch(() => {});
   const size = statSync(join(desktop.folders.userData, 'harbrook.db'), { throwIfNoEntry: false })?.size ?? 0;
+  if (size > QUICKLY_OPENED) {
+    await openSplash(desktop);
+    bootPhase('Splash ready');
+  }
+  const service = Promise.resolve().then(() => startService(desktop));
+  await openMainWindow(desktop, service);
+  bootPhase('Window created — loading interface');
+  const request = launchRequest(given);
+  if (request) desktop.mainWindow()?.notify(...request);
+}
+
+async function startService(desktop: OwnDesktop): Promise<void> {
   const steps: (() => unknown)[] = [
-    () => size > SMALL_DATABASE && splash,
     () => openCompany(desktop.folders.userData),
     () => bootPhase('Database ready'),
     () => serve([...handlers, ...hostHandlers], tables => desktop.notifyAll('data:changed', { tables })),
-    () => splash,
     () => bootPhase('IPC handlers registered'),
-    () => openMainWindow(desktop, () => void closeSplash()),
-    () => bootPhase('Window created — loading interface'),
-    () => {
-      const request = launchRequest(given);
-      if (request) desktop.mainWindow()?.notify(...request);
-    },
   ];
   for (const step of steps) {
-    // Who asked for the end, by closing the splash or in a question, gets it at once.
+    // Who asked for the end, by closing the window or in a question, gets it at once.
     if (isQuitting()) return;
     await step();
   }

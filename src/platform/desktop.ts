@@ -78,7 +78,10 @@ export interface WindowPage {
   path: string;
   /** A size without a place is centred on the main screen. */
   bounds?: Partial<Bounds>;
-  maximized?: boolean;
+  /** Or a place that depends on the screens: what of each is free for windows, the main screen first. */
+  place?(areas: Bounds[]): Geometry;
+  /** The window may open before this is done; its page loads after it. */
+  after?: Promise<unknown>;
   events?: WindowEvents;
 }
 

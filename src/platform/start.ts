@@ -32,13 +32,15 @@ export interface OwnDesktop extends Desktop {
   mainWindow(): OwnWindow | undefined;
   window(id: string): OwnWindow | undefined;
   setMainWindow(window: OwnWindow | undefined): void;
-  workAreas: ReturnType<typeof keepWindows>['workAreas'];
   notifyAll(notice: string, payload?: unknown): void;
   /** Whether the browser still runs, be it without a window. */
   isRunning(): boolean;
   /** Shuts windows and pages. */
   close(): Promise<void>;
 }
+
+/** Under this name the browser remembers where the first window was; one with a dot in it would not do. */
+const HOST = 'localhost';
 
 /** A finished document may run its own scripts and print, and reaches nothing else. */
 const DOCUMENT_POLICY =
@@ -52,7 +54,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
   let main: OwnWindow | undefined;
 
   const server = await startPageServer({
-    host: 'harbrook.localhost',
+    host: HOST,
     folders: options.folders,
     icon: options.icon,
     headers: options.headers,
@@ -81,7 +83,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
       startBrowser(options.browser, [
         `--user-data-dir=${profileFolder(options.browser, join(places.userData, 'browser'))}`,
         `--app=${address}`,
-        `--host-resolver-rules=MAP harbrook.localhost:80 127.0.0.1:${server.port}`,
+        `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${server.port}`,
         '--disk-cache-size=52428800',
         ...(headless ? ['--headless=new', '--window-size=1600,950'] : []),
         ...(headless?.open ? ['--remote-debugging-port=0'] : []),
@@ -143,7 +145,6 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
     pdf: printer.pdf,
     protect: protectedStorage(places.userData, options.keychain),
     engine: windows.engine,
-    workAreas: windows.workAreas,
     isRunning: windows.isRunning,
     notifyAll: (notice, payload) => {
       for (const window of windows.all()) window.notify(notice, payload);

@@ -41,6 +41,10 @@ export function keepWindows(options: WindowsOptions) {
   const open = new Map<string, Open>();
   const expected = new Map<string, (target: string, session: string) => void>();
   let browser: Browser | undefined;
+  let tellFirstOpened = () => {};
+  const firstOpened = new Promise<void>(resolve => {
+    tellFirstOpened = resolve;
+  });
 
   const say = <T>(one: Open, command: string, parameters?: object) => browser!.send<T>(command, parameters, one.session);
   const quietly = (work: Promise<unknown>) => void work.catch(() => {});
@@ -99,6 +103,8 @@ export function keepWindows(options: WindowsOptions) {
     if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
     else if (method === 'Page.loadEventFired') {
       one.loaded = true;
+      // Nothing to go back to.
+      quietly(say(one, 'Page.resetNavigationHistory'));
       one.events.loaded?.();
     } else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
       quietly(say(one, 'Page.handleJavaScriptDialog', { accept: one.closing }));
@@ -142,10 +148,11 @@ export function keepWindows(options: WindowsOptions) {
   }
 
   /** Opened from the page of another window, which gives it the place asked for from the start. */
-  async function openBeside(address: string, bounds: Partial<Bounds>): Promise<void> {
+  async function openBeside(address: string, page: WindowPage): Promise<void> {
+    await firstOpened;
     const beside = [...open.values()].at(-1);
     if (!beside) return void (await browser!.send('Target.createTarget', { url: address, newWindow: true }));
-    const { x, y, width, height } = bounds;
+    const { x, y, width, height } = (await placeOf(page)).bounds;
     const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}=${value}`,
     );
@@ -168,24 +175,29 @@ export function keepWindows(options: WindowsOptions) {
       .map(({ availLeft: x, availTop: y, availWidth: width, availHeight: height }) => ({ x, y, width, height }));
   }
 
-  async function centred(bounds: Partial<Bounds>): Promise<Partial<Bounds>> {
+  async function placeOf({ place: find, bounds = {} }: WindowPage): Promise<{ bounds: Partial<Bounds>; maximized: boolean }> {
+    const areas = find || bounds.x === undefined ? await workAreas() : [];
+    const [area] = areas;
+    if (area && find) return find(areas);
     const { width, height } = bounds;
-    const [area] = bounds.x === undefined && width && height ? await workAreas() : [];
-    if (!area || !width || !height) return bounds;
-    return { x: Math.round(area.x + (area.width - width) / 2), y: Math.round(area.y + (area.height - height) / 2), width, height };
+    if (!area || !width || !height) return { bounds, maximized: false };
+    const x = Math.round(area.x + (area.width - width) / 2);
+    const y = Math.round(area.y + (area.height - height) / 2);
+    return { bounds: { x, y, width, height }, maximized: false };
   }
 
   async function openWindow(page: WindowPage): Promise<OwnWindow> {
     const id = randomBytes(6).toString('hex');
     const address = `${server.origin}${page.path}${page.path.includes('?') ? '&' : '?'}window=${id}`;
     const isFirst = !browser;
+    if (!isFirst) await page.after;
     const found = new Promise<[target: string, session: string]>(resolve => expected.set(id, (...both) => resolve(both)));
     const lost = () => {
       expected.delete(id);
       throw new Error('The browser ended before its window opened');
     };
     if (isFirst) await startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`);
-    else await openBeside(address, await centred(page.bounds ?? {}));
+    else await openBeside(address, page);
     const [target, session] = await Promise.race([found, browser?.ended.then(lost) ?? lost()]);
 
     const one: Open = {
@@ -200,22 +212,24 @@ export function keepWindows(options: WindowsOptions) {
     };
     one.window = windowOf(id, one);
     open.set(id, one);
-    const prepared = [
+    tellFirstOpened();
+    await Promise.all([
       say(one, 'Page.enable'),
       say(one, 'Runtime.enable'),
       say(one, 'Runtime.addBinding', { name: 'tellDesktop' }),
       say(one, 'Page.addScriptToEvaluateOnNewDocument', { source: `if (window.tellDesktop) (${guardPage})(${options.locked})` }),
       say(one, 'Runtime.runIfWaitingForDebugger'),
-    ];
-    if (isFirst) prepared.push(say(one, 'Page.navigate', { url: address }));
-    await Promise.all(prepared);
-    if (page.bounds) {
-      const { x: left, y: top, width, height } = await centred(page.bounds);
-      await place(one, { left, top, width, height });
-    }
-    if (page.maximized) await place(one, { windowState: 'maximized' });
+    ]);
+    const { bounds, maximized } = await placeOf(page);
+    const { x: left, y: top, width, height } = bounds;
+    if (width) await place(one, { left, top, width, height });
     await readBounds(one);
-    if (isFirst) quietly(say(one, 'Page.resetNavigationHistory'));
+    if (maximized) await one.window.maximize();
+    if (isFirst) {
+      await page.after;
+      one.loaded = false;
+      await say(one, 'Page.navigate', { url: address });
+    }
     // Whoever asked for the window has it before anything is heard of it.
     setImmediate(() => {
       one.events = page.events ?? {};
@@ -260,7 +274,6 @@ export function keepWindows(options: WindowsOptions) {
       if (!one) throw new Error('This window is no longer open');
       return Buffer.from((await say<{ data: string }>(one, 'Page.printToPDF', printParameters(given))).data, 'base64');
     },
-    workAreas,
     isRunning: () => browser !== undefined,
     engine: async () => (browser ? (await browser.send<{ product: string }>('Browser.getVersion')).product : ''),
     async close(): Promise<void> {
