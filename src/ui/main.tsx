@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import './kit/styles.css';
 import './shell/shell.css';
 import { startLocale } from './shell/locale.ts';
 import { followNamedProjects } from './shell/projects.tsx';

@@ -2,14 +2,13 @@ import { FolderOpen, TriangleAlert } from 'lucide-react';
 import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
-import { sendEvent } from './events.ts';
 import { forgetScreen, screenOf } from './lazy-module.ts';
 import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
 import { useTranslation } from './locale.ts';
 import { useProjects } from './projects.tsx';
 import { idInWords, type ModuleId, projectFreeModules } from './registry.ts';
 import { reloadApp } from './reload.ts';
-import { ModuleContext, openModule } from './state.ts';
+import { ModuleContext, openDialog, openModule } from './state.ts';
 
 /** Every role sees these. */
 export const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
@@ -110,7 +109,7 @@ class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { 
           <button type="button" className="button" onClick={reloadApp}>
             Reload App
           </button>
-          <button type="button" className="button" onClick={() => sendEvent('hbk:open-diagnostics')}>
+          <button type="button" className="button" onClick={() => openDialog('diagnostics')}>
             Open Diagnostics
           </button>
         </div>

@@ -1,5 +1,5 @@
 import { Download, Settings2, Upload } from 'lucide-react';
-import type { ComponentType, CSSProperties, ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { useEffect, useMemo, useState } from 'react';
 import { useApp } from './app.tsx';
 import { exportProject, importProject } from './commands.ts';
@@ -10,14 +10,15 @@ import { isBuilt, type ModuleId, moduleRegistry } from './registry.ts';
 import { type RibbonTab, tabOf, visibleTabs } from './ribbon-tabs.ts';
 import { openModule } from './state.ts';
 
-const look = (style: Record<`--${string}`, string>) => style as CSSProperties;
+const variables = (style: Record<`--${string}`, string>) => style as CSSProperties;
 
 /** The main way into the modules: tabs, and under them the groups of the chosen one. */
 export function Ribbon() {
   const { activeModule } = useApp();
   const local = useLocalAuth();
   const tabs = useMemo(() => visibleTabs(id => isBuilt(id) && mayOpenModule(id, local)), [local]);
-  const [selected, setSelected] = useState(tabOf(activeModule) ?? 'home');
+  const [chosen, setSelected] = useState(tabOf(activeModule) ?? 'home');
+  const selected = tabs.some(({ id }) => id === chosen) ? chosen : tabs[0]?.id;
 
   useEffect(() => setSelected(before => tabOf(activeModule) ?? before), [activeModule]);
 
@@ -31,10 +32,10 @@ export function Ribbon() {
             role="tab"
             aria-selected={id === selected}
             className={id === selected ? 'ribbon-tab is-active' : 'ribbon-tab'}
-            style={look({ '--tab-accent-1': accents[0], '--tab-accent-2': accents[1] })}
+            style={variables({ '--tab-accent-1': accents[0], '--tab-accent-2': accents[1] })}
             onClick={() => setSelected(id)}
           >
-            {id === 'admin' && <Settings2 size={12} />}
+            {id === 'admin' && <Settings2 />}
             {label}
           </button>
         ))}
@@ -57,8 +58,8 @@ function Panel({ tab, shown, active }: { tab: RibbonTab; shown: boolean; active:
             ))}
             {tab.id === 'home' && label === 'Projects' && (
               <div className="ribbon-small">
-                <RibbonButtonSmall icon={<Upload size={13} />} label={'Export\nProject'} onPress={() => exportProject()} />
-                <RibbonButtonSmall icon={<Download size={13} />} label={'Import\nProject'} onPress={() => importProject()} />
+                <RibbonButtonSmall icon={<Upload />} label={'Export\nProject'} onPress={() => exportProject()} />
+                <RibbonButtonSmall icon={<Download />} label={'Import\nProject'} onPress={() => importProject()} />
               </div>
             )}
           </div>
@@ -73,7 +74,7 @@ function ModuleButton({ id, active }: { id: ModuleId; active: boolean }) {
   const { title, short = title, icon: Icon, colour } = moduleRegistry[id];
   return (
     <RibbonButtonLarge
-      icon={<Icon size={18} />}
+      icon={<Icon />}
       label={short}
       colour={colour}
       active={active}
@@ -92,22 +93,22 @@ interface RibbonButton {
   onHover?: () => void;
 }
 
-const ribbonButton = (kind: 'lg' | 'sm'): ComponentType<RibbonButton> =>
-  function Button({ icon, label, colour = '#64748b', active, onPress, onHover }) {
-    return (
-      <button
-        type="button"
-        className={`ribbon-btn-${kind}${active ? ' is-active' : ''}`}
-        style={look({ '--icon-color': colour })}
-        aria-current={active ? 'page' : undefined}
-        onClick={onPress}
-        onPointerEnter={onHover}
-        onFocus={onHover}
-      >
-        {icon}
-        <span>{label}</span>
-      </button>
-    );
-  };
-const RibbonButtonLarge = ribbonButton('lg');
-const RibbonButtonSmall = ribbonButton('sm');
+const RibbonButtonLarge = (button: RibbonButton) => <RibbonButton look="ribbon-btn-lg" {...button} />;
+const RibbonButtonSmall = (button: RibbonButton) => <RibbonButton look="ribbon-btn-sm" {...button} />;
+
+function RibbonButton({ look, icon, label, colour = '#64748b', active, onPress, onHover }: RibbonButton & { look: string }) {
+  return (
+    <button
+      type="button"
+      className={active ? `${look} is-active` : look}
+      style={variables({ '--icon-color': colour })}
+      aria-current={active ? 'page' : undefined}
+      onClick={onPress}
+      onPointerEnter={onHover}
+      onFocus={onHover}
+    >
+      {icon}
+      <span>{label}</span>
+    </button>
+  );
+}

@@ -1,20 +1,24 @@
 import { AppProvider } from './app.tsx';
 import { AuthProvider } from './cloud-auth.tsx';
+import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { LocalAuthProvider } from './local-auth.tsx';
 import { MainLayout } from './MainLayout.tsx';
+import { NotificationsProvider } from './notifications.tsx';
 import { ProjectProvider } from './projects.tsx';
 
 /** The gates at the start, one in the other, and behind them the window. */
-export function Root() {
-  return (
+export const Root = () => (
+  <ErrorBoundary>
     <AuthProvider>
       <LocalAuthProvider>
         <AppProvider>
           <ProjectProvider>
-            <MainLayout />
+            <NotificationsProvider>
+              <MainLayout />
+            </NotificationsProvider>
           </ProjectProvider>
         </AppProvider>
       </LocalAuthProvider>
     </AuthProvider>
-  );
-}
+  </ErrorBoundary>
+);

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useReducer } from 'react';
+import { timeAgo } from '../../rules/dates.ts';
 import { api } from '../api.ts';
 import { act, type Outcome } from '../kit/act.tsx';
 import { useRead } from '../kit/read.ts';
@@ -6,7 +7,6 @@ import { type Settings, surround } from '../kit/surroundings.ts';
 import { sendEvent } from './events.ts';
 import type { ModuleId } from './registry.ts';
 import { useWindowState } from './state.ts';
-import { timeAgo } from './time-ago.ts';
 
 export interface App {
   /** The company's settings; secrets come masked. */
@@ -57,11 +57,11 @@ export function AppProvider({ children }: { children: ReactNode }) {
 
   useLayoutEffect(() => surround({ settings }), [settings]);
   // Whoever signs in next starts on the first screen.
-  useEffect(() => () => useWindowState.setState({ activeModule: 'landing', searchOpen: false, request: undefined }), []);
+  useEffect(() => () => useWindowState.setState({ activeModule: 'landing', searchOpen: false, request: undefined, dialog: undefined }), []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text ages with every beat.
   const app = useMemo<App>(
-    () => ({ settings, loading, activeModule, searchOpen, lastSaved: timeAgo(savedAt) }),
+    () => ({ settings, loading, activeModule, searchOpen, lastSaved: timeAgo(savedAt, Date.now()) }),
     [settings, loading, activeModule, searchOpen, savedAt, beat],
   );
   return <AppContext value={app}>{children}</AppContext>;

@@ -1,7 +1,7 @@
 import { api } from '../api.ts';
 import { act } from '../kit/act.tsx';
 import { toast } from '../kit/toast.tsx';
-import { sendEvent } from './events.ts';
+import { hasUnsaved } from '../kit/unsaved.ts';
 import { selectedProject } from './projects.tsx';
 import { isBuilt, type ModuleId } from './registry.ts';
 import { type ModuleRequest, openModule } from './state.ts';
@@ -21,7 +21,22 @@ export const perform = ({ module, request, run }: Command) => (module ? openModu
 
 export const newProject: Command = { label: 'New Project', module: 'project-setup', request: { action: 'new' } };
 
-export const openDiagnostics = () => sendEvent('hbk:open-diagnostics');
+/** Screens save by themselves or with their own button; this tells which. */
+export function tellSaved(saved: string, duration: number): void {
+  if (hasUnsaved()) toast('This screen has unsaved changes — use its Save button', { id: 'auto-save' });
+  else toast.success(saved, { id: 'auto-save', duration });
+}
+
+/** The screen as it stands, in the print preview. */
+export async function printView(): Promise<void> {
+  try {
+    const { printCurrentView } = await import('../kit/documents.ts');
+    await printCurrentView();
+  } catch (error) {
+    console.error('[print] the view could not be captured:', error);
+    toast.error('Could not open print preview');
+  }
+}
 
 /** The window's page as a PDF file, saved where the user says. */
 export const savePdf = (done: string, failed: string) =>

@@ -1,26 +1,19 @@
 import type { Id } from '../../contract/operation.ts';
 
-type Saved = { projectId?: Id; id?: Id; deleted?: true };
+/** Without a project, any of them may have changed. */
+type Saved = { projectId?: Id };
 
-/** What travels between screens, with what each carries. */
+/** What screens tell each other. Lists on the screen need none of these: they are read again by themselves. */
 export interface Events {
-  // Something was changed.
-  'hbk:project-updated': { projectId?: Id };
+  'hbk:project-updated': Saved;
   'hbk:co-saved': Saved;
   'hbk:cost-entry-saved': Saved;
   'hbk:claim-saved': Saved;
   'hbk:invoice-saved': Saved;
-  'hbk:budget-pushed': { projectId?: Id; inserted?: number; updated?: number; total?: number };
-  'hbk:estimate-saved': undefined;
+  'hbk:budget-pushed': Saved;
+  'hbk:estimate-saved': Saved;
   'hbk:my-day-task-saved': undefined;
   'settings:changed': Record<string, unknown>;
-  // Something is asked for.
-  'hbk:goto-module': string;
-  'hbk:navigate': string;
-  'hbk:open-my-day': undefined;
-  'hbk:open-diagnostics': undefined;
-  'hbk:print-preview': string;
-  'preview-update-dialog': undefined;
 }
 
 type Take = (detail: never) => void;

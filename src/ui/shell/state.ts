@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect } from 'react';
 import { create } from 'zustand';
+import type { LegalDocument } from '../../contract/files.ts';
 import { isModuleId, type ModuleId } from './registry.ts';
 
 /** What one part of the window asks of the module that it opens: a tab, a form, a record to start from. */
@@ -9,10 +10,14 @@ export interface ModuleRequest {
   [detail: string]: unknown;
 }
 
+/** The window's own dialogs: one at a time. */
+export type WindowDialog = 'diagnostics' | 'shortcuts' | 'project-documents' | LegalDocument;
+
 interface WindowState {
   activeModule: ModuleId;
   request?: { module: ModuleId; asked: ModuleRequest };
   searchOpen: boolean;
+  dialog?: WindowDialog;
   /** When settings were last saved from this window, in milliseconds. */
   savedAt?: number;
 }
@@ -26,6 +31,10 @@ export function openModule(id: string, request?: ModuleRequest): void {
 }
 
 export const openSearch = (open = true): void => useWindowState.setState({ searchOpen: open });
+
+export const openDialog = (dialog?: WindowDialog): void => useWindowState.setState({ dialog });
+export const toggleDialog = (dialog: WindowDialog): void =>
+  useWindowState.setState(state => ({ dialog: state.dialog === dialog ? undefined : dialog }));
 
 /** The module that a screen stands in. */
 export const ModuleContext = createContext<ModuleId | null>(null);

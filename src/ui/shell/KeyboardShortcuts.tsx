@@ -1,0 +1,74 @@
+import { Keyboard } from 'lucide-react';
+import { Fragment, useEffect } from 'react';
+import { isTyping, keyName } from '../kit/keys.ts';
+import { Modal } from '../kit/overlay.tsx';
+import { isAvailable, perform } from './commands.ts';
+import { type Shortcut, shortcutTable } from './shortcuts.ts';
+import { openDialog, useWindowState } from './state.ts';
+
+const available = shortcutTable.filter(isAvailable);
+const heard = new Map(available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row]));
+
+function press(event: KeyboardEvent): void {
+  // A screen with a use of its own for the key has had it first.
+  if (event.defaultPrevented || event.isComposing) return;
+  const shortcut = heard.get(keyName(event));
+  if (!shortcut || (!shortcut.always && isTyping(event.target))) return;
+  event.preventDefault();
+  perform(shortcut);
+}
+
+/** Hears the keys that work in the whole window, and lists them on "?". */
+export function KeyboardShortcuts() {
+  const open = useWindowState(state => state.dialog === 'shortcuts');
+  useEffect(() => {
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, []);
+  return (
+    <Modal
+      isOpen={open}
+      onClose={() => openDialog()}
+      disableBackdropClose={false}
+      title={
+        <>
+          <Keyboard /> Keyboard Shortcuts
+        </>
+      }
+    >
+      <div className="shortcut-groups">
+        {[...new Set(available.map(row => row.group))].map(group => (
+          <section key={group}>
+            <h3>{group}</h3>
+            {available
+              .filter(row => row.group === group)
+              .map(row => (
+                <ShortcutRow key={row.keys.join()} row={row} />
+              ))}
+          </section>
+        ))}
+      </div>
+      <p className="quiet">
+        Press <kbd>?</kbd> or <KeyCombo keys={['Ctrl', '/']} /> at any time to toggle this panel.
+      </p>
+    </Modal>
+  );
+}
+
+const ShortcutRow = ({ row }: { row: Shortcut }) => (
+  <div className="shortcut">
+    <span>{row.label}</span>
+    <KeyCombo keys={row.keys} />
+  </div>
+);
+
+const KeyCombo = ({ keys }: { keys: string[] }) => (
+  <span className="key-combo">
+    {keys.map((key, at) => (
+      <Fragment key={key}>
+        {at > 0 && '+'}
+        <kbd>{key}</kbd>
+      </Fragment>
+    ))}
+  </span>
+);

@@ -1,0 +1,86 @@
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { Popover } from '../kit/overlay.tsx';
+import { isAvailable, perform } from './commands.ts';
+import { walkMenu } from './drop-down.tsx';
+import { appMenus, type Menu } from './menus.ts';
+
+/** Without entries that are not built yet, nor lines that then part nothing. */
+const menus: Menu[] = appMenus.map(menu => {
+  const items = menu.items.filter(item => !item || isAvailable(item));
+  return { ...menu, items: items.filter((item, at) => item || (at > 0 && items[at - 1] && items.slice(at).some(Boolean))) };
+});
+
+export function MenuBar() {
+  const [open, setOpen] = useState<string>();
+  const bar = useRef<HTMLDivElement>(null);
+
+  const step = (event: KeyboardEvent) => {
+    const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (!by) return;
+    const titles = [...bar.current!.querySelectorAll<HTMLElement>('[data-menu]')];
+    const at = titles.findIndex(title => title.dataset['menu'] === open || title === document.activeElement);
+    const next = titles.at((at + by) % titles.length)!;
+    next.focus();
+    if (open) setOpen(next.dataset['menu']);
+  };
+
+  return (
+    <div ref={bar} className="menu-bar" role="menubar" tabIndex={-1} onKeyDown={step} data-no-print>
+      {menus.map(menu => (
+        <MenuTitle key={menu.label} menu={menu} open={open === menu.label} anyOpen={open !== undefined} onOpen={setOpen} />
+      ))}
+    </div>
+  );
+}
+
+interface MenuTitleProps {
+  menu: Menu;
+  open: boolean;
+  anyOpen: boolean;
+  onOpen: (label?: string) => void;
+}
+
+function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleProps) {
+  const title = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <button
+        ref={title}
+        type="button"
+        role="menuitem"
+        data-menu={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => onOpen(open ? undefined : label)}
+        onPointerEnter={() => anyOpen && onOpen(label)}
+      >
+        {label}
+      </button>
+      {open && (
+        <Popover anchor={title.current} onClose={() => onOpen()} className="app-menu">
+          <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={walkMenu}>
+            {items.map((item, at) =>
+              item ? (
+                <button
+                  key={item.label}
+                  type="button"
+                  role="menuitem"
+                  autoFocus={at === 0}
+                  onClick={() => {
+                    onOpen();
+                    perform(item);
+                  }}
+                >
+                  {item.label}
+                  {item.hint && <kbd>{item.hint}</kbd>}
+                </button>
+              ) : (
+                <hr key={at} />
+              ),
+            )}
+          </div>
+        </Popover>
+      )}
+    </>
+  );
+}

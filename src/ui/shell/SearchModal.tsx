@@ -1,0 +1,220 @@
+import {
+  ArrowRight,
+  CalendarRange,
+  CircleDollarSign,
+  CreditCard,
+  Gavel,
+  HardHat,
+  LayoutGrid,
+  type LucideIcon,
+  ScrollText,
+  Search,
+  Settings,
+  ShieldCheck,
+  Wallet,
+  Zap,
+} from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { SearchHit } from '../../contract/projects.ts';
+import { api } from '../api.ts';
+import { outcomeOf } from '../kit/act.tsx';
+import { Overlay } from '../kit/overlay.tsx';
+import { toast } from '../kit/toast.tsx';
+import { isAvailable, perform } from './commands.ts';
+import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
+import { selectedProject, selectProject } from './projects.tsx';
+import type { ModuleId } from './registry.ts';
+import { openModule, openSearch, useWindowState } from './state.ts';
+
+const ICONS: Partial<Record<ModuleId, LucideIcon>> = {
+  'cost-control': CircleDollarSign,
+  ar: Wallet,
+  ap: CreditCard,
+  safety: ShieldCheck,
+  schedule: CalendarRange,
+  subcontractors: HardHat,
+  'bid-management': Gavel,
+  settings: Settings,
+  'audit-trail': ScrollText,
+};
+
+const QUICK_LINKS = 8;
+const modules = commandPaletteEntries.modules.filter(isAvailable);
+const actions = commandPaletteEntries.actions.filter(isAvailable);
+
+/** What the palette lists for a text, besides records. */
+export function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
+  if (!typed.trim()) return { modules: modules.slice(0, QUICK_LINKS), actions: [] };
+  const query = typed.toLowerCase();
+  const found = ({ label, keywords }: PaletteEntry) => label.toLowerCase().includes(query) || keywords?.includes(query);
+  return { modules: modules.filter(found), actions: actions.filter(found) };
+}
+
+/** Goes to where a record is, in its own project. */
+async function openHit({ type, id, projectId, module }: SearchHit): Promise<void> {
+  const project = type === 'Project' ? id : projectId;
+  if (project && project !== selectedProject() && !(await selectProject({ id: project }))) return;
+  openModule(module);
+}
+
+/** Records that hold the typed text, asked for once the typing rests. */
+function useHits(typed: string): SearchHit[] {
+  const [hits, setHits] = useState<SearchHit[]>([]);
+  useEffect(() => {
+    let late = false;
+    const search = async () => {
+      if (!typed.trim()) return setHits([]);
+      try {
+        const outcome = outcomeOf(await api.globalSearch(typed));
+        if (!late && outcome.ok) setHits(outcome.value ?? []);
+      } catch (error) {
+        console.error('[SearchModal] search failed:', error);
+        toast.error('Search failed — try again');
+      }
+    };
+    const timer = setTimeout(search, 200);
+    return () => {
+      late = true;
+      clearTimeout(timer);
+    };
+  }, [typed]);
+  return hits;
+}
+
+export const SearchModal = () => useWindowState(state => state.searchOpen) && <Palette />;
+
+interface Item {
+  key: string;
+  section: string;
+  icon: LucideIcon;
+  tag?: string;
+  label: string;
+  line?: string | null;
+  choose: () => unknown;
+}
+
+function Palette() {
+  const [typed, setTyped] = useState('');
+  const [at, setAt] = useState(0);
+  const list = useRef<HTMLDivElement>(null);
+  const hits = useHits(typed);
+  const entries = entriesFor(typed);
+
+  const items: Item[] = [
+    ...entries.modules.map(entry => ({
+      key: entry.label,
+      section: typed.trim() ? 'Modules' : 'Quick Links',
+      icon: ICONS[entry.module!] ?? LayoutGrid,
+      label: entry.label,
+      choose: () => perform(entry),
+    })),
+    ...entries.actions.map(entry => ({
+      key: entry.label,
+      section: 'Actions',
+      icon: Zap,
+      label: entry.label,
+      choose: () => perform(entry),
+    })),
+    ...hits.map(hit => ({
+      key: `${hit.type} ${hit.id}`,
+      section: 'Records',
+      icon: Search,
+      tag: hit.type || 'Record',
+      label: hit.title,
+      line: hit.subtitle,
+      choose: () => openHit(hit),
+    })),
+  ];
+  const selected = Math.min(at, items.length - 1);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the selection.
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
+  }, [selected]);
+
+  const close = () => openSearch(false);
+  const choose = (item?: Item) => {
+    if (!item) return;
+    close();
+    item.choose();
+  };
+  const keys = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowDown') setAt(Math.min(selected + 1, items.length - 1));
+    else if (event.key === 'ArrowUp') setAt(Math.max(selected - 1, 0));
+    else if (event.key === 'Enter' && !event.nativeEvent.isComposing) choose(items[selected]);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <Overlay onClose={close} label="Search" disableBackdropClose={false} className="palette">
+      <div className="palette-search">
+        <Search />
+        <input
+          autoFocus
+          role="combobox"
+          aria-label="Search"
+          aria-expanded
+          aria-controls="hbk-search-listbox"
+          aria-activedescendant={items.length > 0 ? `hbk-opt-${selected}` : undefined}
+          placeholder="Search modules, projects, RFIs, vendors…"
+          value={typed}
+          onChange={event => {
+            setTyped(event.target.value);
+            setAt(0);
+          }}
+          onKeyDown={keys}
+        />
+      </div>
+      <div ref={list} id="hbk-search-listbox" role="listbox" aria-label="Search results" className="palette-list">
+        {items.length === 0 && typed && <p>No results for "{typed}"</p>}
+        {items.map((item, index) => (
+          <PaletteOption
+            key={`${item.section} ${item.key}`}
+            item={item}
+            index={index}
+            selected={index === selected}
+            first={items[index - 1]?.section !== item.section}
+            onChoose={() => choose(item)}
+          />
+        ))}
+      </div>
+      <footer>
+        <kbd>↑↓</kbd> Navigate <kbd>Enter</kbd> Open <kbd>Esc</kbd> Close
+      </footer>
+    </Overlay>
+  );
+}
+
+interface OptionProps {
+  item: Item;
+  index: number;
+  selected: boolean;
+  first: boolean;
+  onChoose: () => void;
+}
+
+function PaletteOption({ item: { section, icon: Icon, tag, label, line }, index, selected, first, onChoose }: OptionProps) {
+  const isAction = section === 'Actions';
+  return (
+    <>
+      {first && <h3 role="presentation">{section}</h3>}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the search box above hears the keys. */}
+      <div
+        id={`hbk-opt-${index}`}
+        role="option"
+        tabIndex={-1}
+        aria-selected={selected}
+        className={isAction ? 'palette-option action' : 'palette-option'}
+        onClick={onChoose}
+      >
+        {tag ? <span className="badge tone-gray">{tag}</span> : <Icon />}
+        <span>
+          {label}
+          {line && <small>{line}</small>}
+        </span>
+        {isAction ? <small>action</small> : <ArrowRight />}
+      </div>
+    </>
+  );
+}

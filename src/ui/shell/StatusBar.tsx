@@ -1,0 +1,35 @@
+import { Activity, Save } from 'lucide-react';
+import { toIsoDate } from '../../rules/dates.ts';
+import { useApp } from './app.tsx';
+import { useProjects } from './projects.tsx';
+import { idInWords } from './registry.ts';
+import { openDialog } from './state.ts';
+
+export function StatusBar() {
+  const { activeModule, lastSaved } = useApp();
+  const { activeProject } = useProjects();
+  return (
+    <footer className="status-bar" data-no-print>
+      <span>Tessaline</span>
+      {activeProject && (
+        <>
+          <span className="status-project">{activeProject.name}</span>
+          <span>{[activeProject.province, activeProject.status].filter(Boolean).join(' · ')}</span>
+        </>
+      )}
+      <button
+        type="button"
+        title="System Diagnostics — DB status, version, recent errors, exportable support report"
+        aria-label="System Diagnostics"
+        onClick={() => openDialog('diagnostics')}
+      >
+        <Activity /> <span className="wide-only">Diagnostics</span>
+      </button>
+      <span>
+        <Save /> AutoSave On{lastSaved && ` · ${lastSaved}`}
+      </span>
+      <span>{idInWords(activeModule)}</span>
+      <span>{toIsoDate(new Date())}</span>
+    </footer>
+  );
+}

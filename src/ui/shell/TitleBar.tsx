@@ -1,0 +1,192 @@
+import {
+  Building2,
+  ChevronDown,
+  Copy,
+  DatabaseBackup,
+  FolderKanban,
+  HardHat,
+  type LucideIcon,
+  Minus,
+  Paperclip,
+  Plus,
+  Printer,
+  RefreshCw,
+  Save,
+  Search,
+  Square,
+  X,
+} from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { api, onNotice } from '../api.ts';
+import { useBusy } from '../kit/act.tsx';
+import { queries } from '../kit/read.ts';
+import { toast } from '../kit/toast.tsx';
+import { useApp } from './app.tsx';
+import { backUp, newProject, perform, printView, tellSaved } from './commands.ts';
+import { DropDown, walkMenu } from './drop-down.tsx';
+import { ProjectSwitcher } from './ProjectSwitcher.tsx';
+import { selectedProject } from './projects.tsx';
+import { openDialog, openModule, openSearch } from './state.ts';
+import { useOwnControls } from './window-frame.ts';
+
+/** The topmost row: quick actions, the project on the screen, search, the company, and the window's own buttons. */
+export function TitleBar() {
+  const { lastSaved } = useApp();
+  const { inset, controls } = useOwnControls();
+  return (
+    <header className="title-bar" data-no-print>
+      <span className="brand">
+        <HardHat />
+        <b>Tessaline</b>
+        <small className="wide-only">Construction management for Canada</small>
+      </span>
+      <div className="quick-actions">
+        <QuickAction icon={Save} label="Save (Ctrl+S)" run={() => tellSaved('Auto-saved to database', 1500)} />
+        <QuickAction icon={FolderKanban} label="Projects" run={() => openModule('project-setup')} />
+        <QuickAction icon={Plus} label="New Project" run={() => perform(newProject)} />
+        <QuickAction icon={Printer} label="Print Current View" run={printView} />
+        <QuickAction icon={Paperclip} label="Project Documents" run={openProjectDocuments} />
+        <QuickAction icon={DatabaseBackup} label="Backup Now" run={() => backUp()} />
+        <QuickAction icon={RefreshCw} label="Refresh App" busyLabel="Refreshing…" run={refresh} />
+      </div>
+      <ProjectSwitcher />
+      {lastSaved && (
+        <span className="last-saved wide-only">
+          <Save /> Saved {lastSaved}
+        </span>
+      )}
+      <span className="drag-region" />
+      <button type="button" className="search-button" title="Search (Ctrl+K)" onClick={() => openSearch()}>
+        <Search />
+        <span className="wide-only">Search…</span>
+        <kbd className="wide-only">Ctrl+K</kbd>
+      </button>
+      <CompanyMenu />
+      {controls && <WindowControls />}
+      {inset > 0 && <span aria-hidden style={{ width: inset, flex: 'none' }} />}
+    </header>
+  );
+}
+
+interface QuickActionProps {
+  icon: LucideIcon;
+  label: string;
+  busyLabel?: string;
+  run: () => unknown;
+}
+
+function QuickAction({ icon: Icon, label, busyLabel = label, run }: QuickActionProps) {
+  const [start, busy] = useBusy(run);
+  const name = busy ? busyLabel : label;
+  return (
+    <button type="button" className="quick-action" title={name} aria-label={name} aria-busy={busy} disabled={busy} onClick={start}>
+      <Icon />
+    </button>
+  );
+}
+
+function openProjectDocuments(): void {
+  if (selectedProject()) openDialog('project-documents');
+  else toast.error('Select a project first');
+}
+
+/** Reads everything on the screen again, and leaves what was typed alone. */
+async function refresh(): Promise<void> {
+  try {
+    await queries.invalidateQueries({}, { throwOnError: true });
+    toast.success('Refreshed', { id: 'soft-refresh' });
+  } catch (error) {
+    toast.error(`Refresh failed — ${(error as Error).message || 'unknown'}`, { id: 'soft-refresh' });
+  }
+}
+
+const COMPANY_MENU: ([label: string, line: string, tab: string] | null)[] = [
+  ['Company Profile', 'Name, logo, address, signature', 'profile'],
+  ['Financials', 'HST, WSIB, markup rates', 'profile'],
+  null,
+  ['Email (SMTP)', 'Send invoices by email', 'smtp'],
+  ['Appearance', 'Date format, currency', 'appearance'],
+  ['Backup & Restore', 'Database backup & export', 'smtp'],
+  null,
+  ['Legal & Disclaimers', 'Licence, terms, privacy', 'about'],
+  null,
+];
+
+function CompanyMenu() {
+  const { settings } = useApp();
+  const { company_name: name } = settings;
+  return (
+    <DropDown
+      label="Company menu"
+      title="Company menu"
+      className="company"
+      face={
+        <>
+          <Logo />
+          {name && <span className="company-name wide-only">{name}</span>}
+          <ChevronDown />
+        </>
+      }
+    >
+      {close => (
+        <div role="menu" tabIndex={-1} onKeyDown={walkMenu}>
+          <div className="menu-head">
+            <Logo />
+            <span>
+              <b>{name || 'No Company Set'}</b>
+              <small>Tessaline</small>
+            </span>
+          </div>
+          {COMPANY_MENU.map((entry, at) =>
+            entry ? (
+              <button
+                key={entry[0]}
+                type="button"
+                role="menuitem"
+                onClick={() => {
+                  close();
+                  openModule('settings', { tab: entry[2] });
+                }}
+              >
+                {entry[0]}
+                <small>{entry[1]}</small>
+              </button>
+            ) : (
+              <hr key={at} />
+            ),
+          )}
+          <button type="button" role="menuitem" className="danger" onClick={() => api.closeWindow()}>
+            Exit Application
+            <small>Close Tessaline</small>
+          </button>
+        </div>
+      )}
+    </DropDown>
+  );
+}
+
+function Logo() {
+  const { logo_path: logo } = useApp().settings;
+  return logo ? <img src={logo} alt="Logo" className="logo" /> : <Building2 />;
+}
+
+function WindowControls() {
+  const [maximized, setMaximized] = useState(false);
+  useEffect(() => {
+    api.isMaximized().then(setMaximized, () => {});
+    return onNotice('window:maximized', setMaximized);
+  }, []);
+  return (
+    <div className="window-controls">
+      <WindowControl icon={Minus} label="Minimize" run={() => api.minimizeWindow()} />
+      <WindowControl icon={maximized ? Copy : Square} label={maximized ? 'Restore Down' : 'Maximize'} run={() => api.maximizeWindow()} />
+      <WindowControl icon={X} label="Close" run={() => api.closeWindow()} />
+    </div>
+  );
+}
+
+const WindowControl = ({ icon: Icon, label, run }: QuickActionProps) => (
+  <button type="button" title={label} aria-label={label} className={label === 'Close' ? 'close' : undefined} onClick={run}>
+    <Icon />
+  </button>
+);

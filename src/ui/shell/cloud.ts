@@ -1,0 +1,113 @@
+/** The maker's web service. It is optional: without an address the application works offline. */
+
+declare global {
+  var __TESSALINE_CLOUD_URL__: string | undefined;
+  var __TESSALINE_CLOUD_MODE__: 'cloud' | 'offline' | undefined;
+}
+
+const BUILT_IN = 'https://api.tessaline.example';
+const TIME_LIMIT = 15_000;
+
+export const cloudMode = (): 'cloud' | 'offline' => globalThis.__TESSALINE_CLOUD_MODE__ ?? 'offline';
+/** The configured address, or an empty text. */
+export const cloudAddress = (): string => globalThis.__TESSALINE_CLOUD_URL__ ?? '';
+export const cloudApiBase = (): string => cloudAddress() || BUILT_IN;
+
+/** The service could not be reached. */
+export class NetworkError extends Error {
+  override name = 'NetworkError';
+}
+
+/** The service answered with a refusal. */
+export class ApiError extends Error {
+  override name = 'ApiError';
+  readonly status: number;
+  readonly code: string;
+  readonly body: unknown;
+  constructor(status: number, code: string, body: unknown) {
+    super(`${status} ${code}`);
+    this.status = status;
+    this.code = code;
+    this.body = body;
+  }
+}
+
+export interface CloudRequest {
+  method?: 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
+  body?: unknown;
+  accessToken?: string | null;
+  signal?: AbortSignal;
+}
+
+/** Sends one request and answers its JSON body, or null when it has none. */
+export async function cloud<T = unknown>(path: string, { method = 'GET', body, accessToken, signal }: CloudRequest = {}): Promise<T> {
+  const limit = AbortSignal.timeout(TIME_LIMIT);
+  const headers: Record<string, string> = { 'content-type': 'application/json' };
+  if (accessToken) headers['authorization'] = `Bearer ${accessToken}`;
+  let answer: Response;
+  try {
+    answer = await fetch(cloudApiBase() + path, {
+      method,
+      headers,
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    });
+  } catch (error) {
+    throw new NetworkError(limit.aborted ? `Timed out after ${TIME_LIMIT}ms` : (error as Error).message);
+  }
+  const isJson = answer.headers.get('content-type')?.includes('application/json');
+  const parsed = isJson ? await answer.json().catch(() => null) : null;
+  if (!answer.ok) throw new ApiError(answer.status, parsed?.error || answer.statusText, parsed);
+  return parsed as T;
+}
+
+type Token = string | null;
+const get = (path: string, accessToken: Token) => cloud(path, { accessToken });
+const post = (path: string, body: unknown, accessToken?: Token) => cloud(path, { method: 'POST', body, accessToken });
+const patch = (path: string, body: unknown, accessToken: Token) => cloud(path, { method: 'PATCH', body, accessToken });
+
+export const authApi = {
+  signup: ({
+    email,
+    password,
+    fullName,
+    orgName,
+    country = 'CA',
+  }: Record<'email' | 'password' | 'fullName' | 'orgName', string> & { country?: string }) =>
+    post('/v1/auth/signup', { email, password, fullName, orgName, country }),
+  login: ({ email, password }: { email: string; password: string }) => post('/v1/auth/login', { email, password }),
+  refresh: (refreshToken: string) => post('/v1/auth/refresh', { refreshToken }),
+  logout: (refreshToken: string) => post('/v1/auth/logout', { refreshToken }),
+};
+
+export const usersApi = {
+  me: (token: Token) => get('/v1/users/me', token),
+  list: (token: Token) => get('/v1/users', token),
+  invite: (token: Token, { email, role, permissions }: { email: string; role: string; permissions?: unknown }) =>
+    post('/v1/users/invite', { email, role, permissions }, token),
+  update: (token: Token, user: string, changes: Record<string, unknown>) => patch(`/v1/users/${encodeURIComponent(user)}`, changes, token),
+  modules: (token: Token) => get('/v1/users/modules', token),
+  activityReport: (token: Token, { days = 30 }: { days?: number } = {}) => get(`/v1/analytics/activity?days=${days}`, token),
+  syncCustomRoles: (token: Token, roles: unknown[]) => post('/v1/org/custom-roles', { roles }, token),
+  getOrgCustomRoles: (token: Token) => get('/v1/org/custom-roles', token),
+  updateSecuritySettings: (token: Token, settings: Record<string, unknown>) => patch('/v1/org/security', settings, token),
+  getSecuritySettings: (token: Token) => get('/v1/org/security', token),
+};
+
+interface EventsWanted {
+  limit?: number;
+  offset?: number;
+  eventType?: string;
+  from?: string;
+  to?: string;
+}
+
+export const complianceApi = {
+  requestExport: (token: Token, exportType = 'all') => post('/v1/compliance/export-request', { exportType }, token),
+  getSecurityEvents: (token: Token, { limit = 200, offset = 0, ...only }: EventsWanted = {}) => {
+    const query = new URLSearchParams({ limit: String(limit), offset: String(offset) });
+    for (const name of ['eventType', 'from', 'to'] as const) if (only[name]) query.set(name, only[name]);
+    return get(`/v1/compliance/security-events?${query}`, token);
+  },
+  getSecuritySummary: (token: Token) => get('/v1/compliance/security-summary', token),
+};
