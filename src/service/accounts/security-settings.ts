@@ -1,4 +1,4 @@
-import { type Refusal } from '../../contract/operation.ts';
+import type { Refusal } from '../../contract/operation.ts';
 import { setting } from '../settings.ts';
 
 const SHORTEST_PASSWORD = 8;

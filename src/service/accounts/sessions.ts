@@ -48,7 +48,7 @@ export function sessionOf(token: unknown): LocalSession | undefined {
      from user_sessions s join users u on u.id = s.user_id join roles r on r.id = u.role_id where s.token = ?`,
     token,
   );
-  if (!found || found.is_active !== 1) return undefined;
+  if (found?.is_active !== 1) return undefined;
   if (isOver(found)) {
     quietly('delete from user_sessions where token = ?', token);
     return undefined;

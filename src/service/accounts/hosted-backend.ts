@@ -1,0 +1,59 @@
+import { hostedBackend } from '../../data/hosted-backend.ts';
+
+/** Names the caller's company. */
+const COMPANY_QUERY = '/rest/v1/rpc/current_organization';
+const SHORTEST_TOKEN = 20;
+const TIME_LIMIT = 15_000;
+
+export interface CloudUser {
+  email?: string;
+  user_metadata?: { full_name?: string; name?: string; first_name?: string; last_name?: string };
+}
+
+/** Fixed with the release: a window cannot have its word confirmed by a server of its own. Development has one for trials. */
+function backend(): { address: string; publicKey: string } {
+  const { TESSALINE_ID_URL: address, TESSALINE_ID_KEY: publicKey } = process.env;
+  return process.env.NODE_ENV !== 'production' && address && publicKey ? { address, publicKey } : hostedBackend;
+}
+
+/** The answer's body; nothing when the backend cannot be asked or refuses. */
+async function ask(path: string, accessToken: unknown, body?: string): Promise<unknown> {
+  const { address, publicKey } = backend();
+  if (!publicKey || typeof accessToken !== 'string' || accessToken.length < SHORTEST_TOKEN) return undefined;
+  try {
+    const answer = await fetch(new URL(path, address), {
+      method: body === undefined ? 'GET' : 'POST',
+      headers: {
+        apikey: publicKey,
+        authorization: `Bearer ${accessToken}`,
+        ...(body !== undefined && { 'content-type': 'application/json' }),
+      },
+      body,
+      signal: AbortSignal.timeout(TIME_LIMIT),
+    });
+    return answer.ok ? await answer.json() : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whose live session the token is, if it is that of this address. */
+export async function cloudUser(accessToken: unknown, email: string): Promise<CloudUser | undefined> {
+  const user = (await ask('/auth/v1/user', accessToken)) as CloudUser | null | undefined;
+  const confirmed = typeof user?.email === 'string' ? user.email.trim().toLowerCase() : '';
+  return confirmed && confirmed === email.toLowerCase() ? user! : undefined;
+}
+
+/** The company that the caller belongs to: null when there is none, undefined when the backend did not say. */
+export async function companyOf(accessToken: string): Promise<string | null | undefined> {
+  const answer = await ask(COMPANY_QUERY, accessToken, '{}');
+  if (answer === undefined) return undefined;
+  const company = (Array.isArray(answer) ? answer[0] : answer) as { org_id?: unknown } | null | undefined;
+  return company?.org_id ? String(company.org_id) : null;
+}
+
+export async function ownsCompany(accessToken: string, company: string, email: string): Promise<boolean> {
+  const query = `select=id&id=eq.${encodeURIComponent(company)}&owner_email=eq.${encodeURIComponent(email)}&limit=1`;
+  const found = await ask(`/rest/v1/organizations?${query}`, accessToken);
+  return Array.isArray(found) && found.length > 0;
+}

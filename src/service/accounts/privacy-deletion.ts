@@ -1,0 +1,52 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { backup } from '../../contract/backup.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { closeDatabase } from '../database.ts';
+import { desktop } from '../desktop.ts';
+import { errorText } from '../errors.ts';
+import { REMEMBER_LOGIN_FILE, TOKENS_FILE } from './protected-files.ts';
+
+const TOKEN_LIFE = 60_000;
+const UNTIL_QUIT = 1500;
+/** In the user-data folder. A company's database in a shared folder belongs to others too. */
+const DELETED = [
+  ...['harbrook.db', 'harbrook.db-wal', 'harbrook.db-shm', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
+  ...['projects', 'logos', 'backups', 'library', 'bids', 'drawings', 'certifications'],
+];
+
+let issued: { token: string; expiresAt: number } | undefined;
+
+/** Deletes this computer's data, when it was confirmed within the last minute. */
+export const privacyDeletion: Handlers<typeof backup, 'privacyRequestDeleteToken' | 'privacyDeleteAccount'> = {
+  privacyRequestDeleteToken() {
+    issued = { token: randomBytes(16).toString('hex'), expiresAt: Date.now() + TOKEN_LIFE };
+    return issued;
+  },
+
+  privacyDeleteAccount(confirmed) {
+    if (!issued || confirmed?.confirmationToken !== issued.token || Date.now() > issued.expiresAt) {
+      return { ok: false, reason: 'Invalid or expired confirmation token. Re-confirm from Settings → Privacy.' };
+    }
+    issued = undefined;
+    const { userData } = desktop().folders;
+    const reasons: string[] = [];
+    try {
+      closeDatabase();
+    } catch (error) {
+      console.warn(`[privacy] the database could not be closed: ${errorText(error)}`);
+    }
+    for (const name of DELETED) {
+      try {
+        rmSync(join(userData, name), { recursive: true, force: true });
+      } catch (error) {
+        reasons.push(errorText(error));
+      }
+    }
+    const left = DELETED.filter(name => existsSync(join(userData, name)));
+    if (left.length > 0) return { ok: false, reason: `Could not delete ${left.join(', ')} in ${userData}. ${reasons.join(' ')}`.trim() };
+    setTimeout(() => void desktop().quit(), UNTIL_QUIT);
+    return { ok: true, deletedAt: new Date().toISOString() };
+  },
+};
