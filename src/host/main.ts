@@ -12,6 +12,7 @@ import { errorText, keepErrorsIn } from '../service/errors.ts';
 import { handlers } from '../service/handlers.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
 import { securityHeaders } from './content-policy.ts';
+import { environmentScript } from './environment.ts';
 import { CannotStart } from './failure.ts';
 import { hostHandlers } from './handlers.ts';
 import { launchRequest, takeSecondStart } from './launch-arguments.ts';
@@ -99,6 +100,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
       ['/', join(ROOT, 'dist', 'ui')],
     ],
     icon: join(ROOT, 'assets', 'icon.png'),
+    serve: environmentScript,
     headers: securityHeaders(),
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',
