@@ -19,7 +19,8 @@ let socket: Promise<WebSocket> | undefined;
 
 function connect(): Promise<WebSocket> {
   socket ??= new Promise((resolve, reject) => {
-    const opened = new WebSocket(`ws://${location.host}/socket`);
+    // The page's address names its window, so that notices find it.
+    const opened = new WebSocket(`ws://${location.host}/socket${location.search}`);
     opened.onopen = () => resolve(opened);
     opened.onmessage = event => receive(JSON.parse(event.data as string) as [number, unknown, unknown]);
     opened.onclose = () => {
