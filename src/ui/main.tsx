@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { onNotice } from './api.ts';
 import './kit/styles.css';
 import './shell/shell.css';
 import { watchErrors } from './shell/errors.ts';
@@ -8,6 +9,7 @@ import { followWrites } from './shell/notices.ts';
 import { guardNumbers } from './shell/number-guards.ts';
 import { followNamedProjects } from './shell/projects.tsx';
 import { Root } from './shell/Root.tsx';
+import { openModule } from './shell/state.ts';
 
 watchErrors();
 startLocale();
@@ -15,4 +17,5 @@ startFont();
 guardNumbers();
 followWrites();
 followNamedProjects();
+onNotice('app:navigate', openModule);
 createRoot(document.getElementById('root')!).render(<Root />);

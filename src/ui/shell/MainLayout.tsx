@@ -1,32 +1,42 @@
-import { useEffect } from 'react';
+import { lazy, Suspense, useEffect } from 'react';
 import { ConfirmHost } from '../kit/confirm.tsx';
-import { LegalDocViewer } from '../kit/legal.tsx';
+import { RulesUpdatedBanner } from '../kit/jurisdiction-banners.tsx';
 import { ToastHost } from '../kit/toast.tsx';
 import { ActiveProjectBar } from './ActiveProjectBar.tsx';
 import { useApp } from './app.tsx';
+import { useDayPlannerAlerts } from './day-planner-alerts.ts';
 import { KeyboardShortcuts } from './KeyboardShortcuts.tsx';
 import { prefetchWhenIdle } from './lazy-module.ts';
 import { MenuBar } from './MenuBar.tsx';
 import { ModuleHost } from './ModuleHost.tsx';
+import { Prompts } from './Prompts.tsx';
+import { prompts } from './prompts.ts';
 import { useProjectLock } from './project-lock.ts';
 import { useProjects } from './projects.tsx';
 import { Ribbon } from './Ribbon.tsx';
 import { SearchModal } from './SearchModal.tsx';
 import { StatusBar } from './StatusBar.tsx';
-import { SystemDiagnostics } from './SystemDiagnostics.tsx';
-import { openDialog, useWindowState } from './state.ts';
+import { openDialog, openModule, useWindowState } from './state.ts';
 import { TitleBar } from './TitleBar.tsx';
+import { recordUsageEvent } from './usage-events.ts';
+
+const Dialog = lazy(() => import('./Dialogs.tsx'));
 
 /** The window once someone is signed in. */
 export function MainLayout() {
   const { activeModule } = useApp();
   const { activeProject } = useProjects();
   const warning = useProjectLock(activeProject?.id);
-  useEffect(() => prefetchWhenIdle(activeModule), [activeModule]);
+  useDayPlannerAlerts();
+  useEffect(() => {
+    recordUsageEvent('module_open', { module: activeModule });
+    return prefetchWhenIdle(activeModule);
+  }, [activeModule]);
   return (
     <div className="app-shell-bg">
       <TitleBar />
       <MenuBar />
+      <RulesUpdatedBanner onOpen={() => openModule('settings', { tab: 'rules' })} />
       <Ribbon />
       {activeModule !== 'landing' && <ActiveProjectBar warning={warning} />}
       <main className="content-surface">
@@ -35,6 +45,7 @@ export function MainLayout() {
       <StatusBar />
       <SearchModal />
       <Dialogs />
+      <Prompts of={prompts} />
       <KeyboardShortcuts />
       <ToastHost />
       <ConfirmHost />
@@ -42,18 +53,17 @@ export function MainLayout() {
   );
 }
 
-const close = () => openDialog();
+const closeDialog = () => openDialog();
 
+/** The window's own dialogs come with their first opening. */
 function Dialogs() {
   const dialog = useWindowState(state => state.dialog);
-  switch (dialog) {
-    case 'diagnostics':
-      return <SystemDiagnostics onClose={close} />;
-    case 'EULA':
-    case 'TERMS_OF_SERVICE':
-    case 'PRIVACY_POLICY':
-      return <LegalDocViewer open doc={dialog} onClose={close} />;
-    default:
-      return null;
-  }
+  return (
+    dialog &&
+    dialog !== 'shortcuts' && (
+      <Suspense>
+        <Dialog of={dialog} onClose={closeDialog} />
+      </Suspense>
+    )
+  );
 }

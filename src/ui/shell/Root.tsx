@@ -1,6 +1,7 @@
 import { AppProvider } from './app.tsx';
 import { AuthProvider } from './cloud-auth.tsx';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
+import { CloudSignInGate, LocalAuthGate } from './gates.tsx';
 import { LocalAuthProvider } from './local-auth.tsx';
 import { MainLayout } from './MainLayout.tsx';
 import { NotificationsProvider } from './notifications.tsx';
@@ -10,15 +11,19 @@ import { ProjectProvider } from './projects.tsx';
 export const Root = () => (
   <ErrorBoundary>
     <AuthProvider>
-      <LocalAuthProvider>
-        <AppProvider>
-          <ProjectProvider>
-            <NotificationsProvider>
-              <MainLayout />
-            </NotificationsProvider>
-          </ProjectProvider>
-        </AppProvider>
-      </LocalAuthProvider>
+      <CloudSignInGate>
+        <LocalAuthProvider>
+          <LocalAuthGate>
+            <AppProvider>
+              <ProjectProvider>
+                <NotificationsProvider>
+                  <MainLayout />
+                </NotificationsProvider>
+              </ProjectProvider>
+            </AppProvider>
+          </LocalAuthGate>
+        </LocalAuthProvider>
+      </CloudSignInGate>
     </AuthProvider>
   </ErrorBoundary>
 );

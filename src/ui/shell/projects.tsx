@@ -8,6 +8,7 @@ import { stored } from '../kit/stored.ts';
 import { type Project, surround } from '../kit/surroundings.ts';
 import { toast } from '../kit/toast.tsx';
 import { mayLeave } from '../kit/unsaved.ts';
+import { seedDemoBidsOnce } from './demo-bids.ts';
 import { sendEvent } from './events.ts';
 
 const LAST_PROJECT = 'hbk:last-project-id';
@@ -79,8 +80,14 @@ export const followNamedProjects = () => onNotice('app:open-project', named => u
 
 const NONE: Project[] = [];
 
+/** A register that still lacks its sample bids gets them first. */
+async function readProjects() {
+  await seedDemoBidsOnce();
+  return api.getProjects();
+}
+
 export function ProjectProvider({ children }: { children: ReactNode }) {
-  const { data: projects, loading, error } = useRead(api.getProjects);
+  const { data: projects, loading, error } = useRead(readProjects);
   const { id, named } = useSelected();
   const listed = projects?.find(project => project.id === id);
   const { data: further } = useRead(api.getProject, projects && !listed ? id : undefined);
