@@ -1,4 +1,7 @@
+import { cloudSignIn } from './accounts/cloud-sign-in.ts';
 import { customRoles } from './accounts/custom-roles.ts';
+import { privacyDeletion } from './accounts/privacy-deletion.ts';
+import { privacyExport } from './accounts/privacy-export.ts';
 import { cloudTokens, rememberedLogin } from './accounts/protected-files.ts';
 import { signIn } from './accounts/sign-in.ts';
 import { users } from './accounts/users.ts';
@@ -44,8 +47,10 @@ import { vendorSpend } from './vendors/spend.ts';
 
 /** The functions behind all operations that are more than plain records, one line a subject. */
 export const handlers: HandlerTable[] = [
-  { localAuth: { ...signIn, ...rememberedLogin, ...users }, auth: cloudTokens },
+  { localAuth: { ...signIn, ...cloudSignIn, ...rememberedLogin, ...users }, auth: cloudTokens },
   customRoles,
+  privacyExport,
+  privacyDeletion,
   { getSettings: readSettings, saveSettings },
   projectRecords,
   projectTemplates,
