@@ -29,6 +29,8 @@ interface Open {
   session: string;
   last: Geometry;
   address: string;
+  /** Whether its own page has taken the place of the opening one. */
+  arrived: boolean;
   loaded: boolean;
   closing: boolean;
 }
@@ -101,7 +103,7 @@ export function keepWindows(options: WindowsOptions) {
     const one = [...open.values()].find(each => each.session === sessionId);
     if (!one) return;
     if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
-    else if (method === 'Page.loadEventFired') {
+    else if (method === 'Page.loadEventFired' && one.arrived) {
       one.loaded = true;
       // Nothing to go back to.
       quietly(say(one, 'Page.resetNavigationHistory'));
@@ -179,8 +181,9 @@ export function keepWindows(options: WindowsOptions) {
     const areas = find || bounds.x === undefined ? await workAreas() : [];
     const [area] = areas;
     if (area && find) return find(areas);
-    const { width, height } = bounds;
-    if (!area || !width || !height) return { bounds, maximized: false };
+    if (!area || !bounds.width || !bounds.height) return { bounds, maximized: false };
+    const width = Math.min(bounds.width, area.width);
+    const height = Math.min(bounds.height, area.height);
     const x = Math.round(area.x + (area.width - width) / 2);
     const y = Math.round(area.y + (area.height - height) / 2);
     return { bounds: { x, y, width, height }, maximized: false };
@@ -207,6 +210,7 @@ export function keepWindows(options: WindowsOptions) {
       session,
       last: { bounds: { x: 0, y: 0, width: 0, height: 0 }, maximized: false },
       address,
+      arrived: !isFirst,
       loaded: false,
       closing: false,
     };
@@ -227,8 +231,8 @@ export function keepWindows(options: WindowsOptions) {
     if (maximized) await one.window.maximize();
     if (isFirst) {
       await page.after;
-      one.loaded = false;
       await say(one, 'Page.navigate', { url: address });
+      one.arrived = true;
     }
     // Whoever asked for the window has it before anything is heard of it.
     setImmediate(() => {

@@ -14,7 +14,9 @@ export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: nu
   const { kind, several } = choice;
   let view: FolderView | undefined;
   let chosen: FolderEntry[] = [];
-  let last = 0;
+  /** Where a selection began, and where the keys stand. */
+  let anchor = 0;
+  let cursor = -1;
 
   const answer = (paths: string[]) => void line.call('desktop:answer', id, paths);
   const typed = make('input', { className: 'path', ariaLabel: 'Folder', spellcheck: false });
@@ -32,7 +34,7 @@ export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: nu
     try {
       view = await line.call<FolderView>('desktop:folder', id, path ?? null);
       chosen = [];
-      last = 0;
+      cursor = -1;
       trouble.textContent = '';
       typed.value = view.path;
       if (view.proposed !== undefined) name.value = view.proposed;
@@ -64,10 +66,11 @@ export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: nu
   function choose(index: number, { ctrlKey, metaKey, shiftKey }: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }): void {
     const entries = view!.entries;
     const entry = entries[index]!;
-    if (several && shiftKey) chosen = entries.slice(Math.min(last, index), Math.max(last, index) + 1).filter(one => !one.folder);
+    if (several && shiftKey) chosen = entries.slice(Math.min(anchor, index), Math.max(anchor, index) + 1).filter(one => !one.folder);
     else if (several && (ctrlKey || metaKey)) chosen = chosen.includes(entry) ? chosen.filter(one => one !== entry) : [...chosen, entry];
     else chosen = [entry];
-    if (!shiftKey) last = index;
+    if (!shiftKey) anchor = index;
+    cursor = index;
     if (kind === 'save' && !entry.folder) name.value = entry.name;
     show();
   }
@@ -135,8 +138,8 @@ export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: nu
     const step = { ArrowDown: 1, ArrowUp: -1, PageDown: 10, PageUp: -10, Home: -entries.length, End: entries.length }[event.key];
     if (step !== undefined && entries.length > 0) {
       event.preventDefault();
-      const next = chosen.length === 0 ? 0 : Math.min(entries.length - 1, Math.max(0, last + step));
-      choose(next, { ctrlKey: false, metaKey: false, shiftKey: false });
+      const next = Math.min(entries.length - 1, Math.max(0, cursor + step));
+      choose(next, event);
       list.children[next]!.scrollIntoView({ block: 'nearest' });
     } else if (event.key === 'Enter') void finish();
     else if (event.key === 'Backspace' && view?.parent) void go(view.parent);
