@@ -78,6 +78,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
   try {
     const user = accessOf(connection.token);
     const refused = refusal(operation.right, user);
+    // The screens of accounts have texts of their own.
     if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
     const answer = asCaller({ connection, window: connection.window, user }, () => handle(...given));
     if (answer instanceof Promise) {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { LocalSession } from '../../src/contract/accounts.ts';
+import { hashPassword, verifyPassword } from '../../src/service/accounts/passwords.ts';
 import { rows, run, value } from '../../src/service/database.ts';
 import { setSetting } from '../../src/service/settings.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -47,9 +48,9 @@ async function company(role = 'estimator') {
 describe('the first administrator', () => {
   it('is created once, with a name made from the address, and signed in', async () => {
     expect(await auth.status()).toEqual({ mode: 'local-multi', needsSetup: true, session: null });
-    const [first, second] = await Promise.all([auth.setupAdmin(BOSS), auth.setupAdmin({ ...BOSS, username: 'eve' })]);
-    expect(second).toEqual(refused('SETUP_ALREADY_COMPLETE'));
-    const { session } = first as { ok: true; session: LocalSession };
+    const answers = await Promise.all([auth.setupAdmin(BOSS), auth.setupAdmin(BOSS)]);
+    expect(answers).toContainEqual(refused('SETUP_ALREADY_COMPLETE'));
+    const { session } = answers.find(({ ok }) => ok) as { ok: true; session: LocalSession };
     expect(session.token).toMatch(/^[\w-]{43}$/);
     expect(session.user).toMatchObject({ username: 'Ann.Leehq', display_name: 'Ann Lee', role: { name: 'admin', permissions: ['*'] } });
     expect(await service.api.getProjects()).toMatchObject({ success: true });
@@ -167,6 +168,17 @@ describe('a session', () => {
 });
 
 describe('passwords', () => {
+  it('stay valid when they were stored with other parameters, and fail quietly when their text is damaged', async () => {
+    const stored = await hashPassword(PASSWORD, { N: 1024, keyLength: 32 });
+    expect(stored).toMatch(/^scrypt:N=1024:r=8:p=1:[0-9a-f]{32}:[0-9a-f]{64}$/);
+    expect(await verifyPassword(PASSWORD, stored)).toBe(true);
+    const flipped = stored.slice(0, -1) + (stored.endsWith('0') ? '1' : '0');
+    const tooCostly = stored.replace('N=1024', 'N=1048576');
+    for (const damaged of [flipped, tooCostly, stored.replace('N=1024', 'N=x'), stored.slice(0, -65), `b${stored}`, '', null]) {
+      expect(await verifyPassword(PASSWORD, damaged)).toBe(false);
+    }
+  });
+
   it('are changed by their owner, who stays signed in here alone', async () => {
     const { temporary } = await company();
     const other = await sessionOf(auth.login({ identifier: 'Max', password: temporary }));
@@ -260,4 +272,20 @@ it('remembers a login and cloud tokens in protected files only', async () => {
   expect(await api.auth.writeTokens(largest)).toEqual({ ok: true });
   expect(await api.auth.writeTokens({ accessToken: `${largest.accessToken}x` })).toEqual({ error: 'tokens_too_large' });
   expect(await api.auth.readTokens()).toEqual(largest);
+});
+
+it('keeps custom roles with their modules', async () => {
+  const { api } = service;
+  const list = async () => {
+    const answer = await api.listCustomRoles();
+    return answer.success ? answer.data : [];
+  };
+  expect(await api.saveCustomRole({ name: 'alpha' })).toMatchObject({ success: true });
+  expect(await api.saveCustomRole({ name: 'Zeta', color: '', permissions: { safety: true, ap: false } })).toMatchObject({ success: true });
+  const [zeta, alpha] = await list();
+  expect(zeta).toMatchObject({ name: 'Zeta', color: '#1e40af', permissions_json: '{"safety":true,"ap":false}' });
+  expect(alpha).toMatchObject({ name: 'alpha', permissions_json: '{}' });
+  await api.deleteCustomRole(alpha!.id);
+  expect(await api.saveCustomRole({ id: alpha!.id, name: 'beta' })).toMatchObject({ success: false });
+  expect(await list()).toEqual([zeta]);
 });

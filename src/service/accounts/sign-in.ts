@@ -1,7 +1,7 @@
 import type { localAuth } from '../../contract/accounts.ts';
 import type { Handlers, Refusal } from '../../contract/operation.ts';
 import { caller } from '../caller.ts';
-import { inTransaction, row, run, value } from '../database.ts';
+import { inTransaction, run, value } from '../database.ts';
 import { logAdministration } from './administration-log.ts';
 import { DEFAULT_PARAMS, hashPassword, verifyPassword } from './passwords.ts';
 import { passwordRefusal } from './security-settings.ts';
@@ -70,7 +70,7 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
     forgetAttempts(name);
     return inTransaction(() => {
       // An administrator may have reset the password or closed the account while this one was tested.
-      const same = row('select id from users where id = ? and password_hash = ? and is_active = 1', user.id, user.password_hash);
+      const same = value('select 1 from users where id = ? and password_hash = ? and is_active = 1', user.id, user.password_hash);
       if (!same) return refuse('INVALID_CREDENTIALS');
       const session = openSession(user.id, 'desktop');
       logAdministration({ actor: session.user, action: 'auth.login', target: user.id });
