@@ -1,8 +1,11 @@
+import type { MessageBox } from '../platform/desktop.ts';
+import type { Choice } from '../platform/dialogs.ts';
+
 export interface UpdateInfo {
   version: string;
-  releaseNotes?: string;
-  releaseDate?: string;
-  size?: number;
+  releaseNotes: null;
+  releaseDate: string | null;
+  size: number | null;
 }
 
 /** Everything the service tells a window unasked, with what it carries. */
@@ -23,4 +26,7 @@ export interface Notices {
   'tile:ingest:event': unknown;
   /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
   'data:changed': { tables: string[] };
+  /** Questions of the desktop, sent to pages that said that they draw them. */
+  'desktop:ask': MessageBox & { id: number };
+  'desktop:choose': Choice & { id: number };
 }

@@ -1,5 +1,6 @@
 import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
+import type { FolderView } from '../platform/dialogs.ts';
 
 /**
  * The window's line to the service: one socket that carries calls, answers and notices.
@@ -150,3 +151,18 @@ for (const name of NAMESPACES) special[name] = methods(name, {});
 
 /** Every operation of the service, as `await api.getPermits(project)`. */
 export const api = methods('', special) as Api & { getPathForFile: typeof getPathForFile; setUnsavedChanges(unsaved: boolean): void };
+
+/**
+ * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices
+ * `desktop:ask` and `desktop:choose`, and the other calls, with the question's id, are open until it is answered.
+ */
+export const desktopQuestions = {
+  draw: () => call('desktop:draws', []),
+  /** The index of the pressed button, or the chosen paths; none when the user closed the chooser. */
+  answer: (id: number, answer: number | string[]) => call('desktop:answer', [id, answer]),
+  folder: (id: number, path?: string) => call('desktop:folder', [id, path]) as Promise<FolderView>,
+  newFolder: (id: number, parent: string, name: string) => call('desktop:new-folder', [id, parent, name]) as Promise<string>,
+  /** What a typed name stands for, its ending completed, and whether something is there already. */
+  look: (id: number, folder: string, name: string) =>
+    call('desktop:look', [id, folder, name]) as Promise<{ path: string; is: 'nothing' | 'file' | 'folder' }>,
+};
