@@ -1,7 +1,6 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { ConfirmHost } from '../kit/confirm.tsx';
 import { RulesUpdatedBanner } from '../kit/jurisdiction-banners.tsx';
-import { ToastHost } from '../kit/toast.tsx';
 import { ActiveProjectBar } from './ActiveProjectBar.tsx';
 import { useApp } from './app.tsx';
 import { useDayPlannerAlerts } from './day-planner-alerts.ts';
@@ -47,7 +46,6 @@ export function MainLayout() {
       <Dialogs />
       <Prompts of={prompts} />
       <KeyboardShortcuts />
-      <ToastHost />
       <ConfirmHost />
     </div>
   );

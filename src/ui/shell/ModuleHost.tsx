@@ -1,5 +1,5 @@
 import { FolderOpen, TriangleAlert } from 'lucide-react';
-import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useContext, useEffect, useState } from 'react';
 import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
 import { forgetScreen, screenOf } from './lazy-module.ts';
@@ -37,10 +37,11 @@ export function ModuleHost({ active }: { active: ModuleId }) {
 }
 
 const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown: boolean }) {
+  const around = useContext(Shown);
   return (
     <div className="module-slot" hidden={!shown} aria-hidden={!shown} data-module={id}>
       <ModuleContext value={id}>
-        <Shown value={shown}>
+        <Shown value={around && shown}>
           <ModuleBoundary id={id}>
             <Suspense fallback={<ModuleLoading />}>
               <ModuleScreen id={id} />

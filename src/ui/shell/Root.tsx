@@ -1,3 +1,4 @@
+import { ToastHost } from '../kit/toast.tsx';
 import { AppProvider } from './app.tsx';
 import { AuthProvider } from './cloud-auth.tsx';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
@@ -25,5 +26,6 @@ export const Root = () => (
         </LocalAuthProvider>
       </CloudSignInGate>
     </AuthProvider>
+    <ToastHost />
   </ErrorBoundary>
 );

@@ -21,9 +21,11 @@ import { api, onNotice } from '../api.ts';
 import { useBusy } from '../kit/act.tsx';
 import { queries } from '../kit/read.ts';
 import { toast } from '../kit/toast.tsx';
+import { mayLeave } from '../kit/unsaved.ts';
 import { useApp } from './app.tsx';
 import { backUp, newProject, perform, printView, tellSaved } from './commands.ts';
 import { DropDown, walkMenu } from './drop-down.tsx';
+import { useLocalAuth } from './local-auth.tsx';
 import { ProjectSwitcher } from './ProjectSwitcher.tsx';
 import { selectedProject } from './projects.tsx';
 import { openDialog, openModule, openSearch } from './state.ts';
@@ -114,6 +116,7 @@ const COMPANY_MENU: ([label: string, line: string, tab: string] | null)[] = [
 
 function CompanyMenu() {
   const { settings } = useApp();
+  const { user, logout } = useLocalAuth();
   const { company_name: name } = settings;
   return (
     <DropDown
@@ -154,6 +157,19 @@ function CompanyMenu() {
             ) : (
               <hr key={at} />
             ),
+          )}
+          {user && (
+            <button
+              type="button"
+              role="menuitem"
+              onClick={async () => {
+                close();
+                if (await mayLeave()) await logout();
+              }}
+            >
+              Sign Out
+              <small>{`${user.display_name} · ${user.role.display_name}`}</small>
+            </button>
           )}
           <button type="button" role="menuitem" className="danger" onClick={() => api.closeWindow()}>
             Exit Application

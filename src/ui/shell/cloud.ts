@@ -62,9 +62,45 @@ export async function cloud<T = unknown>(path: string, { method = 'GET', body, a
 }
 
 type Token = string | null;
-const get = (path: string, accessToken: Token) => cloud(path, { accessToken });
-const post = (path: string, body: unknown, accessToken?: Token) => cloud(path, { method: 'POST', body, accessToken });
+const get = <T>(path: string, accessToken: Token) => cloud<T>(path, { accessToken });
+const post = <T>(path: string, body: unknown, accessToken?: Token) => cloud<T>(path, { method: 'POST', body, accessToken });
 const patch = (path: string, body: unknown, accessToken: Token) => cloud(path, { method: 'PATCH', body, accessToken });
+
+export interface TokenPair {
+  accessToken: string;
+  refreshToken: string;
+}
+
+/** Whoever is signed in with the maker's service, their company, and by module what they may open. */
+export interface CloudAccount {
+  user: { id: string; email: string; role?: string; [more: string]: unknown };
+  org?: { name?: string; [more: string]: unknown } | null;
+  permissions?: Record<string, boolean> | null;
+}
+
+/** Somebody of the company's cloud team, or an invitation that nobody has taken up yet. */
+export interface TeamMember {
+  id: string;
+  email: string;
+  full_name?: string | null;
+  role: string;
+  is_active: boolean | 0 | 1;
+  accepted_at?: string | null;
+  last_login_at?: string | null;
+  /** By module: what differs from the role. */
+  permissions_json?: Record<string, boolean> | null;
+}
+
+export interface MemberActivity {
+  userId: string;
+  fullName?: string | null;
+  email?: string | null;
+  lastLoginAt?: string | null;
+  lastActivityAt?: string | null;
+  totalEvents?: number;
+  modulesUsed?: number;
+  modulesList?: string[];
+}
 
 export const authApi = {
   signup: ({
@@ -74,20 +110,22 @@ export const authApi = {
     orgName,
     country = 'CA',
   }: Record<'email' | 'password' | 'fullName' | 'orgName', string> & { country?: string }) =>
-    post('/v1/auth/signup', { email, password, fullName, orgName, country }),
-  login: ({ email, password }: { email: string; password: string }) => post('/v1/auth/login', { email, password }),
-  refresh: (refreshToken: string) => post('/v1/auth/refresh', { refreshToken }),
+    post<TokenPair & CloudAccount>('/v1/auth/signup', { email, password, fullName, orgName, country }),
+  login: ({ email, password }: { email: string; password: string }) =>
+    post<TokenPair & CloudAccount>('/v1/auth/login', { email, password }),
+  refresh: (refreshToken: string) => post<TokenPair>('/v1/auth/refresh', { refreshToken }),
   logout: (refreshToken: string) => post('/v1/auth/logout', { refreshToken }),
 };
 
 export const usersApi = {
-  me: (token: Token) => get('/v1/users/me', token),
-  list: (token: Token) => get('/v1/users', token),
+  me: (token: Token) => get<CloudAccount>('/v1/users/me', token),
+  list: (token: Token) => get<{ users?: TeamMember[] }>('/v1/users', token),
   invite: (token: Token, { email, role, permissions }: { email: string; role: string; permissions?: unknown }) =>
-    post('/v1/users/invite', { email, role, permissions }, token),
+    post<{ acceptUrl?: string } | null>('/v1/users/invite', { email, role, permissions }, token),
   update: (token: Token, user: string, changes: Record<string, unknown>) => patch(`/v1/users/${encodeURIComponent(user)}`, changes, token),
-  modules: (token: Token) => get('/v1/users/modules', token),
-  activityReport: (token: Token, { days = 30 }: { days?: number } = {}) => get(`/v1/analytics/activity?days=${days}`, token),
+  modules: (token: Token) => get<{ modules?: string[] }>('/v1/users/modules', token),
+  activityReport: (token: Token, { days = 30 }: { days?: number } = {}) =>
+    get<{ users?: MemberActivity[] }>(`/v1/analytics/activity?days=${days}`, token),
   syncCustomRoles: (token: Token, roles: unknown[]) => post('/v1/org/custom-roles', { roles }, token),
   getOrgCustomRoles: (token: Token) => get('/v1/org/custom-roles', token),
   updateSecuritySettings: (token: Token, settings: Record<string, unknown>) => patch('/v1/org/security', settings, token),

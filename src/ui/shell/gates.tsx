@@ -1,29 +1,78 @@
-import type { ComponentType, ReactNode } from 'react';
-import { Notice } from './ModuleHost.tsx';
+import { type ReactNode, useContext, useEffect, useState } from 'react';
+import { api } from '../api.ts';
+import { stored } from '../kit/stored.ts';
+import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
 import { useLocalAuth } from './local-auth.tsx';
-
-type Gate = 'cloudSignIn' | 'firstAdministrator' | 'signIn' | 'changePassword';
-
-/** What each gate shows until it opens. One without a screen lets everybody through. */
-const screens: Partial<Record<Gate, ComponentType>> = {};
-
-function Closed({ gate, children }: { gate: Gate; children: ReactNode }) {
-  const Screen = screens[gate];
-  return Screen ? <Screen /> : children;
-}
+import { AuthBackdrop, LoadingCard } from './sign-in/AuthBackdrop.tsx';
+import { CloudSignInScreen, SessionCheckScreen } from './sign-in/CloudSignInScreen.tsx';
+import { FirstAdminSetup } from './sign-in/FirstAdminSetup.tsx';
+import { ForcedPasswordChange } from './sign-in/ForcedPasswordChange.tsx';
+import { LocalSignIn } from './sign-in/LocalSignIn.tsx';
 
 /** An account with the maker's service is asked for only where the application has the address of that service. */
 export function CloudSignInGate({ children }: { children: ReactNode }) {
-  const { status } = useAuth();
-  if (status === 'loading') return <Notice spinner title="Validating your session…" />;
-  return status === 'anonymous' ? <Closed gate="cloudSignIn">{children}</Closed> : children;
+  const { mode, status, error } = useAuth();
+  if (mode === 'offline' || status === 'offline' || status === 'authenticated') return children;
+  return status === 'loading' ? <SessionCheckScreen /> : <CloudSignInScreen error={error} />;
 }
 
+/**
+ * A computer on which nobody has chosen where the data lie keeps them itself. After a failure nothing is written: this
+ * may be a computer of a company that shares a folder.
+ */
+async function settleStorageMode(): Promise<void> {
+  try {
+    const now = await api.storage.getMode();
+    if (!('configured' in now)) throw new Error(now.error);
+    if (now.configured) return;
+    const answer = await api.storage.setMode({ mode: 'local', dataRoot: now.dataRoot });
+    if (!answer.ok) throw new Error(answer.error);
+    stored.set('hbk_storage_chosen_v1', 1);
+  } catch (error) {
+    console.warn('[storage] auto-config failed, continuing anyway:', error);
+  }
+}
+
+/** Shows the application to whoever is signed in on this computer. */
 export function LocalAuthGate({ children }: { children: ReactNode }) {
-  const { status, user } = useLocalAuth();
-  if (status === 'loading') return <Notice spinner title="Loading…" />;
-  if (status === 'setup') return <Closed gate="firstAdministrator">{children}</Closed>;
-  if (status === 'anonymous') return <Closed gate="signIn">{children}</Closed>;
-  return user?.password_must_change ? <Closed gate="changePassword">{children}</Closed> : children;
+  const { status, user, away } = useLocalAuth();
+  const [settled, setSettled] = useState(false);
+  useEffect(() => void settleStorageMode().then(() => setSettled(true)), []);
+
+  const Screen =
+    !settled || status === 'loading'
+      ? LoadingCard
+      : status === 'setup'
+        ? FirstAdminSetup
+        : status === 'anonymous'
+          ? LocalSignIn
+          : user?.password_must_change
+            ? ForcedPasswordChange
+            : undefined;
+  const inside = Screen ? away : user;
+  return (
+    <>
+      {inside && (
+        <Behind key={inside.id} gate={Boolean(Screen)}>
+          {children}
+        </Behind>
+      )}
+      {Screen && (
+        <AuthBackdrop>
+          <Screen />
+        </AuthBackdrop>
+      )}
+    </>
+  );
+}
+
+/** While a gate is closed, what stands behind it is neither seen nor heard, but keeps what was typed. */
+function Behind({ gate, children }: { gate: boolean; children: ReactNode }) {
+  const shown = useContext(Shown);
+  return (
+    <Shown value={shown && !gate}>
+      <div hidden={gate}>{children}</div>
+    </Shown>
+  );
 }

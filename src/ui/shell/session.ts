@@ -1,0 +1,36 @@
+/** The session of whoever is signed in here, for the operations that are handed it. It outlives the window. */
+
+const TOKEN = 'hbk_session_token';
+
+function read(): string | null {
+  try {
+    return localStorage.getItem(TOKEN);
+  } catch {
+    return null;
+  }
+}
+
+let token = read();
+
+export const sessionToken = (): string => token ?? '';
+
+export function keepSession(next: string | null): void {
+  token = next;
+  try {
+    if (next === null) localStorage.removeItem(TOKEN);
+    else localStorage.setItem(TOKEN, next);
+  } catch {
+    // The session then lasts as long as the window.
+  }
+}
+
+/** Signing in or out in one window does so in all. */
+export function onSessionElsewhere(changed: () => void): () => void {
+  const take = (event: StorageEvent) => {
+    if (event.key !== TOKEN || event.newValue === token) return;
+    token = event.newValue;
+    changed();
+  };
+  window.addEventListener('storage', take);
+  return () => window.removeEventListener('storage', take);
+}
