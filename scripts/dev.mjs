@@ -14,7 +14,7 @@ const newest = () => fetch('/changed.txt', { cache: 'no-store' }).then(answer =>
 const shown = () => document.querySelector('.module-slot:not([hidden])')?.dataset.module;
 const before = sessionStorage.getItem('dev:module');
 if (before) {
-  const line = new WebSocket('ws://' + location.host + '/socket');
+  const line = new WebSocket('ws://' + location.host + '/socket' + location.search);
   line.onopen = () => setTimeout(() => line.send(JSON.stringify([1, 'navigateTo', [before]])), 100);
   line.onmessage = () => line.close();
 }
@@ -49,10 +49,14 @@ watcher.on('event', event => {
 });
 
 function startProgram() {
-  const child = spawn(process.execPath, ['-e', "import('./dist/service/main.js').then(({ start }) => start(process.argv.slice(1)))", '--', ...process.argv.slice(2)], {
-    cwd: root,
-    stdio: 'inherit',
-  });
+  const child = spawn(
+    process.execPath,
+    ['-e', "import('./dist/service/main.js').then(({ start }) => start(process.argv.slice(1)))", '--', ...process.argv.slice(2)],
+    {
+      cwd: root,
+      stdio: 'inherit',
+    },
+  );
   child.on('exit', code => {
     // The next ordinary start builds anew, without what serves only this one.
     rmSync(join(root, 'dist', 'built.json'), { force: true });

@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { database } from '../../src/service/database.ts';
+import { type RunningApplication, startApplication } from './application.ts';
+import { fillSampleCompany } from './sample-company.ts';
+import { startService } from './service.ts';
+
+/** The built program on a company with records everywhere, an administrator signed in and the first project selected. */
+export async function startSampleApplication(options: { rows?: number } = {}): Promise<RunningApplication> {
+  const userData = mkdtempSync(join(tmpdir(), 'hbk-sample-'));
+  const service = await startService({ userData });
+  fillSampleCompany(database(), options);
+  const { token } = service.window.connection;
+  service.close();
+
+  const application = await startApplication({ userData });
+  const { page } = application;
+  await page.evaluate(session => {
+    localStorage.setItem('hbk_session_token', session);
+    localStorage.setItem('hbk:last-project-id', '1');
+  }, String(token));
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  return {
+    ...application,
+    async close() {
+      await application.close();
+      rmSync(userData, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Calls an operation as the window itself would, over a line of its own. */
+export function callService<Answer>(page: Page, method: string, ...given: unknown[]): Promise<Answer> {
+  return page.evaluate(
+    call =>
+      new Promise<Answer>((resolve, reject) => {
+        const line = new WebSocket(`ws://${location.host}/socket${location.search}`);
+        line.onopen = () => line.send(JSON.stringify([1, ...call]));
+        line.onmessage = event => {
+          const [number, answer, refusal] = JSON.parse(event.data as string);
+          if (number !== 1) return;
+          line.close();
+          if (refusal) reject(new Error(refusal));
+          else resolve(answer);
+        };
+      }),
+    [method, given] as const,
+  );
+}
+
+/** Shows a module, whether or not the ribbon has it. */
+export async function showModule(page: Page, id: string): Promise<void> {
+  await callService(page, 'navigateTo', id);
+  await page.locator(`.module-slot[data-module="${id}"]:not([hidden])`).waitFor();
+}
