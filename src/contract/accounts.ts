@@ -132,7 +132,8 @@ export const storage = {
         dataRoot?: string;
       }) => { ok: true; mode: 'local' | 'shared'; dataRoot: string; relaunchRequired: true } | (Refusal & { checks?: FolderCheck[] })
     >(),
-  relaunch: read.unwrapped<() => { ok: true; devMode?: true }>(),
+  /** "cancelled" when a window stays open for its unsaved work. */
+  relaunch: read.unwrapped<() => { ok: true } | Refusal>(),
 };
 
 export interface ProjectLock {
@@ -140,7 +141,7 @@ export interface ProjectLock {
   machine: string;
   acquiredAt: string;
   heartbeatAt: string;
-  forcedFrom: { lockedBy: string; machine: string; lastHeartbeat: string } | null;
+  forcedFrom?: { lockedBy: string; machine: string; lastHeartbeat: string } | null;
   [more: string]: unknown;
 }
 

@@ -39,10 +39,12 @@ export type BundleFolder =
 
 /** Backups of the company's data, bundles of one project, and the user's own data under privacy law. */
 export const backup = {
-  backupNow: read.bare<() => { ok: boolean; path?: string; size?: number; reason?: string; error?: string }>({ channel: 'backup:now' }),
+  backupNow: read.bare<() => { ok: boolean; success: boolean; path?: string; size?: number; reason?: string; error?: string }>({
+    channel: 'backup:now',
+  }),
   listBackups: read<() => BackupFile[]>({ channel: 'backup:list' }),
   exportBackup: read.bare<() => { ok: true; filePath: string; sizeBytes: number } | Declined>({ channel: 'backup:export' }),
-  restoreBackup: admin.bare<() => { ok: true; safetyCopy: string } | Declined>({ channel: 'backup:restore' }),
+  restoreBackup: admin.bare<() => { ok: true; safetyCopy: string | null } | Declined>({ channel: 'backup:restore' }),
   getBackupFolder: read<() => BackupFolder>({ channel: 'backup:get-folder' }),
   chooseBackupFolder: write.bare<() => { ok: true; folder: string } | Declined>({ channel: 'backup:choose-folder' }),
   resetBackupFolder: write<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),

@@ -1,5 +1,15 @@
-/** The program cannot start for a reason that the user can understand: it is told in this one sentence, without a stack. */
-export class CannotStart extends Error {}
+/** The program cannot start for a reason that the user can understand: it is told in this text, without a stack. */
+export class CannotStart extends Error {
+  constructor(
+    message: string,
+    readonly title = 'Tessaline — Cannot Start',
+  ) {
+    super(message);
+  }
+}
+
+/** The user was asked, and would rather end the program than go on. */
+export class StartDeclined extends Error {}
 
 const REASONS: Record<string, string> = {
   EACCES: 'it may not be written to',

@@ -1,12 +1,18 @@
-import type { windows } from '../contract/windows.ts';
 import type { Handlers } from '../contract/operation.ts';
+import type { windows } from '../contract/windows.ts';
 import type { DesktopWindow } from '../platform/desktop.ts';
 import { caller } from '../service/caller.ts';
 import { desktop } from '../service/desktop.ts';
 import type { HandlerTable } from '../service/dispatcher.ts';
+import { backupFolder } from './backups/backup-folder.ts';
+import { fullBackup } from './backups/full-backup.ts';
+import { restore } from './backups/restore.ts';
 import { clearErrorLog, databasePath, diagnostics, errorLogEnd, logWindowError, version } from './diagnostics.ts';
 import { openExternal } from './links.ts';
 import { guarded, requestClose, setUnsaved } from './main-window.ts';
+import { storageOperations } from './storage/operations.ts';
+import { projectLocks } from './storage/project-locks.ts';
+import { updateOperations } from './updates/operations.ts';
 
 const main = () => desktop().mainWindow();
 const own = () => caller().window;
@@ -54,4 +60,11 @@ const application: Handlers<typeof windows> = {
 };
 
 /** Operations that the program itself answers, beside those of the service. */
-export const hostHandlers: HandlerTable[] = [application];
+export const hostHandlers: HandlerTable[] = [
+  application,
+  backupFolder,
+  fullBackup,
+  restore,
+  { storage: storageOperations, projectLock: projectLocks },
+  updateOperations,
+];

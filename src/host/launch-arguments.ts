@@ -1,10 +1,13 @@
 import type { OwnDesktop } from '../platform/start.ts';
+import { isQuitting, startAfterwards } from './quit.ts';
 
 const OPEN = '--open-project=';
 
+const textsIn = (given: unknown): string[] => (Array.isArray(given) ? given.filter(text => typeof text === 'string') : []);
+
 /** What a start asks the window to show first: a notice and what it carries. */
 export function launchRequest(given: unknown): [notice: string, payload: number | string] | undefined {
-  const texts = Array.isArray(given) ? given.filter(text => typeof text === 'string') : [];
+  const texts = textsIn(given);
   const open = texts.find(text => text.startsWith(OPEN));
   if (open !== undefined) {
     const id = Number(open.slice(OPEN.length));
@@ -15,6 +18,8 @@ export function launchRequest(given: unknown): [notice: string, payload: number 
 
 /** Another start of the program was handed over to this one: its window comes forward and shows what was asked for. */
 export async function takeSecondStart(desktop: OwnDesktop, given: unknown): Promise<void> {
+  // Whoever closes the program and opens it again at once would else wait in vain.
+  if (isQuitting()) return startAfterwards(textsIn(given));
   const main = desktop.mainWindow();
   if (!main) return;
   await main.focus();

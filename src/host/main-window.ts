@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import type { Desktop, DesktopWindow, WindowEvents } from '../platform/desktop.ts';
 import type { OwnDesktop } from '../platform/start.ts';
 import type { OwnWindow } from '../platform/windows.ts';
+import { backupDB } from './backups/backups.ts';
 import { bootPhase, closeSplash } from './boot.ts';
 import { followAddress } from './links.ts';
+import { startAfterwards } from './quit.ts';
 import { loadWindowState, saveWindowState } from './window-state.ts';
 
 /** Opens the main window where it was last. Its page loads `after` the service is there. */
@@ -31,7 +33,10 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
       },
       maximized: on => window.notify('window:maximized', on),
       crashed: (reason, exitCode) => void afterCrash(desktop, window, reason, exitCode),
-      closed: last => saveWindowState(stateFile, last),
+      closed(last) {
+        saveWindowState(stateFile, last);
+        void backupDB();
+      },
     },
   });
   desktop.setMainWindow(window);
@@ -59,22 +64,44 @@ export async function setUnsaved(window: DesktopWindow, on: boolean): Promise<vo
 }
 
 export async function requestClose(desktop: Desktop, window: DesktopWindow): Promise<void> {
-  if (asking.has(window.id)) return;
-  if (unsaved.has(window.id)) {
-    asking.add(window.id);
-    const box = {
-      kind: 'question' as const,
-      title: 'Unsaved Changes',
-      message: 'You have unsaved changes. Close anyway?',
-      buttons: ['Discard & Close', 'Cancel'],
-      defaultButton: 1,
-      cancelButton: 1,
-    };
-    const answer = await desktop.ask(box, window).finally(() => asking.delete(window.id));
-    if (answer !== 0) return;
-    unsaved.delete(window.id);
-  }
+  if (!(await mayClose(desktop, window))) return;
+  unsaved.delete(window.id);
   await window.close();
+}
+
+async function mayClose(desktop: Desktop, window: DesktopWindow): Promise<boolean> {
+  if (asking.has(window.id)) return false;
+  if (!unsaved.has(window.id)) return true;
+  asking.add(window.id);
+  const box = {
+    kind: 'question' as const,
+    title: 'Unsaved Changes',
+    message: 'You have unsaved changes. Close anyway?',
+    buttons: ['Discard & Close', 'Cancel'],
+    defaultButton: 1,
+    cancelButton: 1,
+  };
+  return (await desktop.ask(box, window).finally(() => asking.delete(window.id))) === 0;
+}
+
+/** Asks about the unsaved work in every window, before something that ends the program. */
+export async function mayCloseAll(desktop: Desktop): Promise<boolean> {
+  for (const window of desktop.windows()) if (!(await mayClose(desktop, window))) return false;
+  return true;
+}
+
+/** After `mayCloseAll`: no window asks again. */
+export function quitAsAgreed(desktop: Desktop): void {
+  unsaved.clear();
+  void desktop.quit();
+}
+
+/** Ends the program as always and starts it anew. False when a window stays open for its unsaved work. */
+export async function restart(desktop: Desktop): Promise<boolean> {
+  if (!(await mayCloseAll(desktop))) return false;
+  startAfterwards();
+  quitAsAgreed(desktop);
+  return true;
 }
 
 async function afterCrash(desktop: OwnDesktop, window: OwnWindow, reason: string, exitCode: number): Promise<void> {
@@ -91,7 +118,7 @@ async function afterCrash(desktop: OwnDesktop, window: OwnWindow, reason: string
     defaultButton: 0,
     cancelButton: 2,
   });
-  if (pressed === 0) return window.reload().catch(() => desktop.restart());
+  if (pressed === 0) return window.reload().catch(() => void restart(desktop));
   if (pressed === 1) await openLogFolder(desktop);
   await desktop.quit();
 }

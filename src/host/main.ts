@@ -10,10 +10,11 @@ import { setDesktop } from '../service/desktop.ts';
 import { dispatch, serve } from '../service/dispatcher.ts';
 import { errorText, keepErrorsIn } from '../service/errors.ts';
 import { handlers } from '../service/handlers.ts';
+import { seedCompany } from '../service/seeds/company.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
 import { securityHeaders } from './content-policy.ts';
 import { environmentScript } from './environment.ts';
-import { CannotStart } from './failure.ts';
+import { CannotStart, StartDeclined } from './failure.ts';
 import { hostHandlers } from './handlers.ts';
 import { launchRequest, takeSecondStart } from './launch-arguments.ts';
 import { keepLog } from './log.ts';
@@ -21,6 +22,8 @@ import { openLogFolder, openMainWindow, requestClose } from './main-window.ts';
 import { openCompany } from './open-company.ts';
 import { catchProcessErrors } from './process-errors.ts';
 import { isQuitting, quit } from './quit.ts';
+import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
+import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
 
 export { findBrowser };
@@ -43,6 +46,7 @@ export async function start(given: string[]): Promise<void> {
     await boot(desktop, given);
   } catch (error) {
     if (isQuitting()) return;
+    if (error instanceof StartDeclined) return quit(desktop);
     await tellFailure(desktop, error);
     await quit(desktop, 1);
   }
@@ -55,8 +59,9 @@ export async function start(given: string[]): Promise<void> {
 async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
   startBootClock();
   bootPhase('Starting up');
-  const size = statSync(join(desktop.folders.userData, 'harbrook.db'), { throwIfNoEntry: false })?.size ?? 0;
-  if (size > QUICKLY_OPENED) {
+  const root = resolveDataRoot();
+  const size = root.isShared ? Number.POSITIVE_INFINITY : statSync(databaseFile(root), { throwIfNoEntry: false })?.size;
+  if (size && size > QUICKLY_OPENED) {
     await openSplash(desktop);
     bootPhase('Splash ready');
   }
@@ -69,8 +74,10 @@ async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
 
 async function startService(desktop: OwnDesktop): Promise<void> {
   const steps: (() => unknown)[] = [
-    () => openCompany(desktop.folders.userData),
+    openCompany,
+    seedCompany,
     () => bootPhase('Database ready'),
+    startUpkeep,
     () => serve([...handlers, ...hostHandlers], tables => desktop.notifyAll('data:changed', { tables })),
     () => bootPhase('IPC handlers registered'),
   ];
@@ -127,8 +134,8 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
 }
 
 async function tellFailure(desktop: OwnDesktop | undefined, error: unknown): Promise<void> {
-  const message = errorText(error);
+  const { title, message } = error instanceof CannotStart ? error : new CannotStart(errorText(error));
   if (error instanceof CannotStart) process.stderr.write(`${message}\n`);
   else console.error('[boot] cannot start:', error);
-  await desktop?.ask({ kind: 'error', title: 'Tessaline — Cannot Start', message, buttons: ['Quit'] }).catch(() => {});
+  await desktop?.ask({ kind: 'error', title, message, buttons: ['Quit'] }).catch(() => {});
 }

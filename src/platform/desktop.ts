@@ -133,6 +133,5 @@ export interface Desktop {
   };
   /** The program whose windows these are, with its version. */
   engine(): Promise<string>;
-  restart(): Promise<void>;
   quit(): Promise<void>;
 }

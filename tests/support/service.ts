@@ -2,15 +2,15 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Api } from '../../src/contract/index.ts';
+import { hostHandlers } from '../../src/host/handlers.ts';
+import { openCompany } from '../../src/host/open-company.ts';
 import type { Desktop, DesktopWindow, MessageBox } from '../../src/platform/desktop.ts';
-import { prepareSchema } from '../../src/schema/prepare.ts';
 import type { Connection } from '../../src/service/caller.ts';
-import { closeDatabase, database, openDatabase, run, value } from '../../src/service/database.ts';
+import { closeDatabase, run, value } from '../../src/service/database.ts';
 import { setDesktop } from '../../src/service/desktop.ts';
 import { dispatch, serve } from '../../src/service/dispatcher.ts';
 import { keepErrorsIn } from '../../src/service/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
-import { forgetColumns } from '../../src/service/writer.ts';
 
 export interface TestWindow {
   /** Answers the next chooser that an operation opens; null closes it. */
@@ -114,16 +114,12 @@ export async function startService(options: { userData?: string; signedIn?: bool
       unwrap: wrapped => Buffer.from(wrapped.slice('enc:v1:'.length), 'base64').toString(),
     },
     engine: async () => 'none',
-    restart: async () => {},
     quit: async () => {},
   };
   setDesktop(desktop);
   keepErrorsIn(userData);
-  forgetColumns();
-  openDatabase(join(userData, 'harbrook.db'));
-  database().pragma('journal_mode = WAL');
-  prepareSchema(database());
-  serve(handlers, tables => shown.notify('data:changed', { tables }));
+  await openCompany();
+  serve([...handlers, ...hostHandlers], tables => shown.notify('data:changed', { tables }));
   window.connection.window = shown;
   if (options.signedIn !== false) window.connection.token = signIn();
   return {

@@ -1,0 +1,65 @@
+import { existsSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { hostname } from 'node:os';
+import { join, relative, sep } from 'node:path';
+import type { backup } from '../../contract/backup.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { toIsoDate } from '../../rules/dates.ts';
+import { caller } from '../../service/caller.ts';
+import { desktop } from '../../service/desktop.ts';
+import { errorText } from '../../service/errors.ts';
+import { writeZip } from '../../service/files/zip.ts';
+import { version } from '../diagnostics.ts';
+import { APP_IDENTITY } from '../identity.ts';
+import { DATABASE_ENTRY, withCopy } from './backups.ts';
+
+export const ZIP_FILTER = { name: 'ZIP Archive', extensions: ['zip'] };
+/** Everything that the application keeps beside the database. */
+const FOLDERS = ['library', 'bids', 'projects', 'certifications', 'drawings'];
+const CONFIGURATION = 'local.json';
+
+/** The whole installation in one file, wherever the user wants it. */
+export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
+  async exportBackup() {
+    const { userData, documents } = desktop().folders;
+    const target = await desktop().choosePathToSave(
+      {
+        title: 'Export Backup — choose any folder (USB drive, network share, cloud-synced folder)',
+        startPath: join(documents, `hbk-backup-${toIsoDate(new Date())}.zip`),
+        filters: [ZIP_FILTER],
+      },
+      caller().window,
+    );
+    if (!target) return { ok: false, reason: 'cancelled' };
+    try {
+      const files = await storedFiles(userData, target);
+      const manifest = {
+        productName: APP_IDENTITY.PRODUCT_NAME,
+        version: version(),
+        exportedAt: new Date().toISOString(),
+        machine: hostname(),
+      };
+      await withCopy(copy =>
+        writeZip(target, zip => {
+          zip.addFile(copy, DATABASE_ENTRY);
+          for (const path of files) zip.addFile(path, relative(userData, path).split(sep).join('/'));
+          zip.addBuffer(Buffer.from(JSON.stringify(manifest, null, 2)), 'backup-manifest.json');
+        }),
+      );
+      return { ok: true, filePath: target, sizeBytes: (await stat(target)).size };
+    } catch (error) {
+      return { ok: false, reason: errorText(error) };
+    }
+  },
+};
+
+async function storedFiles(userData: string, target: string): Promise<string[]> {
+  const found: string[] = [];
+  for (const folder of FOLDERS.map(name => join(userData, name)).filter(existsSync)) {
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+    found.push(...entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name)));
+  }
+  const configuration = join(userData, CONFIGURATION);
+  if (existsSync(configuration)) found.push(configuration);
+  return found.filter(path => path !== target);
+}

@@ -1,0 +1,57 @@
+import type { backup } from '../../contract/backup.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { caller } from '../../service/caller.ts';
+import { desktop } from '../../service/desktop.ts';
+import { errorText } from '../../service/errors.ts';
+import { closeQuietly, reopenDb } from '../storage/connection.ts';
+import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
+import { copiesTaken, DATABASE_ENTRY } from './backups.ts';
+import { extractCandidate, faultOfCandidate, removeCandidate } from './candidate.ts';
+import { ZIP_FILTER } from './full-backup.ts';
+import { putBack, replaceDatabase } from './replace-database.ts';
+
+const refusal = (reason: string) => ({ ok: false as const, reason });
+let isRestoring = false;
+
+/** Puts the database of a backup in the place of the company's, which stays beside it under another name. */
+export const restore: Handlers<typeof backup, 'restoreBackup'> = {
+  async restoreBackup() {
+    const [zip] = await desktop().chooseFiles({ title: 'Restore from Backup', filters: [ZIP_FILTER] }, caller().window);
+    if (!zip) return refusal('cancelled');
+    if (isRestoring) return refusal('Another backup is being restored');
+    isRestoring = true;
+    try {
+      if (!(await extractCandidate(zip, entry => entry === DATABASE_ENTRY))) return refusal(`ZIP does not contain ${DATABASE_ENTRY}`);
+      const fault = faultOfCandidate();
+      if (fault) return refusal(fault);
+      await copiesTaken();
+      return await replaceCompany();
+    } catch (error) {
+      return refusal(errorText(error));
+    } finally {
+      await removeCandidate();
+      isRestoring = false;
+    }
+  },
+};
+
+async function replaceCompany(): Promise<{ ok: true; safetyCopy: string | null } | { ok: false; reason: string }> {
+  const root = activeDataRoot();
+  const aside = `${databaseFile(root)}.pre-restore-${Date.now()}`;
+  closeQuietly();
+  let isKept: boolean;
+  try {
+    isKept = await replaceDatabase(root, aside);
+  } catch (error) {
+    reopenDb();
+    return refusal(errorText(error));
+  }
+  if (reopenDb()) return { ok: true, safetyCopy: isKept ? aside : null };
+  try {
+    if (isKept) await putBack(root, aside);
+    if (isKept && reopenDb()) return refusal('Restored database could not be opened; rolled back to pre-restore state');
+  } catch (error) {
+    console.error(`[backup:restore] rollback: ${errorText(error)}`);
+  }
+  return refusal('Restored database could not be opened and rollback also failed; restart the app');
+}

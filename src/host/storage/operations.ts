@@ -1,0 +1,40 @@
+import { isAbsolute, resolve } from 'node:path';
+import type { storage } from '../../contract/accounts.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { caller } from '../../service/caller.ts';
+import { desktop } from '../../service/desktop.ts';
+import { restart } from '../main-window.ts';
+import { probeSharedPath } from './shared-folder.ts';
+import { readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';
+
+const isPath = (given: unknown): given is string => typeof given === 'string' && given !== '';
+
+/** Where the company's data lies. A change holds from the next start on: everything open belongs to the old place. */
+export const storageOperations: Handlers<typeof storage> = {
+  getMode: () => ({ ...resolveDataRoot(), configured: readLocalConfig() !== undefined }),
+
+  async pickFolder() {
+    const dataRoot = await desktop().chooseFolder({ title: 'Select shared company folder' }, caller().window);
+    return dataRoot ? { ok: true, dataRoot } : { ok: false, cancelled: true };
+  },
+
+  probePath: async path => (isPath(path) ? probeSharedPath(path) : { ok: false, error: 'INVALID_PATH' }),
+
+  async setMode(chosen) {
+    const createdAt = new Date().toISOString();
+    if (chosen?.mode !== 'shared') {
+      const dataRoot = desktop().folders.userData;
+      writeLocalConfig({ mode: 'local', dataRoot, createdAt });
+      return { ok: true, mode: 'local', dataRoot, relaunchRequired: true };
+    }
+    if (!isPath(chosen.dataRoot)) return { ok: false, error: 'INVALID_PATH' };
+    // The next start may begin in another folder.
+    const dataRoot = isAbsolute(chosen.dataRoot) ? chosen.dataRoot : resolve(chosen.dataRoot);
+    const { ok, checks } = await probeSharedPath(dataRoot);
+    if (!ok) return { ok: false, error: 'PROBE_FAILED', checks };
+    writeLocalConfig({ mode: 'shared', dataRoot, createdAt });
+    return { ok: true, mode: 'shared', dataRoot, relaunchRequired: true };
+  },
+
+  relaunch: async () => ((await restart(desktop())) ? { ok: true } : { ok: false, error: 'cancelled' }),
+};

@@ -1,0 +1,163 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname, userInfo } from 'node:os';
+import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ProjectLock, projectLock } from '../../contract/accounts.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import { atomicWriteSync } from '../../service/atomic-write.ts';
+import { errorText } from '../../service/errors.ts';
+import { activeDataRoot } from './storage-mode.ts';
+
+export const LOCK_STALE_MS = 300_000;
+/** Another computer may be in the middle of writing a lock that cannot be read yet. */
+const UNTIL_WRITTEN = 100;
+
+function lockPath(project: Id): string {
+  const name = String(project).replace(/[^A-Za-z0-9_-]/g, '');
+  if (!name) throw new Error('invalid projectId');
+  return join(activeDataRoot().dataRoot, 'locks', `project-${name}.lock`);
+}
+
+function readText(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return undefined;
+  }
+}
+
+function parsed(text: string | undefined): ProjectLock | undefined {
+  try {
+    return JSON.parse(text!) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** What cannot be read keeps nobody from a project. */
+function readLock(project: Id): ProjectLock | undefined {
+  try {
+    return parsed(readText(lockPath(project)));
+  } catch {
+    return undefined;
+  }
+}
+const written = (lock: object) => JSON.stringify(lock, null, 2);
+const isOurs = (lock: ProjectLock) => lock.pid === process.pid && lock.machine === hostname();
+const isStale = (lock: ProjectLock) => !lock.heartbeatAt || Date.now() - Date.parse(lock.heartbeatAt) > LOCK_STALE_MS;
+
+function userName(): string {
+  try {
+    return userInfo().username || 'unknown';
+  } catch {
+    return 'unknown';
+  }
+}
+
+function newLock(project: Id) {
+  const now = new Date().toISOString();
+  return { projectId: String(project), lockedBy: userName(), machine: hostname(), acquiredAt: now, heartbeatAt: now, pid: process.pid };
+}
+
+/** Only one of all computers can create the file. False for the others. */
+function create(path: string, text: string): boolean {
+  try {
+    writeFileSync(path, text, { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
+  }
+}
+
+/**
+ * Removes a lock that has lost its meaning, if it is still the one that was read. One computer at a time does so: none removes
+ * the new lock of a faster one.
+ */
+async function clearAway(path: string, text: string, isPatient: boolean): Promise<void> {
+  const clearing = `${path}.clearing`;
+  if (!create(clearing, '')) {
+    await pause(UNTIL_WRITTEN);
+    if (isPatient) return;
+  }
+  if (readText(path) === text) rmSync(path, { force: true });
+  rmSync(clearing, { force: true });
+}
+
+const held = new Set<Id>();
+
+/** Takes a project that nobody works on. Of all who try at once, one succeeds; the others get the lock that is in the way. */
+async function take(
+  project: Id,
+  lockAfter: (last: ProjectLock | undefined) => ProjectLock,
+): Promise<{ taken: boolean; lock: ProjectLock }> {
+  const path = lockPath(project);
+  mkdirSync(dirname(path), { recursive: true });
+  for (let attempt = 1; ; attempt++) {
+    let text = readText(path);
+    if (text !== undefined && !parsed(text)) {
+      await pause(UNTIL_WRITTEN);
+      text = readText(path);
+    }
+    const last = parsed(text);
+    if (last && !isStale(last)) return { taken: false, lock: last };
+    // A computer that fell silent in the middle of it is not waited for.
+    if (text !== undefined) await clearAway(path, text, attempt < 20);
+    const lock = lockAfter(last);
+    if (create(path, written(lock))) {
+      held.add(project);
+      return { taken: true, lock };
+    }
+  }
+}
+
+/** Marks which computer works on a project. A holder that gives no sign of life for five minutes loses it to whoever asks. */
+export const projectLocks: Handlers<typeof projectLock> = {
+  status(project) {
+    const lock = readLock(project);
+    return lock ? { ok: true, held: true, lock, stale: isStale(lock) } : { ok: true, held: false };
+  },
+
+  async acquire(project) {
+    if (!project && project !== 0) return { ok: false, error: 'INVALID_PROJECT' };
+    try {
+      const { taken, lock } = await take(project, last => ({ ...newLock(project), userId: null, tookOverStale: last !== undefined }));
+      return taken ? { ok: true, lock } : { ok: false, error: 'LOCKED_BY_OTHER', lock };
+    } catch (error) {
+      return { ok: false, error: 'WRITE_FAILED', message: errorText(error) };
+    }
+  },
+
+  heartbeat(project) {
+    const lock = readLock(project);
+    if (!lock) return { ok: false, error: 'NOT_HELD' };
+    if (!isOurs(lock)) return { ok: false, error: 'NOT_OWNER', lock };
+    const renewed = { ...lock, heartbeatAt: new Date().toISOString() };
+    atomicWriteSync(lockPath(project), written(renewed));
+    return { ok: true, lock: renewed };
+  },
+
+  release,
+
+  async forceTake(project) {
+    const { taken, lock } = await take(project, last => {
+      const forcedFrom = last ? { lockedBy: last.lockedBy, machine: last.machine, lastHeartbeat: last.heartbeatAt } : null;
+      return { ...newLock(project), forcedFrom };
+    });
+    return taken ? { ok: true, lock } : { ok: false, error: 'LIVE_LOCK', lock };
+  },
+};
+
+function release(project: Id): { ok: true; released: boolean } | { ok: false; error: string } {
+  held.delete(project);
+  const lock = readLock(project);
+  if (!lock) return { ok: true, released: false };
+  if (!isOurs(lock)) return { ok: false, error: 'NOT_OWNER' };
+  rmSync(lockPath(project), { force: true });
+  return { ok: true, released: true };
+}
+
+/** At the end of the program, whose windows may not have had the time to do it. */
+export function releaseOwnLocks(): void {
+  for (const project of [...held]) release(project);
+}

@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Handlers } from '../../contract/operation.ts';
+import type { windows } from '../../contract/windows.ts';
+import { desktop } from '../../service/desktop.ts';
+import { errorText } from '../../service/errors.ts';
+import { version } from '../diagnostics.ts';
+import { mayCloseAll, quitAsAgreed } from '../main-window.ts';
+import { createFeedUpdater } from './updater.ts';
+
+const FIRST_CHECK = 20_000;
+const CHECK_EVERY = 6 * 3_600_000;
+const UNTIL_QUIT = 300;
+
+interface Release {
+  feedUrl: string;
+  publicKey: string;
+}
+
+/**
+ * Where newer releases are found and whose signature they bear. Only an installer puts this file beside the program: run from
+ * its sources, the program does not replace itself.
+ */
+function release(): Release | undefined {
+  try {
+    return JSON.parse(readFileSync(join(desktop().folders.resources, 'release.json'), 'utf8'));
+  } catch {
+    return undefined;
+  }
+}
+
+const updatesEnabled = () => process.env.DISABLE_AUTO_UPDATE !== '1' && release() !== undefined;
+
+let feedUpdater: ReturnType<typeof createFeedUpdater> | undefined;
+let isLaunched = false;
+
+function getFeedUpdater() {
+  feedUpdater ??= createFeedUpdater({
+    feedUrl: release()?.feedUrl ?? '',
+    currentVersion: version(),
+    publicKeyB64: release()?.publicKey ?? '',
+    send: (channel, payload) => desktop().mainWindow()?.notify(channel, payload),
+    log: text => console.info(text),
+  });
+  return feedUpdater;
+}
+
+/** The update that is there takes the place of this program once the program has ended. */
+export async function installPendingUpdateOnQuit(): Promise<void> {
+  if (isLaunched || !updatesEnabled() || !feedUpdater?.downloaded) return;
+  isLaunched = true;
+  try {
+    await feedUpdater.install(desktop().folders.resources);
+    console.info('[updater] installing on quit');
+  } catch (error) {
+    console.warn(`[updater] install on quit skipped: ${errorText(error)}`);
+  }
+}
+
+export function keepUpdated(): void {
+  if (!updatesEnabled()) return;
+  const check = () => void getFeedUpdater().check();
+  setTimeout(check, FIRST_CHECK).unref();
+  setInterval(check, CHECK_EVERY).unref();
+}
+
+export const updateOperations: Handlers<typeof windows, 'checkForUpdate' | 'downloadUpdate' | 'installUpdate'> = {
+  checkForUpdate() {
+    if (!updatesEnabled()) return { ok: false, reason: 'updates are off in this build' };
+    void getFeedUpdater().check();
+    return { ok: true };
+  },
+
+  async downloadUpdate() {
+    if (!updatesEnabled()) return { ok: false };
+    try {
+      await getFeedUpdater().download();
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, reason: errorText(error) };
+    }
+  },
+
+  async installUpdate() {
+    // The installer does not wait for a window that stays open.
+    if (!(await mayCloseAll(desktop()))) return { ok: false, reason: 'cancelled' };
+    isLaunched = true;
+    try {
+      await getFeedUpdater().install(desktop().folders.resources);
+      setTimeout(() => quitAsAgreed(desktop()), UNTIL_QUIT);
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, reason: errorText(error) };
+    }
+  },
+};

@@ -1,0 +1,13 @@
+import { backupDB, keepBackingUp } from './backups/backups.ts';
+import { beforeQuit } from './quit.ts';
+import { releaseOwnLocks } from './storage/project-locks.ts';
+import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts';
+
+/** What the program does beside the work of its users, and last of all. */
+export function startUpkeep(): void {
+  beforeQuit(releaseOwnLocks);
+  beforeQuit(backupDB);
+  beforeQuit(installPendingUpdateOnQuit);
+  void keepBackingUp();
+  keepUpdated();
+}
