@@ -38,14 +38,15 @@ const watcher = await build({
   plugins: [follower],
   build: { emptyOutDir: false, minify: false, sourcemap: 'inline', watch: {} },
 });
-let program;
+let started = false;
 watcher.on('event', event => {
   if (event.code === 'ERROR') console.error(event.error.message);
   if (event.code !== 'BUNDLE_END') return;
   writeFileSync(join(pages, 'follow.js'), FOLLOWER);
   writeFileSync(join(pages, 'changed.txt'), String(Date.now()));
   console.log(`Screens built in ${event.duration} ms`);
-  program ??= startProgram();
+  if (!started) startProgram();
+  started = true;
 });
 
 function startProgram() {
@@ -63,5 +64,4 @@ function startProgram() {
     process.exit(code ?? 0);
   });
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
-  return child;
 }

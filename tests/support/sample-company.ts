@@ -60,7 +60,7 @@ const MAKERS: [name: RegExp, make: Make][] = [
   [/description|notes|comment|reason|question|response|body|work_performed|action|mitigation|agenda|minutes|cause/, row => pick(WORK, row)],
 ];
 
-function valueOf(name: string, column: Column<unknown>, row: number, seed: number): string | number | null {
+function sampleOf(name: string, column: Column<unknown>, row: number, seed: number): string | number | null {
   const { type, preset } = column;
   if (type === 'INTEGER' && /_id$|^id$/.test(name)) return name === 'project_id' ? ownerOf(row) : 1 + (row % 3);
   if (type !== 'TEXT') {
@@ -94,7 +94,7 @@ export function fillSampleCompany(database: Database.Database, { rows = 9 }: { r
       const insert = database.prepare(`insert or ignore into ${name} (${names}) values (${names.map(() => '?')})`);
       const count = name === 'projects' ? JOBS.length : rows;
       for (let row = 0; row < count; row++) {
-        const values = columns.map(([key, column]) => valueOf(key, column, row, seed));
+        const values = columns.map(([key, column]) => sampleOf(key, column, row, seed));
         if (NAMED[name]) values[names.indexOf('name')] = pick(NAMED[name], row);
         insert.run(...values);
       }

@@ -1,7 +1,8 @@
 import { Keyboard } from 'lucide-react';
-import { Fragment, useEffect } from 'react';
+import { Fragment, useContext, useEffect } from 'react';
 import { isTyping, keyName } from '../kit/keys.ts';
 import { Modal } from '../kit/overlay.tsx';
+import { Shown } from '../kit/surroundings.ts';
 import { isAvailable, perform } from './commands.ts';
 import { type Shortcut, shortcutTable } from './shortcuts.ts';
 import { openDialog, useWindowState } from './state.ts';
@@ -21,10 +22,12 @@ function press(event: KeyboardEvent): void {
 /** Hears the keys that work in the whole window, and lists them on "?". */
 export function KeyboardShortcuts() {
   const open = useWindowState(state => state.dialog === 'shortcuts');
+  const shown = useContext(Shown);
   useEffect(() => {
+    if (!shown) return;
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);
-  }, []);
+  }, [shown]);
   return (
     <Modal
       isOpen={open}
