@@ -53,8 +53,15 @@ function apiOf(connection: Connection): Api {
   return methods('') as Api;
 }
 
+export interface ServiceOptions {
+  userData?: string;
+  signedIn?: boolean;
+  /** Answers message boxes, those of the start included. */
+  answer?(box: MessageBox): number | undefined;
+}
+
 /** The service on a real database in a temporary folder, called as a window calls it, signed in as an administrator. */
-export async function startService(options: { userData?: string; signedIn?: boolean } = {}): Promise<TestService> {
+export async function startService(options: ServiceOptions = {}): Promise<TestService> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'hbk-test-'));
   const chosen: (string | null)[] = [];
   const pressed: number[] = [];
@@ -97,7 +104,7 @@ export async function startService(options: { userData?: string; signedIn?: bool
     choosePathToSave: async () => chosen.shift() ?? null,
     ask: async box => {
       window.asked.push(box);
-      return pressed.shift() ?? box.cancelButton ?? 0;
+      return options.answer?.(box) ?? pressed.shift() ?? box.cancelButton ?? 0;
     },
     openWindow: async () => shown,
     windows: () => [shown],

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, rmSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
@@ -12,9 +12,13 @@ const TOKEN_LIFE = 60_000;
 const UNTIL_QUIT = 1500;
 /** In the user-data folder. A company's database in a shared folder belongs to others too. */
 const DELETED = [
-  ...['harbrook.db', 'harbrook.db-wal', 'harbrook.db-shm', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
+  ...['.schema-app-version', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
   ...['projects', 'logos', 'backups', 'library', 'bids', 'drawings', 'certifications'],
 ];
+/** The database, its journals, and the copies that restores have put aside. */
+const DATABASES = /^(harbrook\.db|corrupted-)/;
+
+const dataIn = (userData: string) => readdirSync(userData).filter(name => DELETED.includes(name) || DATABASES.test(name));
 
 let issued: { token: string; expiresAt: number } | undefined;
 
@@ -37,14 +41,14 @@ export const privacyDeletion: Handlers<typeof backup, 'privacyRequestDeleteToken
     } catch (error) {
       console.warn(`[privacy] the database could not be closed: ${errorText(error)}`);
     }
-    for (const name of DELETED) {
+    for (const name of dataIn(userData)) {
       try {
         rmSync(join(userData, name), { recursive: true, force: true });
       } catch (error) {
         reasons.push(errorText(error));
       }
     }
-    const left = DELETED.filter(name => existsSync(join(userData, name)));
+    const left = dataIn(userData);
     if (left.length > 0) return { ok: false, reason: `Could not delete ${left.join(', ')} in ${userData}. ${reasons.join(' ')}`.trim() };
     setTimeout(() => void desktop().quit(), UNTIL_QUIT);
     return { ok: true, deletedAt: new Date().toISOString() };

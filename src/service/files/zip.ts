@@ -1,9 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { basename } from 'node:path';
+import { pipeline as passing, type Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { getFileNameLowLevel, openPromise } from 'yauzl';
+import { crc32 } from 'node:zlib';
+import { type Entry, getFileNameLowLevel, openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
 
 /** Writes under a temporary name first: at `path` there is a whole archive or what was there before. */
@@ -13,7 +15,7 @@ export async function writeZip(path: string, fill: (zip: ZipFile) => void): Prom
   const output = zip.outputStream as Readable;
   // A file that cannot be read is told by the archive, not by its stream.
   zip.on('error', error => output.destroy(error as Error));
-  const written = pipeline(output, createWriteStream(temporary));
+  const written = pipeline(output, createWriteStream(temporary, { flush: true }));
   try {
     try {
       fill(zip);
@@ -35,11 +37,27 @@ export interface ZipEntry {
   open(): Promise<Readable>;
 }
 
+/** Lets bytes through and fails at their end when they are not those that were packed. */
+function checked({ crc32: packed }: Entry, name: string): Transform {
+  let sum = 0;
+  return new Transform({
+    transform(part: Buffer, _encoding, pass) {
+      sum = crc32(part, sum);
+      pass(null, part);
+    },
+    flush: done => done(sum === packed ? null : new Error(`"${name}" is damaged in this archive`)),
+  });
+}
+
 /** The files of an archive, one after the other. */
 export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
-  const zip = await openPromise(path, { decodeStrings: false, lazyEntries: true });
+  const zip = await openPromise(path, { decodeStrings: false, lazyEntries: true }).catch(error => {
+    // What the system says of a file is clear by itself.
+    throw error.code ? error : new Error(`"${basename(path)}" is not a complete ZIP archive`);
+  });
   for await (const entry of zip.eachEntry()) {
     const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false);
-    if (!name.endsWith('/')) yield { name, open: () => zip.openReadStreamPromise(entry) };
+    const open = async () => passing(await zip.openReadStreamPromise(entry), checked(entry, name), () => {});
+    if (!name.endsWith('/')) yield { name, open };
   }
 }
