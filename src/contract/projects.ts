@@ -66,6 +66,12 @@ export interface AttentionItems {
   bankRecOverdue: (OfProject & { lastReconciled: string | null; days: number | null })[];
 }
 
+/** One month of a trend, oldest first. */
+export interface TrendPoint {
+  label: string;
+  value: number;
+}
+
 type Named<T> = T & { project_name: string | null };
 
 export interface DashboardSummary {
@@ -85,6 +91,51 @@ export interface DashboardSummary {
   expiringVendorIns: { id: Id; company_name: string; insurance_expiry: string }[];
   /** Null when the lists could not be built. */
   attention: AttentionItems | null;
+  /** The last six months of all projects but the templates. */
+  trend: { revenue: TrendPoint[]; costs: TrendPoint[] };
+}
+
+/** Where the weather is asked for: a position, else a city, else wherever the connection comes out. */
+export interface WeatherPlace {
+  lat?: number | string | null;
+  lng?: number | string | null;
+  city?: string | null;
+}
+
+export interface WeatherReading {
+  tempC: number | null;
+  /** The World Meteorological Organization's code of present weather. */
+  code: number | null;
+  windKmh: number | null;
+  /** In percent. */
+  humidity: number | null;
+  city: string;
+  source: 'override' | 'geocoded-city' | 'ip-geolocation';
+  /** Milliseconds since 1970. */
+  fetchedAt: number;
+  /** An old reading, since no place could be found. */
+  stale?: true;
+}
+
+/** `province` is a code; its places come first. `countryCode` lists codes in lower case, divided by commas. */
+export type AddressQuery = string | { query: string; province?: string | null; countryCode?: string | null };
+
+export interface AddressSuggestion {
+  displayName: string;
+  lat: number;
+  lng: number;
+  houseNumber: string;
+  street: string;
+  city: string;
+  /** Its name in full. */
+  province: string;
+  postalCode: string;
+  country: string;
+  countryCode: string;
+  _importance: number;
+  _type: string;
+  _class: string;
+  _score: number;
 }
 
 const notifications = {
@@ -127,8 +178,8 @@ export const projects = {
   ...notifications,
   getAlerts: alias('getNotifications', notifications.getNotifications),
 
-  getWeather: read<() => unknown>({ channel: 'weather:current' }),
-  geocodeSearch: read<(query: unknown) => unknown[]>({ channel: 'geocode:search' }),
+  getWeather: read<(place?: WeatherPlace) => WeatherReading>({ channel: 'weather:current' }),
+  geocodeSearch: read<(query: AddressQuery) => AddressSuggestion[]>({ channel: 'geocode:search' }),
   checkCloudHealth: open<() => { ok: boolean; status?: number; error?: 'unreachable' | 'timeout' }>({
     channel: 'cloud:health-check',
     later: true,

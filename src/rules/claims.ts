@@ -1,5 +1,6 @@
 import { addDaysIso } from './dates.ts';
 import { getProvinceRules, isPromptPaymentInForce } from './jurisdictions.ts';
+import { roundCents } from './money.ts';
 import { num, type Stored } from './values.ts';
 
 export interface ClaimFields {
@@ -19,6 +20,10 @@ export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
   if (!claim) return 0;
   return Math.max(0, num(claim.total_amount ?? claim.gross_amount ?? claim.claim_amount) - num(claim.tax_amount));
 }
+
+/** What is left to be paid of a claim after the receipts and credit notes recorded against it, in cents. */
+export const claimOwed = (claim: { net_amount?: Stored; settled?: Stored }): number =>
+  Math.max(0, roundCents(num(claim.net_amount) - num(claim.settled)));
 
 /**
  * When the owner has to pay a claim: its own due date, else its date and the days that prompt-payment law gives the

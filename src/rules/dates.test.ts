@@ -12,6 +12,7 @@ import {
   plainDate,
   promptPaymentDueDate,
   quarterStart,
+  storedMoment,
   timeAgo,
   toIsoDate,
 } from './dates.ts';
@@ -28,6 +29,8 @@ test('a business date is a local day, whatever time or zone follows it', () => {
   expect(parseDateLoose(' 2026-03-05 ')).toEqual(new Date(2026, 2, 5));
   expect(parseDateLoose('2026-03-05T23:30:00Z').toISOString()).toBe('2026-03-05T23:30:00.000Z');
   expect(parseDateLoose('').getTime()).toBeNaN();
+  expect(storedMoment('2026-03-05 03:30:00')).toEqual(new Date(2026, 2, 4, 22, 30));
+  expect(storedMoment('2026-03-05')).toEqual(new Date(2026, 2, 5));
 });
 
 test.each([

@@ -46,6 +46,10 @@ export function parseDateLoose(value: DateLike | number): Date {
   return (text.length === 10 && parseIsoDate(text)) || new Date(value || Number.NaN);
 }
 
+/** The moment that a stored text names. The database writes its own in UTC without saying so. */
+export const storedMoment = (value: string | null | undefined): Date =>
+  /^\d{4}-\d\d-\d\d \d\d:\d\d(:\d\d)?$/.test(value ?? '') ? new Date(`${value!.replace(' ', 'T')}Z`) : parseDateLoose(value);
+
 /** `YYYY-MM`, cut from the text and never converted. */
 export const monthKey = (value: string | null | undefined): string => (value ?? '').slice(0, 7);
 

@@ -36,6 +36,9 @@ export const isLiveClaim = (claim: WithStatus): boolean => !!claim && !isOne(dea
 /** Settlement and the ledger take a claim without a status for one that was sent. */
 export const isIssuedClaim = (claim: WithStatus): boolean => !!claim && !isOne({ ...deadClaim, none: '' }, claim.status);
 
+/** Money owed to the company. A claim that a subcontractor sent is owed by it. */
+export const isOutgoingClaim = (claim: { role?: Stored } | null | undefined): boolean => !!claim && word(claim.role) !== 'incoming';
+
 export function isActualCostEntry(entry: { status?: Stored; category?: Stored } | null | undefined): boolean {
   if (!entry || isOne(deadCost, entry.status)) return false;
   return isOne(settledCost, entry.status) || isOne(actualCategory, entry.category);

@@ -22,9 +22,13 @@ import { apiKeys } from './integrations/api-keys.ts';
 import { webhooks } from './integrations/webhooks.ts';
 import { timeClock } from './labour/time-clock.ts';
 import { emailCampaigns } from './mail/campaigns.ts';
+import { addressSearch } from './outside/addresses.ts';
+import { weather } from './outside/weather.ts';
+import { documentPrinting } from './printing/documents.ts';
 import { projectLibrary } from './projects/bundle.ts';
 import { bundleExport } from './projects/bundle-export.ts';
 import { bundleImport } from './projects/bundle-import.ts';
+import { dashboard } from './projects/dashboard.ts';
 import { projectDeletion } from './projects/delete.ts';
 import { projectDuplication } from './projects/duplicate.ts';
 import { projectHealth } from './projects/health.ts';
@@ -55,6 +59,7 @@ export const handlers: HandlerTable[] = [
   projectRecords,
   projectTemplates,
   projectHealth,
+  dashboard,
   projectDeletion,
   projectDuplication,
   nextNumbers,
@@ -62,12 +67,15 @@ export const handlers: HandlerTable[] = [
   bundleExport,
   bundleImport,
   search,
+  weather,
+  addressSearch,
   attachments,
   projectFolders,
   fileDialogs,
   logo,
   certificates,
   legalDocuments,
+  documentPrinting,
   libraryScopeRepair,
   notifications,
   projectLog,
