@@ -1,10 +1,14 @@
-import { spawnSync } from 'node:child_process';
-import { fileURLToPath } from 'node:url';
+// Installs and builds what is missing, and runs the program.
 import { isBuilt } from './build.mjs';
+import { installFromSystem, prepareMachine, run, stop } from './prepare.mjs';
 
-if (!isBuilt()) {
-  const { status } = spawnSync(process.execPath, [fileURLToPath(new URL('build.mjs', import.meta.url))], { stdio: 'inherit' });
-  if (status !== 0) process.exit(status ?? 1);
+prepareMachine();
+if (!isBuilt() && !run(process.execPath, ['scripts/build.mjs'])) process.exit(1);
+process.env.NODE_ENV ??= 'production';
+const { findBrowser, start } = await import('../dist/service/main.js');
+if (!findBrowser() && !(installFromSystem('chromium') && findBrowser())) {
+  stop(
+    'Tessaline shows its windows in Chromium, Chrome or Edge, and found none of them. Install one, for instance from https://www.google.com/chrome, and start again.',
+  );
 }
-const { start } = await import('../dist/service/main.js');
 await start(process.argv.slice(2));

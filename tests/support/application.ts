@@ -22,7 +22,7 @@ export async function startApplication(options: { userData?: string; arguments?:
   rmSync(portFile, { force: true });
   let output = '';
   const child = spawn(process.execPath, ['scripts/start.mjs', '--headless', ...(options.arguments ?? [])], {
-    env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: undefined },
+    env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));

@@ -1,0 +1,51 @@
+// Refuses an import from a folder that its own may not know: the path of a file tells what it may touch.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, relative, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const src = fileURLToPath(new URL('../src', import.meta.url));
+
+/** What each folder may use, and of which others only the types. */
+const MAY_USE = {
+  data: { all: [], types: [] },
+  schema: { all: ['data'], types: [] },
+  platform: { all: [], types: [] },
+  contract: { all: [], types: ['schema', 'platform'] },
+  rules: { all: ['data'], types: ['contract', 'schema'] },
+  service: { all: ['contract', 'rules', 'data', 'schema'], types: ['platform'] },
+  engine: { all: ['contract', 'rules', 'data', 'schema', 'service'], types: ['platform'] },
+  host: { all: ['contract', 'rules', 'data', 'schema', 'platform', 'service', 'engine'], types: [] },
+  'ui/api.ts': { all: [], types: ['contract', 'platform'] },
+  'ui/kit': { all: ['ui/api.ts', 'rules', 'data'], types: ['contract', 'schema', 'platform'] },
+  'ui/shell': { all: ['ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
+  'ui/main.tsx': { all: ['ui/shell', 'ui/kit', 'ui/api.ts'], types: [] },
+  // A module knows no other module.
+  'ui/modules': { all: ['ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
+};
+
+const IMPORT = /^(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
+
+/** `ui/modules/permits/screen.tsx` → its folder in the table, and the part of it that keeps to itself. */
+function placeOf(path) {
+  const [first, second, third] = path.split(sep);
+  if (first !== 'ui') return { folder: first, part: first };
+  const folder = `ui/${second}`;
+  return { folder, part: second === 'modules' ? `${folder}/${third}` : folder };
+}
+
+const refused = [];
+for (const name of readdirSync(src, { recursive: true })) {
+  if (!/\.tsx?$/.test(name) || /\.test\.tsx?$/.test(name)) continue;
+  const from = placeOf(name);
+  const may = MAY_USE[from.folder];
+  for (const [, typesOnly, ...paths] of readFileSync(join(src, name), 'utf8').matchAll(IMPORT)) {
+    const path = relative(src, resolve(src, dirname(name), paths.find(Boolean)));
+    const to = placeOf(path);
+    if (to.part === from.part || may?.all.includes(to.folder) || (typesOnly && may?.types.includes(to.folder))) continue;
+    refused.push(`src/${name.replaceAll(sep, '/')} may not import ${typesOnly ? 'types ' : ''}from src/${path.replaceAll(sep, '/')}`);
+  }
+}
+if (refused.length > 0) {
+  console.error(refused.join('\n'));
+  process.exit(1);
+}

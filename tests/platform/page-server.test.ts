@@ -1,0 +1,96 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { type PageServer, startPageServer } from '../../src/platform/page-server.ts';
+
+let server: PageServer;
+const folder = mkdtempSync(join(tmpdir(), 'hbk-pages-'));
+const pages = join(folder, 'pages');
+
+beforeAll(async () => {
+  writeFileSync(join(folder, 'secret.txt'), 'secret');
+  server = await startPageServer({
+    host: 'localhost',
+    folders: [['/', folder]],
+    icon: '',
+    headers: { 'X-Frame-Options': 'DENY' },
+    dropped: join(pages, 'dropped'),
+    onCall: (window, method, given) =>
+      JSON.stringify([window, method, ...given.map(one => (one instanceof Uint8Array ? one.length : one))]),
+    onDisconnected: () => {},
+  });
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true });
+});
+
+const ours = () => ({ host: 'localhost', cookie: `${server.cookie.name}=${server.cookie.value}` });
+
+function ask(path: string, headers: object, body?: string): Promise<{ status: number; text: string }> {
+  return new Promise((resolve, reject) => {
+    const sent = request({ port: server.port, path, method: body === undefined ? 'GET' : 'POST', headers: { ...headers } }, answer => {
+      let text = '';
+      answer.on('data', data => {
+        text += data;
+      });
+      answer.on('end', () => resolve({ status: answer.statusCode!, text }));
+    });
+    sent.on('error', reject);
+    sent.end(body);
+  });
+}
+
+test('a page is served to our own windows only', async () => {
+  const cookie = `${server.cookie.name}=${server.cookie.value}`;
+  const cases: [string, object, number][] = [
+    ['/secret.txt', ours(), 200],
+    ['/secret.txt', { host: 'localhost' }, 403],
+    ['/secret.txt', { host: 'localhost', cookie: `${server.cookie.name}=${'0'.repeat(64)}` }, 403],
+    ['/secret.txt', { host: 'evil.example', cookie }, 403],
+    ['/secret.txt', { host: `localhost:${server.port}`, cookie }, 403],
+    ['/secret.txt', { ...ours(), origin: 'https://evil.example' }, 403],
+    ['/..%2f..%2f..%2fetc/passwd', ours(), 404],
+    ['/%E0%A4%A', ours(), 400],
+  ];
+  for (const [path, headers, status] of cases) expect([path, headers, (await ask(path, headers)).status]).toEqual([path, headers, status]);
+});
+
+test('a dropped file arrives whole, under its own name and in no other place', async () => {
+  const content = 'é'.repeat(200_000);
+  const { text } = await ask(`/upload?name=${encodeURIComponent('../../Plan: A1.pdf')}`, ours(), content);
+  const { path } = JSON.parse(text) as { path: string };
+  expect(path.startsWith(join(pages, 'dropped'))).toBe(true);
+  expect(path).toMatch(/Plan_ A1\.pdf$/);
+  expect(readFileSync(path, 'utf8')).toBe(content);
+});
+
+const open = (headers: object) =>
+  new Promise<WebSocket>((resolve, reject) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${server.port}/socket?window=w1`, { headers: { ...headers } });
+    socket.once('open', () => resolve(socket)).once('error', reject);
+  });
+
+test('the line opens for our own origin only', async () => {
+  const origin = 'http://localhost';
+  const refused = [ours(), { ...ours(), origin: 'http://localhost:8080' }, { ...ours(), origin: 'null' }, { host: 'localhost', origin }];
+  for (const headers of refused) await expect(open(headers)).rejects.toThrow('403');
+  (await open({ ...ours(), origin })).close();
+});
+
+test('what cannot be read or is too large is refused by name, and the line goes on', async () => {
+  const socket = await open({ ...ours(), origin: 'http://localhost' });
+  const answerTo = (text: string) => {
+    const answer = new Promise(resolve => socket.once('message', data => resolve(JSON.parse(String(data)))));
+    socket.send(text);
+    return answer;
+  };
+  expect(await answerTo(`[7,"save",["${'x'.repeat(100 * 1024 * 1024)}"]]`)).toEqual([7, null, expect.stringContaining('too large')]);
+  expect(await answerTo('[8,"save",[')).toEqual([8, null, 'The request could not be read']);
+  expect(await answerTo('{"method":"save"}')).toEqual([-1, null, 'The request has no known form']);
+  expect(await answerTo('[9,"save",[5,{"$bytes":"AAEC"}]]')).toEqual([9, ['w1', 'save', 5, 3]]);
+  socket.close();
+});
