@@ -1,0 +1,65 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { expect, test } from 'vitest';
+import { startApplication } from '../support/application.ts';
+import { callService } from '../support/sample-application.ts';
+
+test('a program killed in the middle of writes has lost none that it answered', async () => {
+  const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
+  const answered: number[] = [];
+  await page.exposeFunction('answered', (id: number) => void answered.push(id));
+  await page
+    .evaluate(() => {
+      const line = new WebSocket(`ws://${location.host}/socket${location.search}`);
+      let count = 0;
+      const save = () => line.send(JSON.stringify([++count, 'savePermit', [{ project_id: 1, type: 'Building', notes: `${count}` }]]));
+      line.onopen = () => Array.from({ length: 20 }, save);
+      line.onmessage = event => {
+        const [number, answer] = JSON.parse(event.data as string);
+        if (number === 0) return;
+        (window as unknown as { answered(id: number): void }).answered(answer.data.id);
+        save();
+      };
+    })
+    .catch(() => {});
+  await expect.poll(() => answered.length, { timeout: 20_000 }).toBeGreaterThan(200);
+  program.kill('SIGKILL');
+  await close();
+
+  const database = new Database(join(userData, 'harbrook.db'));
+  const kept = new Set(database.prepare('select id from permits').pluck().all());
+  expect(answered.filter(id => !kept.has(id))).toEqual([]);
+  expect(database.pragma('integrity_check', { simple: true })).toBe('ok');
+  database.close();
+  rmSync(userData, { recursive: true });
+});
+
+test('a window with unsaved work asks before it closes, and the program ends with its last window', async () => {
+  const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
+  const ended = new Promise(resolve => program.once('exit', resolve));
+  // Left to the program: by itself, the test's browser driver would let the window go.
+  page.on('dialog', () => {});
+  await page.mouse.click(400, 300);
+  await callService(page, 'setUnsavedChanges', true);
+  const tryToClose = async () => {
+    const question = page.context().waitForEvent('page');
+    await page.close({ runBeforeUnload: true });
+    return question;
+  };
+  const first = await tryToClose();
+  await first.getByText('You have unsaved changes. Close anyway?').waitFor();
+  await first.getByRole('button', { name: 'Cancel' }).click();
+  expect(await callService(page, 'isMaximized')).toBe(false);
+
+  const second = await tryToClose();
+  await second.getByRole('button', { name: 'Discard & Close' }).click();
+  expect(await ended).toBe(0);
+  expect(JSON.parse(readFileSync(join(userData, 'window-state.json'), 'utf8'))).toMatchObject({
+    isMaximized: false,
+    width: expect.any(Number),
+  });
+  await close();
+  rmSync(userData, { recursive: true });
+});
