@@ -43,6 +43,8 @@ export async function start(given: string[]): Promise<void> {
     keepErrorsIn(userData.path);
     desktop = await makeDesktop(userData, given.includes('--headless'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit(desktop));
+    // Started by a test, the program ends with it.
+    process.on('disconnect', () => void quit(desktop));
     await boot(desktop, given);
   } catch (error) {
     if (isQuitting()) return;

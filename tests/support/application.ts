@@ -23,7 +23,7 @@ export async function startApplication(options: { userData?: string; arguments?:
   let output = '';
   const child = spawn(process.execPath, ['scripts/start.mjs', '--headless', ...(options.arguments ?? [])], {
     env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
   await new Promise<void>((resolve, reject) => {
@@ -31,8 +31,8 @@ export async function startApplication(options: { userData?: string; arguments?:
       output += data;
       if (output.includes('main window ready-to-show')) resolve();
     };
-    child.stdout.on('data', take);
-    child.stderr.on('data', take);
+    child.stdout!.on('data', take);
+    child.stderr!.on('data', take);
     void ended.then(() => reject(new Error(`The program ended before its window was there:\n${output}`)));
   });
   const port = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '';
