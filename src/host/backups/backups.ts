@@ -114,8 +114,8 @@ export async function keepBackingUp(): Promise<void> {
   for (const folder of new Set([getBackupDir(), defaultBackupDir()])) {
     for (const name of await readdir(folder).catch(() => [])) {
       const path = join(folder, name);
-      const changed = LEFTOVER.test(name) && (await stat(path).catch(() => undefined))?.mtimeMs;
-      if (changed && Date.now() - changed > LEFTOVER_AGE) await rm(path, { force: true }).catch(() => {});
+      const about = LEFTOVER.test(name) && (await stat(path).catch(() => undefined));
+      if (about && Date.now() - about.mtimeMs > LEFTOVER_AGE) await rm(path, { force: true }).catch(() => {});
     }
   }
 }

@@ -1,0 +1,29 @@
+import { seedCompany } from '../../src/service/seeds/company.ts';
+import { signIn, startService, type TestService } from './service.ts';
+
+type Method = (...given: unknown[]) => Promise<unknown>;
+let service: TestService;
+
+async function answer({ start, calls, at }: { start?: true; calls: [string, ...unknown[]][]; at: number }): Promise<unknown> {
+  if (start) {
+    service = await startService({ userData: process.argv[2], signedIn: false });
+    seedCompany();
+    service.window.connection.token = signIn('admin', 'second');
+    return undefined;
+  }
+  while (Date.now() < at);
+  const answers: unknown[] = [];
+  for (const [method, ...given] of calls) {
+    const called = method.split('.').reduce<unknown>((found, name) => (found as Record<string, unknown>)[name], service.api) as Method;
+    answers.push(await called(...given));
+  }
+  return answers;
+}
+
+process.on('message', request => {
+  answer(request as never).then(
+    given => process.send!({ answer: given ?? null }),
+    error => process.send!({ error: String(error.stack) }),
+  );
+});
+process.send!({ answer: null });
