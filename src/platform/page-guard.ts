@@ -60,7 +60,10 @@ export function guardPage(locked: boolean): void {
       if (locked && tools) {
         event.preventDefault();
         event.stopImmediatePropagation();
-      } else if (key === 'f5' || (control && !event.altKey && !tools && withControl.includes(key))) event.preventDefault();
+      } else if (key === 'f5' || (control && !event.altKey && !tools && withControl.includes(key))) {
+        // After the page's own listeners, which take a key that is already spoken for as none of theirs.
+        addEventListener('keydown', last => last === event && last.preventDefault(), { once: true });
+      }
     },
     true,
   );
