@@ -24,7 +24,8 @@ export const printing = {
     channel: 'print:render-pdf-temp',
   }),
   writePdfBytesToTemp: read<(document: { bytes: Uint8Array; name?: string }) => { filePath: string }>({ channel: 'print:write-pdf-temp' }),
-  openPrintWindow: read<(document: { html: string; title?: string; landscape?: boolean }) => { ok: true }>({
+  /** With `print`, or when the document prints itself, the print dialog opens over it. */
+  openPrintWindow: read<(document: { html: string; title?: string; landscape?: boolean; print?: boolean }) => { ok: true }>({
     channel: 'print:open-window',
   }),
 };

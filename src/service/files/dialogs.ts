@@ -43,6 +43,14 @@ function openDocument(path: string, ...further: string[]): Promise<string> {
   return desktop().openPath(assertSafePath(path, ...further));
 }
 
+/** A picture or document as an address that holds it. */
+export async function fileToDataUrl(path: string): Promise<string> {
+  assertPathGiven(path);
+  const type = SHOWN_TYPES[extension(path)];
+  if (!type) throw new Error(`file type not allowed: ${extension(path)}`);
+  return dataUrl(type, await readFile(assertSafePath(path, desktop().folders.temp, setting('root_folder'))));
+}
+
 export const fileDialogs: Handlers<
   typeof files,
   'openFileDialog' | 'saveFileDialog' | 'writeTextFile' | 'getFileSize' | 'openPath' | 'openFile' | 'showInExplorer' | 'fileToDataUrl'
@@ -87,10 +95,5 @@ export const fileDialogs: Handlers<
     assertPathGiven(path);
     await desktop().showInFolder(assertSafePath(path));
   },
-  async fileToDataUrl(path) {
-    assertPathGiven(path);
-    const type = SHOWN_TYPES[extension(path)];
-    if (!type) throw new Error(`file type not allowed: ${extension(path)}`);
-    return dataUrl(type, await readFile(assertSafePath(path, desktop().folders.temp, setting('root_folder'))));
-  },
+  fileToDataUrl,
 };

@@ -1,9 +1,22 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type CSSProperties, type KeyboardEvent, memo, type ReactNode, useCallback, useMemo, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { flushSync } from 'react-dom';
 import type { Id } from '../../contract/operation.ts';
 import { Arrow, type Empty, EmptyState } from './cards.tsx';
 import type { Tone } from './choices.ts';
 import type { Cell, Key } from './fields.tsx';
+import { Shown } from './surroundings.ts';
 
 export interface Column<Row, F = unknown> {
   /** The stored value: shown, sorted, exported. */
@@ -20,7 +33,11 @@ export interface Column<Row, F = unknown> {
   /** The colour of the text, where it says something. */
   tone?: (row: Row, facts: F) => Tone | undefined;
   width?: number;
+  /** A text that is cut last: no narrower than this. */
+  least?: number;
   align?: 'right' | 'center';
+  /** As wide as its longest value, never cut. */
+  fit?: true;
   sort?: false;
   /** In place of the label in the head. */
   head?: ReactNode;
@@ -144,10 +161,33 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
 const MemoLine = memo(Line) as typeof Line;
 
 /** Numbers and dates keep their full width; texts share what is left and are cut. */
-const trackOf = <Row, F>({ width, align }: Column<Row, F>) => (width ? `${width}px` : align ? 'max-content' : 'minmax(5.5rem, auto)');
+const trackOf = <Row, F>({ width, least = 88, align, fit }: Column<Row, F>) =>
+  width ? `${width}px` : align || fit ? 'max-content' : `minmax(${least}px, auto)`;
 
 const ROW = 32;
 const ALL_DRAWN = 120;
+
+let complete = false;
+const tables = new Set<() => void>();
+const hear = (tell: () => void) => {
+  tables.add(tell);
+  return () => void tables.delete(tell);
+};
+
+/** Does something, such as copying the screen for paper, while the tables on the screen show all their rows and not only those in sight. */
+export function everyRowDrawn<Result>(work: () => Result): Result {
+  const draw = (all: boolean) =>
+    flushSync(() => {
+      complete = all;
+      for (const tell of tables) tell();
+    });
+  draw(true);
+  try {
+    return work();
+  } finally {
+    draw(false);
+  }
+}
 
 export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Row, F>) {
   const { columns, data = [], onRowClick, selectedId, rowTone, emptyMessage = 'No records found', total, groups, under, label } = props;
@@ -180,7 +220,9 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     ]);
   }, [rows, groups, under, open]);
 
-  const windowed = entries.length > ALL_DRAWN;
+  const shown = useContext(Shown);
+  const whole = useSyncExternalStore(hear, () => complete && shown);
+  const windowed = entries.length > ALL_DRAWN && !whole;
   const virtual = useVirtualizer({
     count: entries.length,
     enabled: windowed,

@@ -1,0 +1,109 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Handlers } from '../../contract/operation.ts';
+import type { printing } from '../../contract/printing.ts';
+import type { PdfOptions } from '../../platform/desktop.ts';
+import { atomicWriteSync } from '../atomic-write.ts';
+import { caller } from '../caller.ts';
+import { desktop } from '../desktop.ts';
+import { withPictures, withPrintCSP, withPrintDedupe } from './print-policy.ts';
+
+const MAX_WORD_BYTES = 20 * 1024 * 1024;
+/** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */
+const SETTLE = 1200;
+const PRINTS_ITSELF = /window\.print\s*\(/;
+
+function assertHtml(html: unknown): asserts html is string {
+  if (typeof html !== 'string') throw new Error('invalid_html');
+}
+
+function assertBytes(bytes: unknown): asserts bytes is Uint8Array {
+  if (!(bytes instanceof Uint8Array)) throw new Error('invalid_bytes');
+  if (bytes.length === 0) throw new Error('empty_bytes');
+}
+
+const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
+
+async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
+  assertHtml(html);
+  const settle = /<script/i.test(html) ? SETTLE : 0;
+  return desktop().pdf(withPrintCSP(await withPictures(html)), { ...options, settle });
+}
+
+interface Saving {
+  /** Taken when the user has chosen a place. */
+  bytes(): Uint8Array | Promise<Uint8Array>;
+  name: string;
+  filter?: string;
+  autoOpen?: boolean;
+}
+
+/** Asks where to save, writes the file and opens it. Null when the dialog was closed. */
+async function saveAs({ bytes, name, filter = 'PDF Files', autoOpen = true }: Saving): Promise<string | null> {
+  const path = await desktop().choosePathToSave({ startPath: name, filters: [{ name: filter, extensions: ['pdf'] }] }, caller().window);
+  if (!path) return null;
+  atomicWriteSync(path, await bytes());
+  if (autoOpen)
+    void desktop()
+      .openPath(path)
+      .catch(() => {});
+  return path;
+}
+
+/** A place for a file that a message is about to take along; nobody else on the computer can read it. */
+function saveTemporary(bytes: Uint8Array, name = `document-${Date.now()}.pdf`): { filePath: string } {
+  const filePath = join(desktop().folders.temp, `hbk-${Date.now()}-${cleanName(name)}`);
+  atomicWriteSync(filePath, bytes, { mode: 0o600 });
+  return { filePath };
+}
+
+export const documentPrinting: Handlers<
+  typeof printing,
+  'printToPDF' | 'htmlToPDF' | 'saveWordDoc' | 'savePdfBytes' | 'renderPdfToTemp' | 'writePdfBytesToTemp' | 'openPrintWindow'
+> = {
+  printToPDF({ autoOpen, ...options } = {}) {
+    const window = caller().window ?? desktop().mainWindow();
+    if (!window) throw new Error('There is no window to print');
+    return saveAs({ bytes: () => desktop().pagePdf(window, options), name: `report-${Date.now()}.pdf`, filter: 'PDF', autoOpen });
+  },
+  async htmlToPDF({ html, defaultName, landscape, pageSize, autoOpen }) {
+    assertHtml(html);
+    return saveAs({
+      bytes: () => pdfOf(html, { landscape, pageSize, preferPageSize: true }),
+      name: defaultName || `document-${Date.now()}.pdf`,
+      autoOpen,
+    });
+  },
+  async renderPdfToTemp({ html, name, landscape }) {
+    return saveTemporary(await pdfOf(html, { landscape }), name || undefined);
+  },
+  async savePdfBytes({ bytes, defaultName, autoOpen }) {
+    assertBytes(bytes);
+    return saveAs({ bytes: () => bytes, name: defaultName || `document-${Date.now()}.pdf`, autoOpen });
+  },
+  writePdfBytesToTemp({ bytes, name }) {
+    assertBytes(bytes);
+    return saveTemporary(bytes, name || undefined);
+  },
+  async saveWordDoc({ html, defaultName }) {
+    assertHtml(html);
+    if (Buffer.byteLength(html) > MAX_WORD_BYTES) throw new Error('document too large');
+    const name = cleanName(defaultName || 'document').replace(/\.docx?$/i, '');
+    const filters = [{ name: 'Word Document', extensions: ['doc'] }];
+    const chosen = await desktop().choosePathToSave({ startPath: `${name}.doc`, filters }, caller().window);
+    if (!chosen) return null;
+    const path = /\.doc$/i.test(chosen) ? chosen : `${chosen}.doc`;
+    await writeFile(path, `\ufeff${html}`);
+    return path;
+  },
+  async openPrintWindow({ html, title = 'Print Preview', landscape, print }) {
+    assertHtml(html);
+    const titled = /<title/i.test(html) ? html : `<title>${title.replace(/[<&]/g, '')}</title>${html}`;
+    await desktop().showDocument({
+      html: withPrintCSP(withPrintDedupe(await withPictures(titled))),
+      bounds: { width: landscape ? 1100 : 900, height: 1100 },
+      print: print || PRINTS_ITSELF.test(html),
+    });
+    return { ok: true };
+  },
+};

@@ -1,0 +1,60 @@
+import DOMPurify from 'dompurify';
+
+const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+export const escapeHtml = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, sign => SIGNS[sign]!);
+
+/** A finished piece of a document. Everything else is text and is written as text. */
+export class Html {
+  readonly #text: string;
+  constructor(text: string) {
+    this.#text = text;
+  }
+  toString(): string {
+    return this.#text;
+  }
+}
+
+function written(value: unknown): string {
+  if (value instanceof Html) return String(value);
+  if (Array.isArray(value)) return value.map(written).join('');
+  return typeof value === 'boolean' ? '' : escapeHtml(value);
+}
+
+/** Escapes every value; lists are joined; null and false give nothing. */
+export const html = (parts: TemplateStringsArray, ...values: unknown[]): Html =>
+  new Html(parts.reduce((text, part, at) => text + written(values[at - 1]) + part));
+
+export const joined = (pieces: readonly unknown[], between: Html): Html =>
+  html`${pieces.map((piece, at) => (at > 0 ? [between, piece] : piece))}`;
+
+/** An address that may stand in a link or picture; the empty text for one that would run something. */
+export function safeLink(address: unknown): string {
+  const text = String(address ?? '').trim();
+  try {
+    return /^(https?|mailto|tel):$/.test(new URL(text, 'https://localhost').protocol) ? text : '';
+  } catch {
+    return '';
+  }
+}
+
+/** Markup from elsewhere (mail, converted files, templates) without anything that runs, loads or leads astray. */
+export const sanitizeHtml = (foreign: string | null | undefined): Html =>
+  new Html(
+    DOMPurify.sanitize(foreign ?? '', {
+      FORCE_BODY: true,
+      FORBID_TAGS: ['script', 'iframe', 'frame', 'frameset', 'object', 'embed', 'link', 'meta', 'base'],
+      ADD_ATTR: ['target'],
+      ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+    }),
+  );
+
+/** A text with the values of its fields: `{{name}}`, or between other marks of two halves. A field without a value stays as it stands. */
+export function fillText(template: string, values: Readonly<Record<string, unknown>>, mark = '{{}}'): string {
+  const half = mark.length / 2;
+  const [open, close] = [mark.slice(0, half), mark.slice(half)].map(sign => sign.replace(/[^\w\s]/g, '\\$&'));
+  return template.replace(new RegExp(`${open}(\\w+)${close}`, 'g'), (field, name: string) => {
+    const value = Object.hasOwn(values, name) ? values[name] : undefined;
+    return value === null || value === undefined || value === '' ? field : String(value);
+  });
+}

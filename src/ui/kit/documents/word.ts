@@ -1,0 +1,45 @@
+import { escapeHtml, Html } from './html.ts';
+import type { PrintDocument } from './page.ts';
+
+const SETTINGS = `<!--[if gte mso 9]><xml><w:WordDocument><w:View>Print</w:View><w:Zoom>100</w:Zoom></w:WordDocument></xml><![endif]-->`;
+
+const LOOK = `@page Section1 { size: 8.5in 11in; margin: 1in; }
+div.Section1 { page: Section1; }
+body { font-family: 'Times New Roman', serif; font-size: 12pt; line-height: 1.4; }`;
+
+/** A document as a word processor opens and edits it. What its author set in `css` wins over the look of a letter. */
+export function wordDocument(document: PrintDocument): string {
+  const { title, head, body } = new DOMParser().parseFromString(document, 'text/html');
+  const [own, given] = ['style[data-pp-style]', 'style:not([data-pp-style])'].map(which =>
+    [...head.querySelectorAll(which)].map(style => style.textContent).join('\n'),
+  );
+  return `<html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:w="urn:schemas-microsoft-com:office:word" xmlns="http://www.w3.org/TR/REC-html40">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtml(title)}</title>
+${SETTINGS}
+<style>${own}
+${LOOK}
+${given}</style>
+</head>
+<body>
+<div class="Section1">
+${body.innerHTML}
+</div>
+</body>
+</html>`;
+}
+
+/** A line in capitals, with or without a number: "1.2 SCOPE OF WORK". */
+const HEADING = /^[\d.]*\s*[A-Z][A-Z0-9 &/()'’,.–—-]{3,}$/;
+
+/** Plain text as paragraphs that a word processor keeps: blank lines, indents, headings in bold. */
+export function textToWordParagraphs(text: string | null | undefined): Html {
+  const paragraphs = (text ?? '').split(/\r?\n/).map(line => {
+    const trimmed = line.trim();
+    if (!trimmed) return '<p>&nbsp;</p>';
+    if (HEADING.test(trimmed)) return `<p><b>${escapeHtml(trimmed)}</b></p>`;
+    return `<p>${escapeHtml(line).replace(/^ +/, indent => '&nbsp;'.repeat(indent.length))}</p>`;
+  });
+  return new Html(paragraphs.join('\n'));
+}

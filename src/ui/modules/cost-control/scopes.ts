@@ -1,0 +1,60 @@
+import type { BudgetLine } from '../../../contract/cost.ts';
+import { type ProjectFinancials, scopeEVM, withTransfers } from '../../../rules/earned-value.ts';
+import { isActualCostEntry, isApprovedCo } from '../../../rules/statuses.ts';
+import { groupBy, num, scopeKey } from '../../../rules/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+
+const NO_SCOPE = 'No Scope';
+
+interface Records {
+  budget: readonly BudgetLine[];
+  entries: readonly Row<'cost_entries'>[];
+  changeOrders: readonly Row<'change_orders'>[];
+  financials: Pick<ProjectFinancials, 'actualCostFromInvoices'>;
+}
+
+export interface ScopeGroup {
+  scope: string;
+  lines: readonly BudgetLine[];
+  /** The approved ones. */
+  changes: readonly Row<'change_orders'>[];
+  /** All of them, whether they count as cost or not. */
+  entries: readonly Row<'cost_entries'>[];
+  original: number;
+  transferred: number;
+  figures: ReturnType<typeof scopeEVM>[number];
+}
+
+/**
+ * The budget by scope, by name. Costs and change orders of a scope that has no budget, and vendor bills that no entry
+ * carries, stand under "No Scope", which comes last: so the scopes add up to the project.
+ */
+export function scopeGroups({ budget, entries, changeOrders, financials }: Records): ScopeGroup[] {
+  const known = new Set(budget.map(line => scopeKey(line.scope)));
+  const scopeOf = ({ scope }: { scope: string | null }) => (known.has(scopeKey(scope)) && scopeKey(scope)) || NO_SCOPE;
+  const approved = changeOrders.filter(isApprovedCo);
+  const [linesOf, entriesOf, changesOf] = [groupBy(budget, scopeOf), groupBy(entries, scopeOf), groupBy(approved, scopeOf)];
+  const billed = financials.actualCostFromInvoices;
+
+  const placed = <Item extends { scope: string | null }>(items: readonly Item[]) => items.map(item => ({ ...item, scope: scopeOf(item) }));
+  const needsNoScope = billed !== 0 || entriesOf.has(NO_SCOPE) || changesOf.has(NO_SCOPE);
+  const rows = scopeEVM(
+    [...placed(budget), ...(needsNoScope && !linesOf.has(NO_SCOPE) ? [{ scope: NO_SCOPE }] : [])],
+    [...placed(entries.filter(isActualCostEntry)), { scope: NO_SCOPE, amount: billed }],
+    placed(approved),
+  );
+  return rows
+    .sort((a, b) => Number(a.scope === NO_SCOPE) - Number(b.scope === NO_SCOPE) || a.scope.localeCompare(b.scope))
+    .map(figures => {
+      const lines = linesOf.get(figures.scope) ?? [];
+      return {
+        scope: figures.scope,
+        lines,
+        changes: changesOf.get(figures.scope) ?? [],
+        entries: entriesOf.get(figures.scope) ?? [],
+        original: lines.reduce((total, line) => total + num(line.original_budget), 0),
+        transferred: lines.reduce((total, line) => total + withTransfers(line) - num(line.original_budget), 0),
+        figures,
+      };
+    });
+}
