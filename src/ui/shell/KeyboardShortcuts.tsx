@@ -3,12 +3,18 @@ import { Fragment, useContext, useEffect } from 'react';
 import { isTyping, keyName } from '../kit/keys.ts';
 import { Modal } from '../kit/overlay.tsx';
 import { Shown } from '../kit/surroundings.ts';
-import { isAvailable, perform } from './commands.ts';
+import { type Command, isAvailable, perform, printView } from './commands.ts';
+import { reloadApp } from './reload.ts';
 import { type Shortcut, shortcutTable } from './shortcuts.ts';
 import { openDialog, useWindowState } from './state.ts';
 
 const available = shortcutTable.filter(isAvailable);
-const heard = new Map(available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row]));
+const heard = new Map<string, Command & { always?: true }>([
+  ...available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
+  // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
+  ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
+  ['F5', { label: 'Refresh App', run: reloadApp, always: true }],
+]);
 
 function press(event: KeyboardEvent): void {
   // A screen with a use of its own for the key has had it first.

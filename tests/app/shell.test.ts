@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import type { RunningApplication } from '../support/application.ts';
+import { showModule, startSampleApplication } from '../support/sample-application.ts';
+
+// The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
+Object.assign(globalThis, { window: new EventTarget() });
+const { appMenus } = await import('../../src/ui/shell/menus.ts');
+const { commandPaletteEntries } = await import('../../src/ui/shell/palette-entries.ts');
+const { shortcutTable } = await import('../../src/ui/shell/shortcuts.ts');
+const { visibleTabs } = await import('../../src/ui/shell/ribbon-tabs.ts');
+const { isBuilt, moduleRegistry } = await import('../../src/ui/shell/registry.ts');
+
+let application: RunningApplication;
+let page: Page;
+beforeAll(async () => {
+  application = await startSampleApplication();
+  page = application.page;
+  page.setDefaultTimeout(8000);
+  await page.setViewportSize({ width: 1366, height: 768 });
+});
+afterAll(() => application?.close());
+
+const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
+
+async function shows(id: string): Promise<void> {
+  const slot = page.locator(`.module-slot[data-module="${id}"]:not([hidden])`);
+  await expect.poll(() => slot.innerText()).not.toMatch(/^(Loading…)?$/);
+  expect(await slot.innerText()).not.toContain('Module failed to load');
+}
+
+async function opensDialog(name: string | RegExp, text?: string | RegExp): Promise<void> {
+  await dialog(name).waitFor();
+  if (text) await dialog(name).getByText(text).first().waitFor();
+  await page.keyboard.press('Escape');
+  await dialog(name).waitFor({ state: 'hidden' });
+}
+
+const tells = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).waitFor();
+
+/** A chooser of files comes in a window of its own; closing it is no failure. */
+async function asksWhere(): Promise<void> {
+  const chooser = await page.context().waitForEvent('page');
+  await Promise.all([chooser.waitForEvent('close'), chooser.getByRole('button', { name: 'Cancel' }).dispatchEvent('click')]);
+  await page.waitForTimeout(200);
+  expect(await page.locator('[data-sonner-toast][data-type=error]').count()).toBe(0);
+}
+
+async function reloads(): Promise<void> {
+  await page.waitForEvent('load');
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+}
+
+/** What must follow on an entry that opens no module, by its label. An entry missing here fails its test. */
+const EFFECTS: Record<string, () => Promise<unknown>> = {
+  'Print Current Page': () => opensDialog('Print Preview', 'Page 1'),
+  'Export to PDF': asksWhere,
+  'Save as PDF': asksWhere,
+  'Backup Now': () => tells('Backup created'),
+  'Export Backup ZIP': asksWhere,
+  'Search (Ctrl+K)': () => opensDialog('Search'),
+  'Refresh App': reloads,
+  'Zoom In': () => tells('Use Ctrl+= to zoom in'),
+  'Zoom Out': () => tells('Use Ctrl+- to zoom out'),
+  'Reset Zoom': () => tells('Use Ctrl+0 to reset zoom'),
+  'System Diagnostics': () => opensDialog('System Diagnostics', 'Desktop platform'),
+  EULA: () => opensDialog('End User License Agreement', 'What you may do'),
+  'Terms of Service': () => opensDialog('Terms of Service', 'Your account'),
+  'Privacy Policy': () => opensDialog('Privacy Policy', 'What is kept where'),
+  'Export Project (.hbkx)': asksWhere,
+  'Import Project (.hbkx)': asksWhere,
+  'Global search': () => opensDialog('Search'),
+  'Save (in editor)': () => tells('All changes are auto-saved to database'),
+  'Backup now': () => tells('Backup complete'),
+  'Show this help': () => opensDialog(/Keyboard Shortcuts/, 'Global search'),
+};
+/** Pressed last: they end the program, or only change how its window lies. */
+const WINDOW = new Set(['Exit', 'Close', 'Minimize', 'Maximize / Restore', 'Full Screen']);
+
+type Entry = { label: string; module?: keyof typeof moduleRegistry; run?: unknown };
+const isHere = ({ label, module, run }: Entry) => (module ? isBuilt(module) : Boolean(run) && !WINDOW.has(label));
+
+async function follows({ label, module }: Entry, press: () => Promise<unknown>): Promise<void> {
+  const effect = module ? shows(module) : EFFECTS[label]?.();
+  if (!effect) throw new Error(`Nobody has said what "${label}" must do`);
+  await Promise.all([effect, press()]);
+}
+
+describe('every way into the program does what it says', () => {
+  beforeEach(() => showModule(page, 'vendors'));
+
+  it.each(visibleTabs(isBuilt).flatMap(tab => tab.groups.flatMap(({ modules }) => modules.map(id => [tab.label, id] as const))))(
+    'ribbon: %s, %s',
+    async (tab, id) => {
+      await page.getByRole('tab', { name: tab }).click();
+      const { title, short = title } = moduleRegistry[id];
+      const button = page.getByRole('tabpanel', { name: tab }).getByRole('button', { name: short.replace('\n', ' '), exact: true });
+      await follows({ label: title, module: id }, () => button.click());
+    },
+  );
+
+  it.each(appMenus.flatMap(menu => menu.items.filter(item => item && isHere(item)).map(item => [menu.label, item!.label, item!] as const)))(
+    'menu: %s, %s',
+    async (menu, label, item) => {
+      await page.getByRole('menubar').getByRole('menuitem', { name: menu }).click();
+      await follows(item, () => page.getByRole('menu').getByRole('menuitem', { name: label }).click());
+    },
+  );
+
+  it.each([...commandPaletteEntries.modules, ...commandPaletteEntries.actions].filter(isHere).map(entry => [entry.label, entry] as const))(
+    'palette: %s',
+    async (label, entry) => {
+      await page.keyboard.press('Control+k');
+      await page.getByRole('combobox', { name: 'Search' }).fill(label);
+      await follows(entry, () => page.keyboard.press('Enter'));
+    },
+  );
+
+  it.each(shortcutTable.filter(isHere).map(row => [row.keys.join('+'), row] as const))('key: %s', async (keys, row) => {
+    await follows(row, () => page.keyboard.press(keys.replace('Ctrl', 'Control')));
+  });
+});
