@@ -10,12 +10,16 @@ export type Cell = string | number | null | undefined;
 export interface More<Row, F = unknown> {
   /** The mark alone; a text is also the message when the field is blank, before the form's `checks`. */
   required?: true | string;
+  /** What is wrong with the value; the text stands under the field, and nothing is sent while there is one. */
+  check?: (draft: Partial<Row>, facts: F) => string | false | null | undefined;
   /** Label in the list. */
   short?: string;
-  hint?: string;
+  hint?: string | ((draft: Partial<Row>, facts: F) => string);
+  /** Stands beside the label: where a default comes from. */
+  mark?: (draft: Partial<Row>, facts: F) => ReactNode;
   placeholder?: string;
-  /** Across both columns. */
-  wide?: true;
+  /** Across all columns; `two`: across two of the three that a large dialog has. */
+  wide?: true | 'two';
   /** Shown only then; a hidden field keeps its value. */
   when?: (draft: Partial<Row>, facts: F) => unknown;
   /** Read-only, with this note. */
@@ -47,6 +51,8 @@ export interface NumberMore {
 }
 
 export interface OwnProps<Row, Value = Cell> {
+  /** Belongs to the input, so that the label names it. */
+  id?: string;
   value: Value;
   onChange: (value: Value) => void;
   form: Form<Row>;

@@ -15,7 +15,7 @@ export interface FormFieldProps {
   error?: string;
   required?: boolean;
   hint?: string;
-  wide?: boolean;
+  wide?: boolean | 'two';
   children: ReactNode;
 }
 
@@ -26,7 +26,7 @@ export function FormField({ label, error, required, hint, wide, children }: Form
   const id = (field?.props['id'] as string | undefined) ?? made;
   const told = error || hint;
   return (
-    <div className={`field ${wide ? 'wide' : ''}`}>
+    <div className={`field ${wide === 'two' ? wide : wide ? 'wide' : ''}`}>
       {label && (
         <label htmlFor={id}>
           {label}
@@ -214,17 +214,19 @@ function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
     );
   }
   const Component = field.Component!;
-  return <Component value={value} onChange={put} form={form} />;
+  return <Component id={props.id} value={value} onChange={put} form={form} />;
 }
 
 interface RowProps extends Omit<ControlProps, 'disabled' | 'error'> {
   error?: string;
   note?: string;
+  hint?: string;
+  mark?: ReactNode;
   /** Only for the kinds that look at the whole record: all others are drawn again only when their own value changes. */
   form?: AnyForm;
 }
 
-const FieldRow = memo(function FieldRow({ form, note, error, ...props }: RowProps) {
+const FieldRow = memo(function FieldRow({ form, note, hint, mark, error, ...props }: RowProps) {
   const { field } = props;
   const control = form ? (
     <Wider {...props} form={form} disabled={note !== undefined} />
@@ -233,9 +235,17 @@ const FieldRow = memo(function FieldRow({ form, note, error, ...props }: RowProp
   );
   return (
     <FormField
-      label={field.label}
+      label={
+        mark ? (
+          <>
+            {field.label} {mark}
+          </>
+        ) : (
+          field.label
+        )
+      }
       required={Boolean(field.required)}
-      hint={note ?? field.hint}
+      hint={note ?? hint}
       error={error}
       wide={field.wide ?? (field.rows ? true : undefined)}
     >
@@ -254,9 +264,10 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
       {(of as unknown as readonly AnyField[]).map((field, at) => {
         if (field.when && !field.when(whole.draft, whole.facts)) return null;
         if (field.kind === 'heading') return <h3 key={field.label}>{field.label}</h3>;
+        const hint = typeof field.hint === 'function' ? field.hint(whole.draft, whole.facts) : field.hint;
         if (field.kind === 'shown') {
           return (
-            <FormField key={field.label} label={field.label} hint={field.hint} wide={field.wide}>
+            <FormField key={field.label} label={field.label} hint={hint} wide={field.wide}>
               {[<output key="value">{field.text!(whole.draft, whole.facts)}</output>]}
             </FormField>
           );
@@ -271,6 +282,8 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
             set={whole.set}
             error={(whole.errors as Record<string, string | undefined>)[key]}
             note={field.locked?.(whole.draft, whole.facts)}
+            hint={hint}
+            mark={field.mark?.(whole.draft, whole.facts)}
             form={WIDER.has(field.kind) ? whole : undefined}
           />
         );

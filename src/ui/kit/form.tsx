@@ -35,6 +35,8 @@ export interface FormRules<Row, F> {
   fields?: readonly Field<Row, F>[];
   /** In order; the first that fails is told and nothing is sent. */
   checks?: readonly Check<Row, F>[];
+  /** Words all that is wrong in one notice; by default it tells the first. */
+  refusal?: (problems: readonly string[]) => string;
   ask?: (draft: Partial<Row>, facts: F) => Question | undefined;
   /** What is sent; by default the changed fields, of a new record all. */
   send?: (changes: Partial<Row>, draft: Partial<Row>, facts: F) => Partial<Row>;
@@ -60,12 +62,14 @@ interface State<Row> {
 
 function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Row>, facts: F): { [K in Key<Row>]?: string } {
   const wrong: { [K in Key<Row>]?: string } = {};
-  for (const { key, label, required, when, min, max, fraction } of fields) {
+  for (const { key, label, required, when, check, min, max, fraction } of fields) {
     if (!key || (when && !when(draft, facts))) continue;
     const value = draft[key];
     const scale = fraction ? 100 : 1;
     if (typeof required === 'string' && isBlank(value)) wrong[key] = required;
+    const told = check?.(draft, facts);
     else if (typeof value !== 'number') continue;
+    else if (told) wrong[key] = told;
     else if (min !== undefined && value * scale < min) wrong[key] = `${label}: ${min} or more`;
     else if (max !== undefined && value * scale > max) wrong[key] = `${label}: at most ${max}`;
   }
@@ -73,6 +77,22 @@ function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Ro
 }
 
 /** The state of one record while it is edited. `start` with an `id` is a stored row, of which only changes are sent. */
+/** What keeps the record from being sent. */
+function problemsOf<Row, F>({ fields = [], checks = [], facts }: FormRules<Row, F>, draft: Partial<Row>): string[] {
+  const failing = checks.filter(([test]) => !test(draft, facts as F)).map(([, message]) => message);
+  return [...Object.values<string | undefined>(wrongFields(fields, draft, facts as F)).map(String), ...failing];
+}
+
+/** Once the wrong fields are marked, the first of them gets the focus. */
+function goToFirstWrong(): void {
+  setTimeout(() => {
+    const top = [...document.querySelectorAll('.overlay:not([hidden])')].at(-1) ?? document;
+    const field = [...top.querySelectorAll<HTMLElement>('[aria-invalid=true]')].find(one => one.checkVisibility());
+    field?.focus({ preventScroll: true });
+    field?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  }, 50);
+}
+
 export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>, rules: FormRules<Row, F>): Form<Row, F> {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const latest = useRef(rules);
@@ -105,16 +125,16 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     },
     async save({ stay } = {}) {
       if (state.saving) return { ok: false };
-      const { fields = [], checks = [], ask, send, save, closed } = latest.current;
+      const { refusal = ([first]) => first!, ask, send, save, closed } = latest.current;
       const facts = latest.current.facts as F;
-      const problem =
-        Object.values<string | undefined>(wrongFields(fields, state.draft, facts))[0] ??
-        checks.find(([test]) => !test(state.draft, facts))?.[1];
+      const problems = problemsOf(latest.current, state.draft);
       state.tried = true;
-      if (problem) {
-        toast.error(problem);
+      if (problems.length > 0) {
+        const error = refusal(problems);
+        toast.error(error);
         redraw();
-        return { ok: false, error: problem };
+        goToFirstWrong();
+        return { ok: false, error };
       }
       state.saving = true;
       redraw();
@@ -143,7 +163,6 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
   };
 
   const wrong = wrongFields(rules.fields ?? [], state.draft, facts);
-  const failing = (rules.checks ?? []).filter(([test]) => !test(state.draft, facts)).map(([, message]) => message);
   const changed = Object.keys(state.changes).length > 0;
   useUnsaved(changed);
   return {
@@ -152,7 +171,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     facts,
     changed,
     saving: state.saving,
-    problems: [...Object.values<string | undefined>(wrong).map(String), ...failing],
+    problems: problemsOf(rules, state.draft),
     errors: state.tried ? wrong : {},
     ...actions.current,
   };

@@ -1,6 +1,7 @@
 /** Everything that screens share. Modules import from here. */
 export { ActionButton, act, type Outcome, outcomeOf, useBusy } from './act.tsx';
 export { type Autosaved, useAutosave } from './autosave.ts';
+export { type ImportCounts, sendInBatches } from './batches.ts';
 export {
   Badge,
   Banner,
@@ -28,7 +29,7 @@ export * from './fields.tsx';
 export * from './files.tsx';
 export * from './form.tsx';
 export { aboveZero, formatCurrency, orDash } from './formats.ts';
-export { Input, NumberInput, Select, Textarea } from './inputs.tsx';
+export { Input, NumberInput, readNumber, Select, Textarea } from './inputs.tsx';
 export { ComplianceBar, CompanySetupBanner, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
 export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';
 export { matchOptions, mergeCustomOptions } from './match.ts';
@@ -37,7 +38,8 @@ export { AddressAutocomplete, CompanyCombobox, type Place, ScopeCombobox } from 
 export { useRead, useReads } from './read.ts';
 export { type Facts, type RowOf, type Source, useRecords } from './records.ts';
 export { register } from './register.tsx';
-export { type Register, recordScreen, type Tab } from './screen.tsx';
+export { Switch } from './register-parts.tsx';
+export { Heading, type Register, recordScreen, type Tab } from './screen.tsx';
 export { StarRating } from './stars.tsx';
 export { InlineStatusSelect } from './status-select.tsx';
 export { stored, useStored } from './stored.ts';

@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
+import type { AddressSuggestion } from '../../contract/projects.ts';
+import { getAllProvinces, getAllUSStates } from '../../rules/tax.ts';
 import { api } from '../api.ts';
 import { outcomeOf } from './act.tsx';
 import { Combobox, type ComboboxProps } from './combobox.tsx';
@@ -53,32 +55,24 @@ export interface Place {
   countryCode: string;
 }
 
-const PROVINCES: Record<string, string> = {
-  alberta: 'AB',
-  'british columbia': 'BC',
-  manitoba: 'MB',
-  'new brunswick': 'NB',
-  'newfoundland and labrador': 'NL',
-  'nova scotia': 'NS',
-  'northwest territories': 'NT',
-  nunavut: 'NU',
-  ontario: 'ON',
-  'prince edward island': 'PE',
-  quebec: 'QC',
-  saskatchewan: 'SK',
-  yukon: 'YT',
-};
-const codeOf = (name: string) => PROVINCES[name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()] ?? name;
+/** "Québec" and "Quebec" are one name, and the map writes some names in two languages: "New Brunswick / Nouveau-Brunswick". */
+const plainName = (name: string) => name.split(' / ')[0]!.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+const regionCodes = new Map([...getAllProvinces(), ...getAllUSStates()].map(({ code, label }) => [plainName(label), code]));
 
-interface Found {
-  displayName: string;
-  houseNumber: string;
-  street: string;
-  city: string;
-  /** The name in full. */
-  province: string;
-  postalCode: string;
-  countryCode: string;
+const placeOf = (found: AddressSuggestion): Place => ({
+  displayName: found.displayName,
+  street: [found.houseNumber, found.street].filter(Boolean).join(' '),
+  city: found.city,
+  province: regionCodes.get(plainName(found.province)) ?? found.province,
+  postalCode: found.postalCode,
+  countryCode: found.countryCode,
+});
+
+/** Addresses of the province; the rest of the country only when it has none, so that a job in another province is found too. */
+async function placesFor(query: string, province: string | undefined, countryCode: string | undefined): Promise<Place[] | undefined> {
+  const near = outcomeOf(await api.geocodeSearch({ query, province, countryCode }));
+  if (!near.ok) return undefined;
+  return near.value.length === 0 && province ? placesFor(query, undefined, countryCode) : near.value.map(placeOf);
 }
 
 export interface AddressProps extends Omit<Picker, 'free' | 'customLabel'> {
@@ -96,18 +90,8 @@ export function AddressAutocomplete({ onSelect, province, countryCode, onChange,
     if (query.trim().length < 3) return setPlaces([]);
     let wanted = true;
     const timer = setTimeout(async () => {
-      const outcome = outcomeOf(await api.geocodeSearch({ query, province: province ?? undefined, countryCode }).catch(() => []));
-      if (!wanted || !outcome.ok) return;
-      setPlaces(
-        (outcome.value as Found[]).map(found => ({
-          displayName: found.displayName,
-          street: [found.houseNumber, found.street].filter(Boolean).join(' '),
-          city: found.city,
-          province: codeOf(found.province),
-          postalCode: found.postalCode,
-          countryCode: found.countryCode,
-        })),
-      );
+      const found = await placesFor(query, province ?? undefined, countryCode).catch(() => undefined);
+      if (wanted && found) setPlaces(found);
     }, 350);
     return () => {
       wanted = false;

@@ -33,8 +33,8 @@ export interface Column<Row, F = unknown> {
   /** The colour of the text, where it says something. */
   tone?: (row: Row, facts: F) => Tone | undefined;
   width?: number;
-  /** A text that is cut last: no narrower than this. */
-  least?: number;
+  /** The least width of a text, as a length of the style sheets. */
+  least?: string;
   align?: 'right' | 'center';
   /** As wide as its longest value, never cut. */
   fit?: true;
@@ -161,8 +161,8 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
 const MemoLine = memo(Line) as typeof Line;
 
 /** Numbers and dates keep their full width; texts share what is left and are cut. */
-const trackOf = <Row, F>({ width, least = 88, align, fit }: Column<Row, F>) =>
-  width ? `${width}px` : align || fit ? 'max-content' : `minmax(${least}px, auto)`;
+const trackOf = <Row, F>({ width, least = '88px', align, fit }: Column<Row, F>) =>
+  width ? `${width}px` : align || fit ? 'max-content' : `minmax(${least}, auto)`;
 
 const ROW = 32;
 const ALL_DRAWN = 120;

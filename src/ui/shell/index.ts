@@ -5,7 +5,7 @@ export { useProjectFinancials } from './financials.ts';
 export { prefetchModule } from './lazy-module.ts';
 export { type LocalAuth, type LocalUser, useLocalAuth } from './local-auth.tsx';
 export { getLocale, setLocale, supportedLocales, translate, useTranslation } from './locale.ts';
-export { type Projects, useProjects } from './projects.tsx';
+export { createProject, deleteProject, type Projects, selectProject, updateProject, useProjects } from './projects.tsx';
 export { type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
 export { reloadApp } from './reload.ts';
 export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './state.ts';

@@ -1,7 +1,7 @@
 import { plural } from '../../../rules/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { act, csvRecords, type Outcome } from '../../kit/index.ts';
+import { act, csvRecords, type ImportCounts, type Outcome, sendInBatches } from '../../kit/index.ts';
 
 export type ImportedVendor = Partial<Row<'vendors'>>;
 
@@ -33,25 +33,11 @@ export function readVendors(text: string): VendorFile {
   return file;
 }
 
-/** The service takes so many at a time. */
-const BATCH = 5000;
-
-export function importVendors(vendors: readonly ImportedVendor[]): Promise<Outcome<{ inserted: number; skipped: number }>> {
-  const all = async () => {
-    const counts = { inserted: 0, skipped: 0 };
-    for (let from = 0; from < vendors.length; from += BATCH) {
-      const answer = await api.importVendorsBatch(vendors.slice(from, from + BATCH));
-      if (!answer.success) return answer;
-      counts.inserted += answer.data.inserted;
-      counts.skipped += answer.data.skipped;
-    }
-    return { success: true as const, data: counts };
-  };
-  return act(all, {
+export const importVendors = (vendors: readonly ImportedVendor[]): Promise<Outcome<ImportCounts>> =>
+  act(() => sendInBatches(vendors, api.importVendorsBatch), {
     done: ({ inserted, skipped }) => `Imported ${plural(inserted, 'vendor')}${skipped > 0 ? ` (${skipped} skipped — duplicate name)` : ''}`,
     failed: 'Import failed',
   });
-}
 
 export const TEMPLATE = `Company Name,Trade,Phone,Email,Address,City,Province,Postal Code,WSIB Account,Notes
 "Lakeshore Forming Ltd.","Concrete & Forming","416-555-0100","office@lakeshoreforming.example","456 Industrial Rd","Mississauga","ON","L5R 2A1","12345678",""
