@@ -21,7 +21,7 @@ export const billing = {
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
   saveSOV: write<
     (lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]
-  >({ later: true }),
+  >(),
   ...records('progress_claim_documents', {
     list: 'getProgressClaimDocs',
     save: 'saveProgressClaimDoc',

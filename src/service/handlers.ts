@@ -18,6 +18,7 @@ import { bankReconciliation } from './finance/bank-reconciliation.ts';
 import { budget } from './finance/budget.ts';
 import { budgetTransfers } from './finance/budget-transfers.ts';
 import { overhead } from './finance/overhead.ts';
+import { scheduleOfValues } from './finance/schedule-of-values.ts';
 import { apiKeys } from './integrations/api-keys.ts';
 import { webhooks } from './integrations/webhooks.ts';
 import { timeClock } from './labour/time-clock.ts';
@@ -87,6 +88,7 @@ export const handlers: HandlerTable[] = [
   stockMovements,
   budget,
   budgetTransfers,
+  scheduleOfValues,
   bankReconciliation,
   overhead,
   deficiencies,

@@ -1,0 +1,75 @@
+import { Archive, ArchiveRestore, Copy, Pencil, Trash2 } from 'lucide-react';
+import type { Project } from '../../../contract/projects.ts';
+import { storedMoment } from '../../../rules/dates.ts';
+import { clientOf } from '../../../rules/projects.ts';
+import { ActionButton, type Column, formatCurrency, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
+import { updateProject } from '../../shell/index.ts';
+import { changeArchived, duplicateProject, removeProject } from './actions.ts';
+import { PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
+import { isArchived, statusOf } from './rules.ts';
+
+const shortDay = (updated: unknown) => {
+  const moment = storedMoment(updated as string);
+  return Number.isNaN(moment.getTime()) ? '—' : moment.toLocaleDateString('en-CA', { month: 'short', day: 'numeric' });
+};
+
+export function projectColumns(edit: (project: Project) => void, mayWrite: boolean): Column<Project>[] {
+  const columns: Column<Project>[] = [
+    { width: 30, show: project => <span className="project-dot" style={{ background: project.colour_code || '#3b82f6' }} /> },
+    {
+      key: 'project_code',
+      label: 'Code',
+      width: 138,
+      show: project => (project.project_code ? <code className="small">{project.project_code}</code> : '—'),
+    },
+    {
+      key: 'name',
+      label: 'Project Name',
+      least: 'clamp(150px, 15vw, 260px)',
+      show: project => (isArchived(project) ? <s className="quiet">{project.name}</s> : project.name),
+    },
+    { value: clientOf, label: 'Client', least: 'clamp(100px, 10vw, 160px)' },
+    { key: 'location', label: 'Location' },
+    { key: 'province', label: 'Prov', width: 50 },
+    { key: 'trade_type', label: 'Trade' },
+    { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
+    {
+      value: statusOf,
+      label: 'Status',
+      width: 102,
+      show: project =>
+        mayWrite ? (
+          <InlineStatusSelect
+            value={statusOf(project)}
+            options={PROJECT_STATUSES.options}
+            onChange={status => updateProject(project.id, { status })}
+          />
+        ) : (
+          <StatusBadge status={statusOf(project)} of={PROJECT_STATUSES} />
+        ),
+    },
+    { key: 'health', label: 'Health', width: 92, show: project => <StatusBadge status={project.health} of={PROJECT_HEALTH} /> },
+    { value: project => project.progress ?? 0, label: '%', align: 'right', as: progress => `${Number(progress).toFixed(0)}%` },
+    { key: 'start_date', label: 'Start', align: 'center' },
+    { key: 'end_date', label: 'End', align: 'center' },
+    { key: 'updated_at', label: 'Updated', align: 'center', as: shortDay },
+  ];
+  if (!mayWrite) return columns;
+  const actions: Column<Project> = {
+    align: 'right',
+    show: project => (
+      <span className="row-actions">
+        <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => edit(project)} />
+        <ActionButton iconOnly label="Duplicate project" icon={<Copy />} run={() => duplicateProject(project)} />
+        <ActionButton
+          iconOnly
+          label={isArchived(project) ? 'Unarchive' : 'Archive'}
+          icon={isArchived(project) ? <ArchiveRestore /> : <Archive />}
+          run={() => changeArchived(project)}
+        />
+        <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => removeProject(project)} />
+      </span>
+    ),
+  };
+  return [...columns, actions];
+}

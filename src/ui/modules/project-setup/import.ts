@@ -1,0 +1,123 @@
+import type { Project } from '../../../contract/projects.ts';
+import { parseIsoDate, toIsoDate } from '../../../rules/dates.ts';
+import { nextInSeries, projectCodes } from '../../../rules/numbering.ts';
+import { provinceCode } from '../../../rules/tax.ts';
+import { plural } from '../../../rules/text.ts';
+import { word } from '../../../rules/values.ts';
+import { api } from '../../api.ts';
+import { act, csvRecords, outcomeOf, readNumber, sendInBatches } from '../../kit/index.ts';
+import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
+import { blankProject, type Draft, marketOf, regionRules, regionsOf, tradePreset } from './rules.ts';
+
+export interface ProjectFile {
+  projects: Draft[];
+  errors: { line: number; field: string; message: string }[];
+}
+
+/** The headings of a file, by the field that they fill. */
+const HEADINGS = {
+  project_code: ['code', 'project_code', 'project_#', 'number'],
+  name: ['name', 'project_name', 'project'],
+  client: ['client', 'client_name', 'owner', 'customer'],
+  location: ['location', 'city'],
+  province: ['province', 'state', 'prov'],
+  status: ['status'],
+  contract_value: ['contract_value', 'contract', 'contract_amount', 'value'],
+  budget: ['budget'],
+  start_date: ['start_date', 'start'],
+  end_date: ['end_date', 'end', 'finish'],
+  trade_type: ['trade_type', 'trade'],
+};
+type Given = Record<keyof typeof HEADINGS, string>;
+
+export const FILE_HINT =
+  'Columns: Code, Name, Client, Location, Province, Status, Contract Value, Budget, Start Date, End Date, Trade Type';
+
+/** "On Hold" is stored as on-hold. */
+const asStatus = (text: string) => word(text).replace(/[\s_]+/g, '-');
+
+const readDate = (text: string) => {
+  const day = text.replaceAll('/', '-');
+  return toIsoDate(parseIsoDate(day)) === day ? day : undefined;
+};
+
+/** The projects of a CSV file, each with the taxes, holdback and rates of its place and trade, and what is wrong with the other lines; the headings are line 1. */
+export function readProjects(
+  text: string,
+  settings: Record<string, string | null | undefined>,
+  existing: readonly Project[],
+  today: Date,
+): ProjectFile {
+  const market = marketOf(settings);
+  const regions = regionsOf(market).map(region => region.value);
+  const codes = new Set(existing.map(project => word(project.project_code)));
+  const file: ProjectFile = { projects: [], errors: [] };
+
+  for (const [at, record] of (csvRecords(text, HEADINGS) as Given[]).entries()) {
+    const wrong = (field: keyof Given, message: string) => void file.errors.push({ line: at + 2, field, message });
+    const before = file.errors.length;
+    const amount = (field: 'contract_value' | 'budget') => {
+      const value = readNumber(record[field]);
+      if (value === undefined) wrong(field, `"${record[field]}" is not a number`);
+      else if (value !== null && value < 0) wrong(field, 'Must be 0 or more');
+      return value ?? null;
+    };
+    const date = (field: 'start_date' | 'end_date') => {
+      const day = record[field] && readDate(record[field]);
+      if (day === undefined) wrong(field, `"${record[field]}" is not a date like 2026-04-30`);
+      return day || null;
+    };
+
+    const blank = blankProject(settings, today);
+    const province = provinceCode(record.province) || blank.province!;
+    const status = asStatus(record.status) || 'active';
+    const code = word(record.project_code);
+    if (!record.name) wrong('name', 'Project name is required');
+    if (code && codes.has(code)) wrong('project_code', `${record.project_code} is taken by another project`);
+    if (!regions.includes(province)) wrong('province', `"${record.province}" is not a ${market === 'US' ? 'state' : 'province'} code`);
+    if (status !== 'tender' && !PROJECT_STATUSES.options.some(one => one.value === status)) {
+      wrong('status', `"${record.status}" is not a status`);
+    }
+    const project: Draft = {
+      ...blank,
+      ...regionRules(province, market).preset,
+      ...tradePreset(record.trade_type, blank.labour_type),
+      ...record,
+      province,
+      status,
+      contract_value: amount('contract_value'),
+      budget: amount('budget'),
+      start_date: date('start_date'),
+      end_date: date('end_date'),
+      colour_code: PROJECT_COLOURS[at % PROJECT_COLOURS.length],
+    };
+    if (project.start_date && project.end_date && project.end_date < project.start_date) {
+      wrong('end_date', 'End date cannot be before start date');
+    }
+    if (file.errors.length > before) continue;
+    if (code) codes.add(code);
+    file.projects.push(project);
+  }
+  return file;
+}
+
+/** Those without a code get the next free ones. */
+async function withCodes(projects: readonly Draft[], today: Date): Promise<Draft[]> {
+  const next = outcomeOf(await api.getNextProjectCode());
+  if (!next.ok) throw new Error(next.error);
+  const taken = new Set(projects.map(project => project.project_code));
+  const following = (code: string) => nextInSeries([code], projectCodes(today));
+  let code = next.value.code;
+  return projects.map(project => {
+    if (project.project_code) return project;
+    while (taken.has(code)) code = following(code);
+    taken.add(code);
+    return { ...project, project_code: code };
+  });
+}
+
+export const importProjects = (projects: readonly Draft[]) =>
+  act(async () => sendInBatches(await withCodes(projects, new Date()), api.importProjectsBatch), {
+    done: ({ inserted }) => `Imported ${plural(inserted, 'project')}`,
+    failed: 'Import failed',
+  });
