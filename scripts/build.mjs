@@ -58,6 +58,8 @@ async function buildAll() {
   const before = fingerprint();
   const started = Date.now();
   process.chdir(root);
+  // A test may build the program, too, and others run what it built.
+  process.env.NODE_ENV = 'production';
   const { build: buildPages } = await import('vite');
   const { build } = await import('rolldown');
   const service = {
