@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Check, Info, TriangleAlert, X } from 'lucide-react';
+import { ArrowDown, ArrowUp, Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Choices, Tone } from './choices.ts';
 
@@ -78,13 +78,13 @@ export function StatusBadge({ status, of }: { status: unknown; of?: Choices }) {
 export type Empty = string | { icon?: string; title: string; message?: string };
 
 export interface EmptyStateProps {
-  icon?: string;
+  icon?: ReactNode;
   title?: string;
   message?: string;
   action?: ReactNode;
 }
 
-export const EmptyState = ({ icon = '📋', title = 'No records', message, action }: EmptyStateProps) => (
+export const EmptyState = ({ icon = <ClipboardList />, title = 'No records', message, action }: EmptyStateProps) => (
   <div className="empty">
     <span aria-hidden="true">{icon}</span>
     <strong>{title}</strong>

@@ -39,5 +39,6 @@ export function choices(values: readonly string[] | Record<string, Described>, a
 
 /** The first step that the value reaches: `band(margin, [[20, 'green'], [10, 'yellow']], 'red')`. */
 export function band<Result>(value: number | null | undefined, steps: [least: number, result: Result][], below: Result): Result {
-  return steps.find(([least]) => value !== null && value !== undefined && value >= least)?.[1] ?? below;
+  const reached = steps.find(([least]) => value !== null && value !== undefined && value >= least);
+  return reached ? reached[1] : below;
 }

@@ -109,7 +109,7 @@ export function Combobox(props: ComboboxProps) {
           if (free) onChange(event.target.value);
         }}
       />
-      <ChevronDown aria-hidden="true" />
+      {!props.matched && <ChevronDown aria-hidden="true" />}
       {open && (found.length > 0 || custom) && (
         <Popover anchor={field.current} onClose={close} wide>
           {custom && (

@@ -3,8 +3,6 @@ import { useState } from 'react';
 import { showDialog } from './dialog.tsx';
 import { Modal } from './overlay.tsx';
 
-export { DialogHost as ConfirmHost } from './dialog.tsx';
-
 export interface Question {
   title: string;
   message?: string;

@@ -122,7 +122,7 @@ function Control(props: ControlProps) {
   const key = field.key!;
   const stored = field.write ? field.write(value as Cell) : ((value ?? '') as string | number);
   const put = (typed: unknown) => set({ [key]: field.read ? field.read(String(typed ?? '')) : typed });
-  const common = { ...rest, disabled, placeholder: field.placeholder };
+  const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }) };
   switch (field.kind) {
     case 'text':
       return field.rows ? (
@@ -187,7 +187,7 @@ function Control(props: ControlProps) {
 function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
   const { field, value, set, disabled, facts: _facts, ...rest } = props;
   const key = field.key!;
-  const common = { ...rest, disabled, placeholder: field.placeholder, value: value as string };
+  const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }), value: value as string };
   const put = (typed: unknown) => set({ [key]: typed });
   if (field.kind === 'company') {
     return (

@@ -21,7 +21,9 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>) {
       (first ?? element).focus();
     }
     return () => {
-      if (before instanceof HTMLElement && before.isConnected) before.focus();
+      // Another dialog may have opened on the way out, and keeps the focus that it took.
+      const here = document.activeElement === document.body || element.contains(document.activeElement);
+      if (here && before instanceof HTMLElement && before.isConnected) before.focus();
     };
   }, [panel]);
 }
@@ -64,7 +66,7 @@ export function Overlay({
   const panel = useRef<HTMLDivElement>(null);
   const pressed = useRef<EventTarget>(null);
   const shown = useContext(Shown);
-  const layer = useLayer(busy ? {} : { Escape: onClose, Enter: onEnter });
+  const layer = useLayer(busy ? {} : { Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
   useFocusWithin(panel);
   return createPortal(
     <InLayer.Provider value={layer}>

@@ -26,7 +26,8 @@ function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F
     }
     case 'date':
     case 'time':
-      return { align: 'center' };
+    case 'dateTime':
+      return { fit: true };
     case 'flag':
       return { align: 'center', show: row => (row[key] ? <Check className="said-green" aria-label="Yes" /> : '—') };
     case 'file':

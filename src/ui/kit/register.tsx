@@ -3,10 +3,11 @@ import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
 import { ActionButton } from './act.tsx';
 import { Banner, Figures } from './cards.tsx';
-import { Filters, type FilterState, keptRows, startState, useHaystack } from './filters.tsx';
+import { type FilterState, Filters, keptRows, startState, useHaystack } from './filters.tsx';
 import { Fields, useForm } from './form.tsx';
 import { FormDialog } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
+import { readAgain } from './read.ts';
 import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
 import { type Facts, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
 import { ActionButtons, Beside, CsvButton, PrintButton, Skeleton, Switch } from './register-parts.tsx';
@@ -155,7 +156,8 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       )}
       {error !== undefined && (
         <Banner tone="red" role="alert">
-          {error || texts.notLoaded}
+          <span className="cut">{error || texts.notLoaded}</span>
+          <ActionButton tone="quiet" label="Retry" run={readAgain} />
         </Banner>
       )}
       <div className="work">
@@ -200,8 +202,10 @@ function RecordForm({ look, texts, opened, close, list, facts }: FormProps) {
       return outcome;
     },
   });
+  const { before } = form;
+  const title = before ? (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit) : texts.add;
   return (
-    <Host form={form} title={form.before ? texts.edit : texts.add} saveLabel={texts.save}>
+    <Host form={form} title={title} saveLabel={typeof texts.save === 'function' ? texts.save(before) : texts.save}>
       <Fields form={form} of={fields} />
       {look.extra?.(form, list)}
     </Host>

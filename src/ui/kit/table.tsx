@@ -333,7 +333,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
                   {column.head ??
                     (sortable ? (
                       <button type="button" onClick={() => sortBy(at)}>
-                        {text}
+                        <span className="cut">{text}</span>
                         {way && <Arrow up={way === 'ascending'} />}
                       </button>
                     ) : (

@@ -1,5 +1,4 @@
 import { lazy, Suspense, useEffect } from 'react';
-import { ConfirmHost } from '../kit/confirm.tsx';
 import { RulesUpdatedBanner } from '../kit/jurisdiction-banners.tsx';
 import { ActiveProjectBar } from './ActiveProjectBar.tsx';
 import { useApp } from './app.tsx';
@@ -46,7 +45,6 @@ export function MainLayout() {
       <Dialogs />
       <Prompts of={prompts} />
       <KeyboardShortcuts />
-      <ConfirmHost />
     </div>
   );
 }

@@ -1,3 +1,5 @@
+import { DesktopQuestions } from '../kit/desktop-questions.tsx';
+import { DialogHost } from '../kit/dialog.tsx';
 import { ToastHost } from '../kit/toast.tsx';
 import { AppProvider } from './app.tsx';
 import { AuthProvider } from './cloud-auth.tsx';
@@ -26,6 +28,8 @@ export const Root = () => (
         </LocalAuthProvider>
       </CloudSignInGate>
     </AuthProvider>
+    <DialogHost />
+    <DesktopQuestions />
     <ToastHost />
   </ErrorBoundary>
 );
