@@ -1,7 +1,9 @@
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
-import { showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 // The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
 Object.assign(globalThis, { window: new EventTarget() });
@@ -119,4 +121,59 @@ describe('every way into the program does what it says', () => {
   it.each(shortcutTable.filter(isHere).map(row => [row.keys.join('+'), row] as const))('key: %s', async (keys, row) => {
     await follows(row, () => page.keyboard.press(keys.replace('Ctrl', 'Control')));
   });
+});
+
+describe('the window', () => {
+  it('asks before what was typed is lost, and says so on Ctrl+S', async () => {
+    await showModule(page, 'vendors');
+    await page.getByRole('button', { name: 'Add Vendor' }).click();
+    const name = page.getByRole('dialog').getByRole('textbox').first();
+    await name.fill('Half typed');
+    await page.keyboard.press('Control+s');
+    await tells('This screen has unsaved changes');
+    await page.keyboard.press('F5');
+    await page.getByRole('button', { name: 'Keep editing' }).click();
+    expect(await name.inputValue()).toBe('Half typed');
+    await page.keyboard.press('F5');
+    await Promise.all([reloads(), page.getByRole('button', { name: 'Discard changes' }).click()]);
+  });
+
+  it('goes on working, and keeps the error, when a module does not arrive', async () => {
+    await page.route(/assets\/specialty-logs/, route => route.abort());
+    await page.reload();
+    // The window reloads by itself once; after that the module says that it failed.
+    await Promise.all([page.waitForEvent('load'), callService(page, 'navigateTo', 'specialty-logs')]);
+    await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+    await callService(page, 'navigateTo', 'specialty-logs');
+    await page.getByRole('heading', { name: 'Module failed to load' }).waitFor();
+    await page.unroute(/assets\/specialty-logs/);
+    expect(JSON.stringify(await callService(page, 'getErrorLog'))).toMatch(/dynamically imported module/);
+    await showModule(page, 'vendors');
+    await shows('vendors');
+  });
+});
+
+it('tells who else works on the project where computers share their data', async () => {
+  const shared = await startSampleApplication({
+    prepare(userData) {
+      const dataRoot = join(userData, 'company');
+      mkdirSync(join(dataRoot, 'locks'), { recursive: true });
+      renameSync(join(userData, 'harbrook.db'), join(dataRoot, 'data.db'));
+      writeFileSync(join(userData, 'local.json'), JSON.stringify({ mode: 'shared', dataRoot }));
+      const now = new Date().toISOString();
+      const lock = { projectId: '1', lockedBy: 'robin', machine: 'OFFICE-2', acquiredAt: now, heartbeatAt: now, pid: 1 };
+      writeFileSync(join(dataRoot, 'locks', 'project-1.lock'), JSON.stringify(lock));
+    },
+  });
+  try {
+    await showModule(shared.page, 'vendors');
+    await shared.page.getByText('robin on OFFICE-2 is working on this project').waitFor();
+    await shared.page.getByRole('button', { name: /^Project:/ }).click();
+    await shared.page.keyboard.type('condominium');
+    await shared.page.keyboard.press('Enter');
+    await shared.page.getByText('is working on this project').waitFor({ state: 'hidden' });
+    await expect.poll(() => callService(shared.page, 'projectLock.status', 2)).toMatchObject({ data: { held: true } });
+  } finally {
+    await shared.close();
+  }
 });

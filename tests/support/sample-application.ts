@@ -7,13 +7,21 @@ import { type RunningApplication, startApplication } from './application.ts';
 import { fillSampleCompany } from './sample-company.ts';
 import { startService } from './service.ts';
 
+export interface SampleOptions {
+  /** Rows a table. */
+  rows?: number;
+  /** Called with the folder of the finished company, before the program starts on it. */
+  prepare?(userData: string): void;
+}
+
 /** The built program on a company with records everywhere, an administrator signed in and the first project selected. */
-export async function startSampleApplication(options: { rows?: number } = {}): Promise<RunningApplication> {
+export async function startSampleApplication(options: SampleOptions = {}): Promise<RunningApplication> {
   const userData = mkdtempSync(join(tmpdir(), 'hbk-sample-'));
   const service = await startService({ userData });
   fillSampleCompany(database(), options);
   const { token } = service.window.connection;
   service.close();
+  options.prepare?.(userData);
 
   const application = await startApplication({ userData });
   const { page } = application;

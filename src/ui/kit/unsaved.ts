@@ -43,3 +43,10 @@ export const DISCARD: Question = {
 
 /** Whether what is on the screen may go: asks when something is unsaved. */
 export const mayLeave = async (): Promise<boolean> => unsaved.size === 0 || confirm(DISCARD);
+
+/** Lets the page go without a further question, after the user has answered one. */
+export function letGo(): void {
+  window.removeEventListener('beforeunload', keepOpen);
+  window.onbeforeunload = null;
+  api.setUnsavedChanges(false);
+}

@@ -1,7 +1,8 @@
-import { FolderOpen, TriangleAlert } from 'lucide-react';
+import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useContext, useEffect, useState } from 'react';
 import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
+import { logError } from './errors.ts';
 import { forgetScreen, screenOf } from './lazy-module.ts';
 import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
 import { useTranslation } from './locale.ts';
@@ -66,7 +67,7 @@ function ModuleLoading() {
   }, []);
   if (!slow) return <Notice spinner title="Loading…" />;
   return (
-    <Notice icon="⏱" title="Module is taking longer than expected">
+    <Notice icon={<Hourglass />} title="Module is taking longer than expected">
       <p>The module's code chunk didn't arrive in time. This usually fixes itself with a reload.</p>
       <div className="notice-buttons">
         <button type="button" className="button" onClick={() => setSlow(false)}>
@@ -90,6 +91,7 @@ class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { 
 
   override componentDidCatch(error: Error, info: ErrorInfo) {
     console.error('Module error:', error, info.componentStack);
+    logError(error);
   }
 
   retry = () => {
@@ -144,7 +146,7 @@ function NoProject({ id }: { id: ModuleId }) {
 
 function AccessRestricted({ id }: { id: ModuleId }) {
   return (
-    <Notice icon="🔒" title="Module access restricted">
+    <Notice icon={<Lock />} title="Module access restricted">
       <p>
         Your account doesn't have permission to view <b>{id.replaceAll('-', ' ')}</b>. Ask your admin to update your role or per-module
         overrides.

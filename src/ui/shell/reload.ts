@@ -1,12 +1,11 @@
-import { mayLeave } from '../kit/unsaved.ts';
+import { letGo, mayLeave } from '../kit/unsaved.ts';
 
 const ATTEMPTED = '__hbk_reload_attempted';
 
 /** Reloads the window. It asks first while something typed is not saved. */
 export async function reloadApp(): Promise<boolean> {
   if (!(await mayLeave())) return false;
-  // The question has been answered: the browser need not ask again.
-  window.addEventListener('beforeunload', event => event.stopImmediatePropagation(), { capture: true });
+  letGo();
   location.reload();
   return true;
 }
