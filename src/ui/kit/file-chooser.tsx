@@ -5,6 +5,7 @@ import { desktopQuestions } from '../api.ts';
 import { ActionButton } from './act.tsx';
 import { confirm } from './confirm.tsx';
 import { fileName, sizeText } from './file-names.ts';
+import { FormField } from './form-fields.tsx';
 import { Input } from './inputs.tsx';
 import { Modal } from './overlay.tsx';
 
@@ -156,10 +157,9 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
         </nav>
         <div className="chooser-main">
           {kind === 'save' && (
-            <label className="field">
-              File name
+            <FormField label="File name">
               <Input value={name} onChange={event => setName(event.target.value)} />
-            </label>
+            </FormField>
           )}
           <div className="chooser-path">
             <ActionButton iconOnly label="Up" icon={<CornerLeftUp />} disabled={!view?.parent} run={() => go(view!.parent!)} />

@@ -162,7 +162,7 @@ function Control(props: ControlProps) {
           {...rest}
           type="checkbox"
           disabled={disabled}
-          checked={Boolean(value)}
+          checked={Boolean(value) && value !== '0' && value !== 'false'}
           onChange={event => put(event.target.checked ? 1 : 0)}
         />
       );

@@ -49,9 +49,17 @@ export interface FormRules<Row, F> {
 }
 
 const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
-const sameValue = (a: unknown, b: unknown) => a === b || String(a ?? '') === String(b ?? '');
+const asText = (value: unknown) => (value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''));
+const sameValue = (a: unknown, b: unknown) => a === b || asText(a) === asText(b);
+
+const sameRecord = (a: object, b: object) =>
+  a === b ||
+  (Object.keys(a).length === Object.keys(b).length &&
+    Object.entries(a).every(([key, value]) => value === (b as Record<string, unknown>)[key]));
 
 interface State<Row> {
+  /** What the caller handed in last. */
+  given: Partial<Row>;
   before?: Row;
   start: Partial<Row>;
   changes: Partial<Row>;
@@ -66,17 +74,16 @@ function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Ro
     if (!key || (when && !when(draft, facts))) continue;
     const value = draft[key];
     const scale = fraction ? 100 : 1;
-    if (typeof required === 'string' && isBlank(value)) wrong[key] = required;
     const told = check?.(draft, facts);
-    else if (typeof value !== 'number') continue;
+    if (typeof required === 'string' && isBlank(value)) wrong[key] = required;
     else if (told) wrong[key] = told;
+    else if (typeof value !== 'number') continue;
     else if (min !== undefined && value * scale < min) wrong[key] = `${label}: ${min} or more`;
     else if (max !== undefined && value * scale > max) wrong[key] = `${label}: at most ${max}`;
   }
   return wrong;
 }
 
-/** The state of one record while it is edited. `start` with an `id` is a stored row, of which only changes are sent. */
 /** What keeps the record from being sent. */
 function problemsOf<Row, F>({ fields = [], checks = [], facts }: FormRules<Row, F>, draft: Partial<Row>): string[] {
   const failing = checks.filter(([test]) => !test(draft, facts as F)).map(([, message]) => message);
@@ -93,12 +100,14 @@ function goToFirstWrong(): void {
   }, 50);
 }
 
+/** The state of one record while it is edited. `start` with an `id` is a stored row, of which only changes are sent. */
 export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>, rules: FormRules<Row, F>): Form<Row, F> {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const latest = useRef(rules);
   latest.current = rules;
   const held = useRef<State<Row>>(undefined);
   held.current ??= {
+    given: start,
     before: start.id ? (start as Row) : undefined,
     start,
     changes: rules.changes ?? {},
@@ -107,6 +116,11 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     tried: false,
   };
   const state = held.current;
+  // The row was stored anew meanwhile: what was typed here stays, all else follows.
+  if (!sameRecord(start, state.given) && start.id !== undefined && start.id === state.before?.id && !state.saving) {
+    Object.assign(state, { before: start, start, draft: { ...start, ...state.changes } });
+  }
+  state.given = start;
   const facts = rules.facts as F;
 
   const actions = useRef<Pick<Form<Row, F>, 'set' | 'save' | 'close'>>(undefined);

@@ -192,7 +192,8 @@ interface FormProps extends Pick<Given, 'look' | 'texts'> {
 
 function RecordForm({ look, texts, opened, close, list, facts }: FormProps) {
   const { fields = NONE, checks, ask, send, host: Host = FormDialog } = look;
-  const form = useForm<Row, Known>(opened.start, {
+  const stored = facts.rows.find(row => row.id === opened.start.id);
+  const form = useForm<Row, Known>(stored ?? opened.start, {
     ...{ fields, checks, ask, send, facts },
     changes: opened.changes,
     closed: close,

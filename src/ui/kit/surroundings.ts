@@ -1,5 +1,6 @@
 import { createContext, useSyncExternalStore } from 'react';
 import type { Row } from '../../schema/tables.ts';
+import type { Outcome } from './act.tsx';
 
 export type Project = Row<'projects'>;
 export type Settings = Record<string, string | null | undefined>;
@@ -8,11 +9,15 @@ export type Settings = Record<string, string | null | undefined>;
 export interface Surroundings {
   project?: Project;
   settings: Settings;
-  /** Whether the signed-in person may change records. */
+  /** Saves these keys and tells the user when it failed. */
+  saveSettings: (changes: Record<string, unknown>) => Promise<Outcome<unknown>>;
+  /** Whoever is signed in on this computer. */
+  user?: { id: number; display_name: string; email: string | null };
+  /** Whether that person may change records. */
   mayWrite: boolean;
 }
 
-let present: Surroundings = { settings: {}, mayWrite: true };
+let present: Surroundings = { settings: {}, saveSettings: async () => ({ ok: false }), mayWrite: true };
 const listeners = new Set<() => void>();
 
 export const surroundings = (): Surroundings => present;

@@ -347,13 +347,13 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
         {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the rows are reached with the arrow keys. */}
         <tbody onKeyDown={onKeyDown}>
           {longest && (
-            <tr className="longest" aria-hidden="true">
+            <tr className="longest">
               {longest.map((text, at) => (
                 <td key={at} data-text={text} />
               ))}
             </tr>
           )}
-          {above > 0 && <tr className="space" style={{ height: above }} aria-hidden="true" />}
+          {above > 0 && <tr className="space" style={{ height: above }} />}
           {entries.slice(from, to).map((entry, offset) => {
             const index = from + offset;
             if (entry.kind === 'group') {
@@ -394,7 +394,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
               />
             );
           })}
-          {below > 0 && <tr className="space" style={{ height: below }} aria-hidden="true" />}
+          {below > 0 && <tr className="space" style={{ height: below }} />}
         </tbody>
         {total && <tfoot>{totalLine(total, 'total', 'total')}</tfoot>}
       </table>

@@ -38,6 +38,8 @@ export async function saveSettings(changes: Record<string, unknown>): Promise<Ou
   return outcome;
 }
 
+surround({ saveSettings });
+
 const NONE: Settings = {};
 
 export function AppProvider({ children }: { children: ReactNode }) {

@@ -1,0 +1,18 @@
+export interface Position {
+  lat: number;
+  lng: number;
+  /** Metres. */
+  accuracy: number;
+}
+
+/** Where this computer is; nothing when it cannot tell or may not. It never fails. */
+export function devicePosition({ timeout = 8000, maxAge = 60_000 } = {}): Promise<Position | null> {
+  return new Promise(resolve => {
+    if (!navigator.geolocation) return resolve(null);
+    navigator.geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude, accuracy: coords.accuracy }),
+      () => resolve(null),
+      { timeout, maximumAge: maxAge, enableHighAccuracy: true },
+    );
+  });
+}
