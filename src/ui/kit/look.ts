@@ -25,6 +25,8 @@ export interface Action<On, Row, F> {
   hint?: string;
   when?: (on: On, facts: F) => unknown;
   run: (on: On, list: RecordList<Row, F>) => unknown;
+  /** The filled button of the heading, where the list itself adds nothing. */
+  main?: true;
   /** Offered to those who may only read, too. */
   reads?: true;
   /** Of a row: stands in this column in place of its value. */

@@ -10,6 +10,9 @@ export const queries = new QueryClient({
 });
 onNotice('data:changed', () => void queries.invalidateQueries());
 
+/** Reads what is on the screen again: after a change that no operation of the service made, or a read that failed. */
+export const readAgain = (): Promise<void> => queries.invalidateQueries();
+
 // biome-ignore lint/suspicious/noExplicitAny: any operation can be read, whatever it takes.
 export type Method = (...given: any[]) => unknown;
 type Reading<M extends Method> = ValueOf<Awaited<ReturnType<M>>>;

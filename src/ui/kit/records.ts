@@ -35,10 +35,10 @@ export type Facts<S extends Source> = { [K in keyof S['also']]: Value<S['also'][
 
 /** One set of defaults, given here in brackets; an empty text says nothing, and an empty title of the form takes its button away. */
 export interface Texts<Row> {
-  /** Titles of the form (Add, Edit), its button (Save), the search field (Search…). */
+  /** Titles of the form (Add, Edit), its button (Save), the search field (Search…). A function words them for the stored row. */
   add: string;
-  edit: string;
-  save: string;
+  edit: string | ((row: Row) => string);
+  save: string | ((row: Row | undefined) => string);
   search: string;
   /** (Added, Updated, Failed to save) */
   added: string;

@@ -27,7 +27,7 @@ export function ActionButtons<On, Row, F>({ of = [], on, list, inRow }: ActionsP
         key={at}
         icon={action.icon}
         iconOnly={inRow && Boolean(action.icon)}
-        tone={inRow ? 'quiet' : undefined}
+        tone={inRow ? 'quiet' : action.main && 'main'}
         label={typeof action.label === 'function' ? action.label(on) : action.label}
         hint={action.hint}
         run={() => action.run(on, list)}
