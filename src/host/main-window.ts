@@ -5,6 +5,7 @@ import type { OwnDesktop } from '../platform/start.ts';
 import type { OwnWindow } from '../platform/windows.ts';
 import { backupDB } from './backups/backups.ts';
 import { bootPhase, closeSplash } from './boot.ts';
+import { keepCrashReport } from './error-reporting.ts';
 import { followAddress } from './links.ts';
 import { startAfterwards } from './quit.ts';
 import { loadWindowState, saveWindowState } from './window-state.ts';
@@ -108,6 +109,7 @@ async function afterCrash(desktop: OwnDesktop, window: OwnWindow, reason: string
   console.error('[renderer-crash] reason:', reason, 'exitCode:', exitCode);
   unsaved.delete(window.id);
   if (reason === 'normal') return;
+  void keepCrashReport({ reason, exitCode });
   if (reason === 'killed') return desktop.quit();
   const pressed = await desktop.ask({
     kind: 'error',

@@ -14,6 +14,7 @@ import { seedCompany } from '../service/seeds/company.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
 import { securityHeaders } from './content-policy.ts';
 import { environmentScript } from './environment.ts';
+import { startErrorReporting } from './error-reporting.ts';
 import { CannotStart, StartDeclined } from './failure.ts';
 import { hostHandlers } from './handlers.ts';
 import { launchRequest, takeSecondStart } from './launch-arguments.ts';
@@ -42,6 +43,7 @@ export async function start(given: string[]): Promise<void> {
     catchProcessErrors();
     keepErrorsIn(userData.path);
     desktop = await makeDesktop(userData, given.includes('--headless'));
+    startErrorReporting();
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit(desktop));
     // Started by a test, the program ends with it.
     process.on('disconnect', () => void quit(desktop));

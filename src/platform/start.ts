@@ -84,7 +84,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
         `--app=${address}`,
         `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${server.port}`,
         '--disk-cache-size=52428800',
-        ...(headless ? ['--headless=new', '--window-size=1600,950', '--force-prefers-reduced-motion'] : []),
+        ...(headless ? ['--headless=new', '--screen-info={1680x1050}', '--force-prefers-reduced-motion'] : []),
         ...(headless?.open ? ['--remote-debugging-port=0'] : []),
       ]),
   });

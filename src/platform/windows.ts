@@ -94,7 +94,11 @@ export function keepWindows(options: WindowsOptions) {
       if (options.locked && url.startsWith('devtools://')) quietly(browser!.send('Target.closeTarget', { targetId }));
     },
     'Target.targetCrashed'({ targetId, status, errorCode }: { targetId: string; status: string; errorCode: number }) {
-      [...open.values()].find(one => one.target === targetId)?.events.crashed?.(status, errorCode);
+      const one = [...open.values()].find(each => each.target === targetId);
+      if (!one) return;
+      // The opening page takes the place of the dead one: only a living page can open a question beside it.
+      one.arrived = false;
+      quietly(say(one, 'Page.navigate', { url: `${server.origin}${OPENING_PAGE}` }).then(() => one.events.crashed?.(status, errorCode)));
     },
   };
 
@@ -189,6 +193,11 @@ export function keepWindows(options: WindowsOptions) {
     return { bounds: { x, y, width, height }, maximized: false };
   }
 
+  async function arrive(one: Open): Promise<void> {
+    await say(one, 'Page.navigate', { url: one.address });
+    one.arrived = true;
+  }
+
   async function openWindow(page: WindowPage): Promise<OwnWindow> {
     const id = randomBytes(6).toString('hex');
     const address = `${server.origin}${page.path}${page.path.includes('?') ? '&' : '?'}window=${id}`;
@@ -231,8 +240,7 @@ export function keepWindows(options: WindowsOptions) {
     if (maximized) await one.window.maximize();
     if (isFirst) {
       await page.after;
-      await say(one, 'Page.navigate', { url: address });
-      one.arrived = true;
+      await arrive(one);
     }
     // Whoever asked for the window has it before anything is heard of it.
     setImmediate(() => {
@@ -259,9 +267,7 @@ export function keepWindows(options: WindowsOptions) {
       one.closing = true;
       await browser?.send('Target.closeTarget', { targetId: one.target }).catch(() => {});
     },
-    async reload() {
-      await say(one, 'Page.navigate', { url: one.address });
-    },
+    reload: () => arrive(one),
     async guardClose(on) {
       await say(one, 'Runtime.evaluate', { expression: `onbeforeunload = ${on ? 'event => event.preventDefault()' : null}` });
     },

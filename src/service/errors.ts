@@ -4,15 +4,15 @@ import { join } from 'node:path';
 export const LOCAL_ERROR_LOG_MAX = 512_000;
 
 let folder: string | undefined;
-let reporter: ((error: unknown) => void) | undefined;
+let reporter: (error: unknown) => boolean = () => false;
 
 /** Until the user-data folder is known, failures reach the rotating log only. */
 export function keepErrorsIn(userData: string): void {
   folder = userData;
 }
 
-/** With a reporter, failures go there instead of into the local file. */
-export function reportErrorsTo(report: ((error: unknown) => void) | undefined): void {
+/** What the reporter takes goes there instead of into the local file; it answers whether it did. */
+export function reportErrorsTo(report: (error: unknown) => boolean): void {
   reporter = report;
 }
 
@@ -38,10 +38,9 @@ export function logErrorLocally(label: string, error: unknown): void {
 }
 
 /** To the maker, where the user has agreed to that. */
-export const reportFailure = (error: unknown): void => reporter?.(error);
+export const reportFailure = (error: unknown): boolean => reporter(error);
 
 export function recordFailure(label: string, error: unknown): void {
   console.error(`[${label}]`, error);
-  if (reporter) reporter(error);
-  else logErrorLocally(label, error);
+  if (!reportFailure(error)) logErrorLocally(label, error);
 }

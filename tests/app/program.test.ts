@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -41,20 +41,17 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   const ended = new Promise(resolve => program.once('exit', resolve));
   // Left to the program: by itself, the test's browser driver would let the window go.
   page.on('dialog', () => {});
+  page.setDefaultTimeout(8000);
   await page.mouse.click(400, 300);
   await callService(page, 'setUnsavedChanges', true);
-  const tryToClose = async () => {
-    const question = page.context().waitForEvent('page');
-    await page.close({ runBeforeUnload: true });
-    return question;
-  };
-  const first = await tryToClose();
-  await first.getByText('You have unsaved changes. Close anyway?').waitFor();
-  await first.getByRole('button', { name: 'Cancel' }).click();
-  expect(await callService(page, 'isMaximized')).toBe(false);
+  const question = page.getByText('You have unsaved changes. Close anyway?');
+  await page.close({ runBeforeUnload: true });
+  await question.waitFor();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await question.waitFor({ state: 'hidden' });
 
-  const second = await tryToClose();
-  await second.getByRole('button', { name: 'Discard & Close' }).click();
+  await page.close({ runBeforeUnload: true });
+  await page.getByRole('button', { name: 'Discard & Close' }).click();
   expect(await ended).toBe(0);
   expect(JSON.parse(readFileSync(join(userData, 'window-state.json'), 'utf8'))).toMatchObject({
     isMaximized: false,
@@ -62,4 +59,18 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   });
   await close();
   rmSync(userData, { recursive: true });
+});
+
+test('a crashed page is shown again, and what happened is kept', async () => {
+  const { page, userData, close } = await startApplication();
+  const crasher = await page.context().newCDPSession(page);
+  const question = page.context().waitForEvent('page');
+  crasher.send('Page.crash').catch(() => {});
+  const shown = await question;
+  await shown.getByText('The application interface stopped responding.').waitFor();
+  expect(readdirSync(join(userData, 'crashes'))).toHaveLength(1);
+  const again = page.context().waitForEvent('request', { predicate: request => new URL(request.url()).pathname === '/' });
+  await shown.getByRole('button', { name: 'Reload' }).click();
+  await again;
+  await close();
 });

@@ -47,7 +47,7 @@ function MessageBox({ box, answer }: { box: Notices['desktop:ask']; answer: (but
         </button>
       ))}
     >
-      <div className="stack">
+      <div className="stack desktop-question">
         <p className="strong lines-kept">{message}</p>
         {detail && <p className="lines-kept">{detail}</p>}
       </div>
