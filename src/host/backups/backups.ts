@@ -7,7 +7,7 @@ import { errorText } from '../../service/errors.ts';
 import { writeZip } from '../../service/files/zip.ts';
 import { setting } from '../../service/settings.ts';
 import { fileStamp } from '../file-stamp.ts';
-import { copyDatabase } from './copy-database.ts';
+import { clearLog, copyDatabase } from './copy-database.ts';
 
 const EVERY = 6 * 3_600_000;
 const KEPT = 30;
@@ -40,25 +40,34 @@ export function getBackupDir(): string {
   return defaultBackupDir();
 }
 
-const copying = new Set<Promise<void>>();
+const readers = new Set<Promise<void>>();
+
+async function reading(work: Promise<void>): Promise<void> {
+  readers.add(work);
+  await work.finally(() => readers.delete(work));
+}
+
+/** Done when no backup has the database open any more. */
+export async function backupsAway(): Promise<void> {
+  while (readers.size > 0) await Promise.allSettled(readers);
+}
 
 /** Hands over a complete copy of the open database, taken while everybody works on. */
 export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T> {
   const copy = join(defaultBackupDir(), `.staging-${fileStamp()}.db`);
   await mkdir(defaultBackupDir(), { recursive: true });
+  // A write that also clears the log would wait for the disk, which is busy now.
+  database().pragma('wal_autocheckpoint = 0');
   try {
-    const copied = copyDatabase(database().name, copy);
-    copying.add(copied);
-    await copied.finally(() => copying.delete(copied));
+    await reading(copyDatabase(database().name, copy));
     return await use(copy);
   } finally {
+    if (isDatabaseOpen()) {
+      await reading(clearLog(database().name)).catch(() => {});
+      database().pragma('wal_autocheckpoint = 1000');
+    }
     await rm(copy, { force: true }).catch(() => {});
   }
-}
-
-/** Done when no backup reads the database any more. */
-export async function copiesTaken(): Promise<void> {
-  while (copying.size > 0) await Promise.allSettled(copying);
 }
 
 let running: Promise<BackupResult> | undefined;

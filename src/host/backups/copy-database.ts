@@ -4,9 +4,14 @@ import { Worker } from 'node:worker_threads';
  * Copies a database whole while it is in use, also into another one that is in use, whose users see the old content or the
  * new. In a thread of its own: the last write of a large copy takes long.
  */
-export function copyDatabase(from: string, to: string): Promise<void> {
+export const copyDatabase = (from: string, to: string): Promise<void> => inThread({ from, to });
+
+/** Writes what the log of a database holds into its file, while others go on writing. */
+export const clearLog = (of: string): Promise<void> => inThread({ from: of });
+
+function inThread(paths: { from: string; to?: string }): Promise<void> {
   return new Promise((resolve, reject) => {
-    const thread = new Worker(`(${copyInThread})()`, { eval: true, workerData: { from, to, program: import.meta.url } });
+    const thread = new Worker(`(${work})()`, { eval: true, workerData: { ...paths, program: import.meta.url } });
     thread.on('message', warning => console.warn(`[backup] ${warning}`));
     thread.on('error', reject);
     thread.on('exit', code => (code === 0 ? resolve() : reject(new Error('The copying of the database was broken off'))));
@@ -14,9 +19,9 @@ export function copyDatabase(from: string, to: string): Promise<void> {
 }
 
 /** Goes to the thread as text: nothing outside its braces exists for it there. */
-async function copyInThread(): Promise<void> {
+async function work(): Promise<void> {
   const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads');
-  const { from, to, program } = workerData as { from: string; to: string; program: string };
+  const { from, to, program } = workerData as { from: string; to?: string; program: string };
   const load = process.getBuiltinModule('node:module').createRequire(program);
   const Database = load('better-sqlite3') as typeof import('better-sqlite3');
 
@@ -46,7 +51,7 @@ async function copyInThread(): Promise<void> {
     };
     const started = Date.now();
     // A copy without pages is none: another program had locked one of the two.
-    while ((await source.backup(to, { progress })).totalPages === 0) {
+    while (to && (await source.backup(to, { progress })).totalPages === 0) {
       if (Date.now() - started > patience) throw new Error('The database is in use by another program or computer');
       await new Promise(resolve => setTimeout(resolve, 50));
     }

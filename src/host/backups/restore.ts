@@ -5,7 +5,7 @@ import { desktop } from '../../service/desktop.ts';
 import { errorText } from '../../service/errors.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
-import { copiesTaken, DATABASE_ENTRY } from './backups.ts';
+import { backupsAway, DATABASE_ENTRY } from './backups.ts';
 import { extractCandidate, faultOfCandidate, removeCandidate } from './candidate.ts';
 import { ZIP_FILTER } from './full-backup.ts';
 import { putBack, replaceDatabase } from './replace-database.ts';
@@ -24,7 +24,7 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
       if (!(await extractCandidate(zip, entry => entry === DATABASE_ENTRY))) return refusal(`ZIP does not contain ${DATABASE_ENTRY}`);
       const fault = faultOfCandidate();
       if (fault) return refusal(fault);
-      await copiesTaken();
+      await backupsAway();
       return await replaceCompany();
     } catch (error) {
       return refusal(errorText(error));
