@@ -60,8 +60,6 @@ async function buildAll() {
   process.chdir(root);
   // A test may build the program, too, and others run what it built.
   process.env.NODE_ENV = 'production';
-  // Tests build what users get.
-  process.env.NODE_ENV = 'production';
   const { build: buildPages } = await import('vite');
   const { build } = await import('rolldown');
   const service = {
