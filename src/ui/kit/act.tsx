@@ -107,7 +107,7 @@ export interface ActionButtonProps {
   iconOnly?: boolean;
 }
 
-/** A button that is busy, and ignores further clicks, until `run` has ended. */
+/** A button that is busy, and ignores further clicks, until `run` has ended. It keeps the focus meanwhile. */
 export function ActionButton({ label, run, busyLabel, icon, tone, hint, disabled, iconOnly }: ActionButtonProps) {
   const [start, busy] = useBusy(run);
   const look = iconOnly ? 'icon-button' : 'button';
@@ -118,7 +118,8 @@ export function ActionButton({ label, run, busyLabel, icon, tone, hint, disabled
       title={hint ?? (iconOnly ? label : undefined)}
       aria-label={iconOnly ? label : undefined}
       aria-busy={busy}
-      disabled={disabled || busy}
+      aria-disabled={busy || undefined}
+      disabled={disabled}
       onClick={event => {
         event.stopPropagation();
         start();

@@ -1,5 +1,6 @@
 /** Everything that screens share. Modules import from here. */
 export { ActionButton, act, type Outcome, outcomeOf, useBusy } from './act.tsx';
+export { type AttachmentsProps, AttachmentsPanel } from './attachments.tsx';
 export { type Autosaved, useAutosave } from './autosave.ts';
 export { type ImportCounts, sendInBatches } from './batches.ts';
 export {

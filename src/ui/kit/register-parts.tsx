@@ -1,5 +1,5 @@
 import { Download, Printer, X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import { toIsoDate } from '../../rules/dates.ts';
 import { ActionButton } from './act.tsx';
 import { type CsvColumn, csvText, LIST_CSV } from './csv.ts';
@@ -102,17 +102,27 @@ export function PrintButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
   return <ActionButton label="Print" icon={<Printer />} run={run} />;
 }
 
-/** A choice of a few views. */
-export const Switch = ({ names, value, onChange }: { names: readonly string[]; value: string; onChange: (name: string) => void }) => (
-  <div className="switch" role="radiogroup">
-    {names.map(name => (
-      <label key={name}>
-        <input type="radio" checked={name === value} onChange={() => onChange(name)} />
-        {name}
-      </label>
-    ))}
-  </div>
-);
+interface SwitchProps {
+  names: readonly string[];
+  value: string;
+  onChange: (name: string) => void;
+  label?: string;
+}
+
+/** A choice of a few views: one stop of the Tab key, changed with the arrows. */
+export function Switch({ names, value, onChange, label }: SwitchProps) {
+  const group = useId();
+  return (
+    <div className="switch" role="radiogroup" aria-label={label}>
+      {names.map(name => (
+        <label key={name}>
+          <input type="radio" name={group} checked={name === value} onChange={() => onChange(name)} />
+          {name}
+        </label>
+      ))}
+    </div>
+  );
+}
 
 /** The panel of the clicked row, with what can be done to it at its foot. */
 export const Beside = ({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) => (

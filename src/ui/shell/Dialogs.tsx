@@ -1,9 +1,34 @@
+import { AttachmentsPanel } from '../kit/attachments.tsx';
 import { LegalDocViewer } from '../kit/legal.tsx';
+import { Modal } from '../kit/overlay.tsx';
+import { useProjects } from './projects.tsx';
 import { SystemDiagnostics } from './SystemDiagnostics.tsx';
 import type { WindowDialog } from './state.ts';
 
 export default function Dialogs({ of: dialog, onClose }: { of: Exclude<WindowDialog, 'shortcuts'>; onClose: () => void }) {
   if (dialog === 'diagnostics') return <SystemDiagnostics onClose={onClose} />;
-  if (dialog === 'project-documents') return null;
+  if (dialog === 'project-documents') return <ProjectDocuments onClose={onClose} />;
   return <LegalDocViewer open doc={dialog} onClose={onClose} />;
 }
+
+function ProjectDocuments({ onClose }: { onClose: () => void }) {
+  const { activeProject } = useProjects();
+  if (!activeProject) return null;
+  return (
+    <Modal size="lg" title={`Project Documents — ${activeProject.name}`} onClose={onClose} footer={<CloseButton onClose={onClose} />}>
+      <AttachmentsPanel
+        kind="project"
+        parentId={activeProject.id}
+        title="Drawings, specs, RFP, addenda, photos, contracts"
+        emptyHint="Drop any project file here. Same files visible from Project Setup, Estimating, and Document Hub."
+        moduleRef="TitleBar"
+      />
+    </Modal>
+  );
+}
+
+const CloseButton = ({ onClose }: { onClose: () => void }) => (
+  <button type="button" className="button" onClick={onClose}>
+    Close
+  </button>
+);

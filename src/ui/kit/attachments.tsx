@@ -1,0 +1,256 @@
+import { ExternalLink, Eye, FileArchive, FileSpreadsheet, FileText, Image, Paperclip, Trash2, Upload } from 'lucide-react';
+import { type DragEvent, useId, useState } from 'react';
+import type { Answer, Id } from '../../contract/operation.ts';
+import { plural } from '../../rules/text.ts';
+import { api } from '../api.ts';
+import { ActionButton, act, useBusy } from './act.tsx';
+import { ATTACHMENT_TYPES, type AttachmentKind, classifyAttachment } from './attachment-types.ts';
+import { Badge } from './cards.tsx';
+import type { Choices } from './choices.ts';
+import { showDialog } from './dialog.tsx';
+import { fileName, isImageFile, sizeText } from './file-names.ts';
+import { FilePreviewModal } from './files.tsx';
+import { Select } from './inputs.tsx';
+import { useRead } from './read.ts';
+import { InlineStatusSelect } from './status-select.tsx';
+import { useMayWrite } from './surroundings.ts';
+import { type Column, Table } from './table.tsx';
+import { toast } from './toast.tsx';
+
+interface Attachment {
+  id: Id;
+  filename: string;
+  file_path: string;
+  file_size: number | null;
+  doc_type: string | null;
+}
+
+interface Operations {
+  list: (parent: Id) => Promise<Answer<Attachment[]>>;
+  add: (file: { parent: Id; sourcePath: string; docType: string; moduleRef?: string }) => Promise<Answer<unknown>>;
+  remove: (id: Id) => Promise<Answer<unknown>>;
+  open: (id: Id) => Promise<Answer<unknown>>;
+  /** Only where the type can be changed later. */
+  retype?: (id: Id, type: string) => Promise<Answer<unknown>>;
+}
+
+const OPERATIONS: Record<AttachmentKind, Operations> = {
+  bid: {
+    list: api.listBidAttachments,
+    add: ({ parent, sourcePath, docType }) => api.addBidAttachment({ bidId: parent, sourcePath, docType }),
+    remove: api.deleteBidAttachment,
+    open: api.openBidAttachment,
+  },
+  project: {
+    list: api.listProjectAttachments,
+    add: ({ parent, ...file }) => api.addProjectAttachment({ projectId: parent, ...file }),
+    remove: api.deleteProjectAttachment,
+    open: api.openProjectAttachment,
+    retype: api.updateProjectAttachmentDocType,
+  },
+};
+
+const FILTERS = [
+  { name: 'All supported', extensions: ['pdf', 'docx', 'xlsx', 'dwg', 'dxf', 'png', 'jpg', 'jpeg', 'zip'] },
+  { name: 'PDF', extensions: ['pdf'] },
+  { name: 'Drawings', extensions: ['dwg', 'dxf', 'pdf'] },
+  { name: 'Office', extensions: ['docx', 'xlsx', 'pptx'] },
+  { name: 'All Files', extensions: ['*'] },
+];
+
+const DELETE = {
+  title: 'Delete this attachment?',
+  message: 'The file will be removed from disk. This cannot be undone.',
+  danger: true,
+  confirmLabel: 'Delete',
+};
+
+function iconOf(name: string) {
+  if (isImageFile(name)) return Image;
+  if (/\.(xlsx?|csv)$/i.test(name)) return FileSpreadsheet;
+  return /\.(zip|rar|7z|tar|gz)$/i.test(name) ? FileArchive : FileText;
+}
+
+async function chooseFiles(): Promise<string[]> {
+  const chosen = await act(() => api.openFileDialog({ properties: ['openFile', 'multiSelections'], filters: FILTERS }));
+  return chosen.ok && chosen.value ? [chosen.value].flat() : [];
+}
+
+export interface AttachmentsProps {
+  kind?: AttachmentKind;
+  /** None while the record is new. */
+  parentId: Id | undefined;
+  /** Saves a new record, so that files can be attached to it; answers its id when that went well. */
+  onSaveFirst?: () => Promise<Id | undefined>;
+  docTypes?: Choices;
+  title?: string;
+  emptyHint?: string;
+  defaultDocType?: string;
+  /** The screen that attaches. */
+  moduleRef?: string;
+  /** Without a frame of its own. */
+  compact?: boolean;
+}
+
+/** The files of a bid or a project: added by choosing or dropping, filed by their names, opened and removed. */
+export function AttachmentsPanel(props: AttachmentsProps) {
+  const { kind = 'project', parentId, onSaveFirst, docTypes = ATTACHMENT_TYPES[kind], title = 'Documents', moduleRef, compact } = props;
+  const { emptyHint = 'or click Upload to attach PDFs, drawings, specs, photos.' } = props;
+  const operations = OPERATIONS[kind];
+  const { data: files = [], error } = useRead(operations.list, parentId);
+  const mayWrite = useMayWrite();
+  const heading = useId();
+  const [fallback, setFallback] = useState(props.defaultDocType ?? String(docTypes.options[0]?.value ?? 'general'));
+  const [over, setOver] = useState(false);
+
+  const parent = async (): Promise<Id | undefined> => {
+    if (parentId) return parentId;
+    const saved = await onSaveFirst?.();
+    if (!saved) {
+      toast.error(
+        onSaveFirst ? 'Fill in the required fields (highlighted in red) before attaching files.' : 'Save the parent record first.',
+      );
+    }
+    return saved;
+  };
+  const [attach, attaching] = useBusy(async (choose: () => Promise<string[]>) => {
+    const owner = await parent();
+    if (!owner) return;
+    let attached = 0;
+    for (const sourcePath of await choose()) {
+      const name = fileName(sourcePath);
+      const docType = classifyAttachment(name) ?? fallback;
+      const outcome = await act(() => operations.add({ parent: owner, sourcePath, docType, moduleRef }), {
+        failed: `Failed to attach ${name}`,
+      });
+      if (outcome.ok) attached++;
+    }
+    if (attached > 0) toast.success(`Attached ${plural(attached, 'file')}`);
+  });
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    setOver(false);
+    const dropped = [...event.dataTransfer.files];
+    if (dropped.length === 0) return;
+    void attach(async () => {
+      const paths = await Promise.all(dropped.map(file => api.getPathForFile(file)));
+      for (const [at, file] of dropped.entries()) if (!paths[at]) toast.error(`Failed to attach ${file.name}`);
+      return paths.filter(Boolean);
+    });
+  };
+  const dropping = mayWrite && {
+    onDragOver: (event: DragEvent) => {
+      event.preventDefault();
+      setOver(true);
+    },
+    onDragLeave: () => setOver(false),
+    onDrop: drop,
+  };
+
+  const open = (file: Attachment) => act(() => operations.open(file.id), { failed: 'Could not open file' });
+  const preview = (file: Attachment) =>
+    void showDialog(close => <FilePreviewModal filePath={file.file_path} displayName={file.filename} onClose={close} />);
+  const columns: Column<Attachment>[] = [
+    {
+      key: 'filename',
+      label: 'File',
+      show: file => {
+        const Icon = iconOf(file.filename);
+        return (
+          <button
+            type="button"
+            className="link line"
+            title={file.file_path}
+            onClick={() => (isImageFile(file.filename) ? preview(file) : open(file))}
+          >
+            <Icon aria-hidden="true" />
+            {file.filename}
+          </button>
+        );
+      },
+    },
+    {
+      key: 'doc_type',
+      label: 'Type',
+      width: 160,
+      show: file =>
+        operations.retype && mayWrite ? (
+          <InlineStatusSelect
+            title="Change document type"
+            value={file.doc_type || 'other'}
+            options={docTypes.options}
+            onChange={type => act(() => operations.retype!(file.id, type), { failed: 'Could not reclassify' })}
+          />
+        ) : (
+          <Badge>{docTypes.label(file.doc_type || 'other')}</Badge>
+        ),
+    },
+    { key: 'file_size', label: 'Size', align: 'right', as: size => sizeText(Number(size)) },
+    {
+      align: 'right',
+      show: file => (
+        <span className="row-actions">
+          {isImageFile(file.filename) && <ActionButton iconOnly label="Preview" icon={<Eye />} run={() => preview(file)} />}
+          <ActionButton iconOnly label="Open in default app" icon={<ExternalLink />} run={() => open(file)} />
+          {mayWrite && (
+            <ActionButton
+              iconOnly
+              tone="danger"
+              label="Delete attachment"
+              icon={<Trash2 />}
+              run={() => act(() => operations.remove(file.id), { ask: DELETE, done: 'Deleted', failed: 'Delete failed' })}
+            />
+          )}
+        </span>
+      ),
+    },
+  ];
+
+  return (
+    <section className={`attachments stack ${compact ? '' : 'card padded'} ${over ? 'over' : ''}`} aria-labelledby={heading} {...dropping}>
+      <header className="heading">
+        <h3 id={heading} className="line">
+          <Paperclip aria-hidden="true" />
+          {title}
+          {files.length > 0 && <span className="quiet">{files.length}</span>}
+        </h3>
+        {mayWrite && (
+          <div className="buttons">
+            <Select
+              aria-label="Default type for new uploads"
+              title="Default type for new uploads — each file is auto-classified by name; this is the fallback when nothing matches"
+              value={fallback}
+              onChange={event => setFallback(event.target.value)}
+            >
+              {docTypes.options.map(type => (
+                <option key={type.value} value={type.value}>
+                  Default: {type.label}
+                </option>
+              ))}
+            </Select>
+            <button
+              type="button"
+              className="button"
+              title="Pick one or many files — drawings, specs, contracts, photos can all go in the same upload"
+              disabled={attaching}
+              onClick={() => attach(chooseFiles)}
+            >
+              <Upload />
+              {attaching ? 'Uploading…' : 'Upload (multi)'}
+            </button>
+          </div>
+        )}
+      </header>
+      {error !== undefined && <p className="said-red">Could not load attachments{error && `: ${error}`}</p>}
+      {files.length > 0 ? (
+        <Table columns={columns} data={files} label={title} />
+      ) : (
+        <p className={`drop ${over ? 'over' : ''}`}>
+          <span>
+            <strong>Drop files here</strong> {emptyHint}
+          </span>
+        </p>
+      )}
+    </section>
+  );
+}
