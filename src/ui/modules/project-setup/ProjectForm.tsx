@@ -1,6 +1,6 @@
 import { LayoutTemplate } from 'lucide-react';
 import type { Project } from '../../../contract/projects.ts';
-import { Banner, Fields, FormDialog, showDialog, useForm } from '../../kit/index.ts';
+import { AttachmentsPanel, Banner, Fields, FormDialog, showDialog, useForm } from '../../kit/index.ts';
 import { createProject, updateProject } from '../../shell/index.ts';
 import { projectFields } from './fields.tsx';
 import { NextStep } from './NextStep.tsx';
@@ -66,6 +66,16 @@ export function ProjectForm({ start, template, market, onClose }: Props) {
       <div className="stack">
         {template && !before && <Banner tone="blue">Using template — budget & schedule structure will be applied after saving</Banner>}
         <Fields form={form} of={fields} />
+        <AttachmentsPanel
+          parentId={before?.id}
+          onSaveFirst={async () => {
+            const saved = await form.save({ stay: true });
+            return saved.ok ? saved.value.id : undefined;
+          }}
+          title="Project Documents"
+          emptyHint="Drop contract, drawings, specs, permits, insurance certificates here."
+          moduleRef="ProjectSetup"
+        />
       </div>
     </FormDialog>
   );

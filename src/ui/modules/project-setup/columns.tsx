@@ -8,9 +8,10 @@ import { changeArchived, duplicateProject, removeProject } from './actions.ts';
 import { PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { isArchived, statusOf } from './rules.ts';
 
+const monthAndDay = new Intl.DateTimeFormat('en-CA', { month: 'short', day: 'numeric' });
 const shortDay = (updated: unknown) => {
   const moment = storedMoment(updated as string);
-  return Number.isNaN(moment.getTime()) ? '—' : moment.toLocaleDateString('en-CA', { month: 'short', day: 'numeric' });
+  return Number.isNaN(moment.getTime()) ? '—' : monthAndDay.format(moment);
 };
 
 export function projectColumns(edit: (project: Project) => void, mayWrite: boolean): Column<Project>[] {
@@ -36,7 +37,7 @@ export function projectColumns(edit: (project: Project) => void, mayWrite: boole
     {
       value: statusOf,
       label: 'Status',
-      width: 102,
+      width: 108,
       show: project =>
         mayWrite ? (
           <InlineStatusSelect

@@ -122,10 +122,10 @@ function FilterBar({ filter, onChange, projects, shown }: FilterBarProps) {
     const picked = options.find(one => one.value === filter[key]);
     const pick = (name: string) => onChange({ ...filter, [key]: options.find(one => one.label === name)?.value ?? '' });
     return (
-      <fieldset className="line" aria-label={label}>
+      <span className="line">
         <span className="quiet">{label}:</span>
-        <Switch names={['All', ...options.map(one => one.label)]} value={picked?.label ?? 'All'} onChange={pick} />
-      </fieldset>
+        <Switch label={label} names={['All', ...options.map(one => one.label)]} value={picked?.label ?? 'All'} onChange={pick} />
+      </span>
     );
   };
   return (

@@ -102,6 +102,7 @@ export const projectInForm = (project: Project, market: Market): Project => ({
   client: clientOf(project),
   province: provinceOf(project, market),
   status: statusOf(project) || 'active',
+  holdback_pct: project.holdback_pct ?? percentOf(project.holdback_rate ?? 0.1),
 });
 
 // Lines under the fields
