@@ -26,6 +26,7 @@ import { isQuitting, quit } from './quit.ts';
 import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
+import { tellTogether } from './written-tables.ts';
 
 export { findBrowser };
 
@@ -82,7 +83,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     seedCompany,
     () => bootPhase('Database ready'),
     startUpkeep,
-    () => serve([...handlers, ...hostHandlers], tables => desktop.notifyAll('data:changed', { tables })),
+    () => serve([...handlers, ...hostHandlers], tellTogether(tables => desktop.notifyAll('data:changed', { tables }))),
     () => bootPhase('IPC handlers registered'),
   ];
   for (const step of steps) {
@@ -138,8 +139,9 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
 }
 
 async function tellFailure(desktop: OwnDesktop | undefined, error: unknown): Promise<void> {
-  const { title, message } = error instanceof CannotStart ? error : new CannotStart(errorText(error));
-  if (error instanceof CannotStart) process.stderr.write(`${message}\n`);
+  const { title, message: text } = error instanceof CannotStart ? error : new CannotStart(errorText(error));
+  if (error instanceof CannotStart) process.stderr.write(`${text}\n`);
   else console.error('[boot] cannot start:', error);
-  await desktop?.ask({ kind: 'error', title, message, buttons: ['Quit'] }).catch(() => {});
+  const [message = '', ...more] = text.split('\n');
+  await desktop?.ask({ kind: 'error', title, message, detail: more.join('\n').trim(), buttons: ['Quit'] }).catch(() => {});
 }

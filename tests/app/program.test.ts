@@ -9,22 +9,24 @@ import { callService } from '../support/sample-application.ts';
 test('a program killed in the middle of writes has lost none that it answered', async () => {
   const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
   const answered: number[] = [];
-  await page.exposeFunction('answered', (id: number) => void answered.push(id));
+  await page.exposeFunction('answered', (ids: number[]) => void answered.push(...ids));
   await page
     .evaluate(() => {
       const line = new WebSocket(`ws://${location.host}/socket${location.search}`);
+      const told: number[] = [];
       let count = 0;
       const save = () => line.send(JSON.stringify([++count, 'savePermit', [{ project_id: 1, type: 'Building', notes: `${count}` }]]));
-      line.onopen = () => Array.from({ length: 20 }, save);
+      line.onopen = () => Array.from({ length: 2 }, save);
       line.onmessage = event => {
         const [number, answer] = JSON.parse(event.data as string);
         if (number === 0) return;
-        (window as unknown as { answered(id: number): void }).answered(answer.data.id);
-        save();
+        told.push(answer.data.id);
+        setTimeout(save);
       };
+      setInterval(() => (window as unknown as { answered(ids: number[]): void }).answered(told.splice(0)), 20);
     })
     .catch(() => {});
-  await expect.poll(() => answered.length, { timeout: 20_000 }).toBeGreaterThan(200);
+  await expect.poll(() => answered.length, { timeout: 20_000 }).toBeGreaterThan(300);
   program.kill('SIGKILL');
   await close();
 

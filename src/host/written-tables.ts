@@ -1,0 +1,18 @@
+/** Long enough for a row of saves to be told as one, too short to be waited for. */
+const PAUSE = 80;
+
+/** The first write is told at once; those that follow closely are told together, so that screens do not read again for each. */
+export function tellTogether(tell: (tables: string[]) => void): (tables: string[]) => void {
+  let waiting: string[][] | undefined;
+  const begin = (tables: string[]) => {
+    tell(tables);
+    waiting = [];
+    setTimeout(end, PAUSE).unref();
+  };
+  const end = () => {
+    const writes = waiting!;
+    waiting = undefined;
+    if (writes.length > 0) begin([...new Set(writes.flat())]);
+  };
+  return tables => (waiting ? void waiting.push(tables) : begin(tables));
+}
