@@ -40,12 +40,14 @@ async function opensDialog(name: string | RegExp, text?: string | RegExp): Promi
 
 const tells = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).waitFor();
 
-/** A chooser of files comes in a window of its own; closing it is no failure. */
+/** A chooser of files opens; closing it is no failure. */
 async function asksWhere(): Promise<void> {
-  const chooser = await page.context().waitForEvent('page');
-  await Promise.all([chooser.waitForEvent('close'), chooser.getByRole('button', { name: 'Cancel' }).dispatchEvent('click')]);
+  const chooser = page.getByRole('dialog').filter({ has: page.getByRole('navigation', { name: 'Places' }) });
+  await chooser.waitFor();
+  await page.keyboard.press('Escape');
+  await chooser.waitFor({ state: 'hidden' });
   await page.waitForTimeout(200);
-  expect(await page.locator('[data-sonner-toast][data-type=error]').count()).toBe(0);
+  expect(await page.locator('[data-sonner-toast][data-type=error]').allInnerTexts()).toEqual([]);
 }
 
 async function reloads(): Promise<void> {
