@@ -41,7 +41,11 @@ export interface DialogOptions {
   openPlain(size: { width: number; height: number }): Promise<DesktopWindow>;
 }
 
-const BOX_SIZE = { width: 480, height: 300 };
+/** Room for the text and for the buttons in one row, as far as that is likely. */
+function boxSize({ detail = '', buttons = [] }: MessageBox): { width: number; height: number } {
+  const lines = detail.split('\n').reduce((count, line) => count + 1 + Math.floor(line.length / 65), 0);
+  return { width: buttons.join().length > 50 ? 720 : 480, height: Math.min(640, Math.max(300, 180 + lines * 19)) };
+}
 const CHOOSER_SIZE = { width: 880, height: 620 };
 
 /**
@@ -78,7 +82,7 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
         push(id, asked);
         return;
       }
-      openPlain('box' in question ? BOX_SIZE : CHOOSER_SIZE).then(window => {
+      openPlain('box' in question ? boxSize(question.box) : CHOOSER_SIZE).then(window => {
         plain = window;
         asked.window = window.id;
         if (drawing.has(window.id)) push(id, asked);
