@@ -33,12 +33,11 @@ export function serve(handlers: HandlerTable[], onWritten: (tables: string[]) =>
   for (const [path, operation] of operationsOf(contract)) {
     const name = operation.sameAs ?? path;
     const handle = own.get(name) ?? (operation.record && (recordHandler(operation.record) as Handle)) ?? (operation.later && notYet);
-    if (!handle) missing.push(path);
-    served.set(path, { operation, handle: handle ?? notYet });
+    if (handle) served.set(path, { operation, handle });
+    else missing.push(path);
   }
   const undeclared = [...own.keys()].filter(path => !served.has(path));
-  // TODO: refuse to start again once every area is built.
-  if (missing.length > 0) console.warn(`[service] ${missing.length} operations have no handler yet`);
+  if (missing.length > 0) throw new Error(`Operations without a handler: ${missing.join(', ')}`);
   if (undeclared.length > 0) throw new Error(`Handlers of operations that are not declared: ${undeclared.join(', ')}`);
 }
 
