@@ -1,16 +1,9 @@
 import { ArrowDown, ArrowUp, Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Choices, Tone } from './choices.ts';
+import type { Figure } from './figure.ts';
 
-export interface Figure {
-  label: string;
-  value: ReactNode;
-  sub?: string;
-  tone?: Tone;
-  icon?: ReactNode;
-}
-
-export const figure = (label: string, value: ReactNode, more: Omit<Figure, 'label' | 'value'> = {}): Figure => ({ label, value, ...more });
+export { type Figure, figure } from './figure.ts';
 
 export const Card = ({ padding = true, title, children }: { padding?: boolean; title?: string; children: ReactNode }) => (
   <section className={`card ${padding ? 'padded' : ''}`}>

@@ -18,7 +18,9 @@ export {
   StatusBadge,
   Tick,
 } from './cards.tsx';
+export { Chart, type ChartProps, type Series } from './chart.tsx';
 export { band, type Choices, choices, type Option, option, type Tone } from './choices.ts';
+export { copyToClipboard } from './clipboard.ts';
 export { Combobox } from './combobox.tsx';
 export { type CompanyRecord, fillFromCompany } from './companies.ts';
 export { confirm, type Question } from './confirm.tsx';
@@ -30,17 +32,23 @@ export * from './fields.tsx';
 export * from './files.tsx';
 export * from './form.tsx';
 export { aboveZero, formatCurrency, orDash } from './formats.ts';
-export { Input, NumberInput, readNumber, Select, Textarea } from './inputs.tsx';
+export { ImportPreview, type RowError } from './import-preview.tsx';
+export { Input, NumberInput, Select, Textarea } from './inputs.tsx';
 export { ComplianceBar, CompanySetupBanner, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
 export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';
 export { matchOptions, mergeCustomOptions } from './match.ts';
 export { isTyping, Modal, Overlay, Popover, useKeys } from './overlay.tsx';
 export { AddressAutocomplete, CompanyCombobox, type Place, ScopeCombobox } from './pickers.tsx';
-export { useRead, useReads } from './read.ts';
+export { devicePosition, type Position } from './position.ts';
+export { readNumber } from './read-number.ts';
+export { readAgain, useRead, useReads } from './read.ts';
 export { type Facts, type RowOf, type Source, useRecords } from './records.ts';
 export { register } from './register.tsx';
+export { replaceCost } from './replace-cost.ts';
+export { type Formula, FormulaPanel, report } from './report.tsx';
 export { Switch } from './register-parts.tsx';
 export { Heading, type Register, recordScreen, type Tab } from './screen.tsx';
+export { SettingsHelpBox, settingsForm } from './settings-form.tsx';
 export { StarRating } from './stars.tsx';
 export { InlineStatusSelect } from './status-select.tsx';
 export { stored, useStored } from './stored.ts';

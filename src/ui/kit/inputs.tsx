@@ -1,4 +1,5 @@
 import { type ComponentProps, type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { readNumber } from './read-number.ts';
 
 interface Faulty {
   /** Marks the field as wrong; `FormField` shows the text. */
@@ -57,16 +58,6 @@ export function Textarea({ error, className, rows = 3, autoGrow = true, maxRows 
       className={look(`input area ${autoGrow ? 'grows' : ''}`, error, className)}
     />
   );
-}
-
-/** The number that a person means: "$", "%", blanks and grouping commas are passed over; a comma before one or two last digits is a decimal comma. */
-export function readNumber(text: string, whole = false): number | null | undefined {
-  const bare = text.replace(/[$%\s\u00a0\u202f]/g, '').replace('−', '-');
-  if (bare === '') return null;
-  const plain = /^-?\d+,\d{1,2}$/.test(bare) ? bare.replace(',', '.') : bare.replaceAll(',', '');
-  const value = /^[-+]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
-  if (Number.isNaN(value)) return undefined;
-  return whole ? Math.trunc(value) : value;
 }
 
 export interface NumberInputProps {

@@ -35,13 +35,20 @@ export function keyName(event: KeyboardEvent): string {
   return `${event.ctrlKey || event.metaKey ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${key}`;
 }
 
+/** Who was on top when the key went down. A dialog that this very press opened must not take it for its answer. */
+let asked: Layer | undefined;
+
 function heard(event: KeyboardEvent): void {
+  const top = stack.at(-1)!;
+  if (top !== asked) return;
   if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
   const name = keyName(event);
+  // Nor does a key that is held down answer one dialog after the other.
+  if (event.repeat && (name === 'Enter' || name === 'Escape')) return;
   if (name === 'Enter' && keepsEnter(event.target)) return;
   const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
   if (plain && (event.key.length === 1 || event.key === 'Delete' || event.key === 'Backspace') && isTyping(event.target)) return;
-  for (const table of [...stack.at(-1)!.tables].reverse()) {
+  for (const table of [...top.tables].reverse()) {
     const run = table.current[name];
     if (!run) continue;
     event.preventDefault();
@@ -49,7 +56,18 @@ function heard(event: KeyboardEvent): void {
     return;
   }
 }
-window.addEventListener('keydown', heard);
+
+let listening = false;
+
+function listen(): void {
+  if (listening) return;
+  listening = true;
+  const note = () => {
+    asked = stack.at(-1);
+  };
+  window.addEventListener('keydown', note, true);
+  window.addEventListener('keydown', heard);
+}
 
 /** Keys of the layer in which this is called. Single letters and Delete do nothing while the user types. */
 export function useKeys(table: KeyTable): void {
@@ -59,6 +77,7 @@ export function useKeys(table: KeyTable): void {
   latest.current = table;
   useEffect(() => {
     if (!shown) return;
+    listen();
     layer.tables.push(latest);
     return () => void layer.tables.splice(layer.tables.indexOf(latest), 1);
   }, [layer, shown]);
@@ -74,6 +93,7 @@ export function useLayer(keys: KeyTable): Layer {
   useEffect(() => {
     const mine = layer.current!;
     if (!shown) return;
+    listen();
     stack.push(mine);
     return () => void stack.splice(stack.indexOf(mine), 1);
   }, [shown]);

@@ -1,6 +1,7 @@
 import { daysUntil } from '../../../rules/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
-import { band, type Figure, figure, type Tone } from '../../kit/index.ts';
+import { band, type Tone } from '../../kit/choices.ts';
+import { type Figure, figure } from '../../kit/figure.ts';
 
 type Permit = Row<'permits'>;
 

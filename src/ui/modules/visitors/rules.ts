@@ -1,6 +1,6 @@
 import { parseDateLoose } from '../../../rules/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
-import { type Figure, figure } from '../../kit/index.ts';
+import { type Figure, figure } from '../../kit/figure.ts';
 
 type Visit = Row<'site_visitors'>;
 

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest';
+import { fillFromCompany, knownCompanies } from './companies.ts';
+import { matchOptions, mergeCustomOptions } from './match.ts';
+
+it('makes one company of all records of its name, the vendor list first', () => {
+  const companies = knownCompanies({
+    vendors: [{ id: 7, name: 'Northline Glass', email: 'office@northline.example' }],
+    subcontractors: [{ company_name: '', vendor_name: 'Beaver Steel', trade: 'Steel' }],
+    contacts: [
+      { company: 'NORTHLINE GLASS ', mobile: '416-555-0100', email: 'dana@northline.example', first_name: 'Dana' },
+      { company: '' },
+    ],
+  });
+  expect(companies.map(one => one.name)).toEqual(['Beaver Steel', 'Northline Glass']);
+  expect(companies[1]).toMatchObject({
+    vendor_id: 7,
+    source: 'Vendor List',
+    phone: '416-555-0100',
+    email: 'office@northline.example',
+    contact_name: 'Dana',
+  });
+  expect(
+    fillFromCompany({ vendor: '  ', phone: '1', email: undefined }, companies[1]!, { vendor: 'name', phone: 'phone', email: 'email' }),
+  ).toEqual({
+    vendor: 'Northline Glass',
+    phone: '1',
+    email: 'office@northline.example',
+  });
+});
+
+it('offers the best match first', () => {
+  const trades = ['Fire Protection / Sprinklers', 'Sprinkler Fitter', 'HVAC'];
+  expect(matchOptions(trades, ' SPR')).toEqual(['Sprinkler Fitter', 'Fire Protection / Sprinklers']);
+  expect(matchOptions(trades, 'vac')).toEqual(['HVAC']);
+  expect(matchOptions(trades, 'xyz')).toEqual([]);
+});
+
+it('adds to a list what it does not hold yet', () =>
+  expect(mergeCustomOptions(['Electrical', 'HVAC'], [' hvac', 'Zinc', '', 'Abatement', 'zinc', null])).toEqual([
+    'Electrical',
+    'HVAC',
+    'Abatement',
+    'Zinc',
+  ]));

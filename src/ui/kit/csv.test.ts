@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { csvFileName, csvRecords, csvText, readCsv } from './csv.ts';
+
+const columns = [
+  { label: 'Name, in full', value: (row: { name: string | null; amount: number }) => row.name },
+  { label: 'Amount', value: (row: { name: string | null; amount: number }) => row.amount },
+];
+const rows = [
+  { name: 'Ana "the crane" Silva\nToronto', amount: 12.5 },
+  { name: null, amount: 0 },
+];
+
+it.each([
+  ['json', '\n', '"Name, in full",Amount\n"Ana \\"the crane\\" Silva\\nToronto",12.5\n"",0'],
+  ['needed', '\r\n', '"Name, in full",Amount\r\n"Ana ""the crane"" Silva\nToronto",12.5\r\n,0'],
+  ['always', '\n', '"Name, in full","Amount"\n"Ana ""the crane"" Silva\nToronto","12.5"\n"","0"'],
+] as const)('writes cells quoted: %s', (quote, lineEnd, text) => expect(csvText(columns, rows, { quote, lineEnd })).toBe(text));
+
+it('reads back what it wrote, whatever the cells hold', () => {
+  const [, first] = readCsv(csvText(columns, rows));
+  expect(first).toEqual(['Ana "the crane" Silva\nToronto', '12.5']);
+});
+
+it('takes a field from the best column that has a value, whatever the marks and line ends of the file', () => {
+  const text = '\ufeffCompany, VENDOR ,Postal Code\r\nNorthline,,M5V 3A8\r\n\r\nNorthline,Beaver Steel\r\n';
+  expect(csvRecords(text, { name: ['vendor', 'company'], postal: ['postal_code'] })).toEqual([
+    { name: 'Northline', postal: 'M5V 3A8' },
+    { name: 'Beaver Steel', postal: '' },
+  ]);
+});
+
+it('names files after the project', () => {
+  const day = new Date(2026, 0, 15);
+  expect(csvFileName('DailyReports', 'Main St. Tower #2', day)).toBe('Main_St_Tower_2_DailyReports_2026-01-15.csv');
+  expect(csvFileName('DailyReports', undefined, day)).toBe('Project_DailyReports_2026-01-15.csv');
+});

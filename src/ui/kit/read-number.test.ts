@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { readNumber } from './read-number.ts';
+
+it.each([
+  ['$1,234,567.89', 1234567.89],
+  [' 7.50 ', 7.5],
+  // As typed in French: never a hundred times the amount.
+  ['1 234,50', 1234.5],
+  ['12,345', 12345],
+  ['-.5', -0.5],
+  ['−3', -3],
+  ['', null],
+  ['12 ft', undefined],
+  ['1.2.3', undefined],
+])('reads %j as %j', (typed, number) => expect(readNumber(typed)).toBe(number));
+
+it('cuts what must be whole', () => expect(readNumber('12.7', true)).toBe(12));

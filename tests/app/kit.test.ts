@@ -1,0 +1,205 @@
+import type { Page, WebSocketRoute } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { RunningApplication } from '../support/application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+
+/** Every rule that the kit keeps for all lists, once, on a screen that people use. */
+
+let application: RunningApplication;
+let page: Page;
+
+/** What the window sends, and how the answers to some operations are changed or held back on their way. */
+const line = {
+  sent: [] as { method: string; given: unknown[] }[],
+  refuse: new Map<string, string>(),
+  hold: new Map<string, Promise<unknown>>(),
+};
+
+function listen(socket: WebSocketRoute): void {
+  const service = socket.connectToServer();
+  const methods = new Map<number, string>();
+  socket.onMessage(message => {
+    const [number, method, given] = JSON.parse(String(message)) as [number, string, unknown[]];
+    methods.set(number, method);
+    line.sent.push({ method, given });
+    const error = line.refuse.get(method);
+    if (error) socket.send(JSON.stringify([number, { success: false, error }]));
+    else service.send(message);
+  });
+  service.onMessage(async message => {
+    const [number] = JSON.parse(String(message)) as [number];
+    const method = methods.get(number) ?? '';
+    await line.hold.get(method);
+    socket.send(message);
+  });
+}
+
+beforeAll(async () => {
+  application = await startSampleApplication();
+  page = application.page;
+  page.setDefaultTimeout(8000);
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await page.routeWebSocket(/\/socket/, listen);
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+});
+afterAll(() => application?.close());
+beforeEach(() => void line.sent.splice(0));
+afterEach(() => {
+  line.refuse.clear();
+  line.hold.clear();
+});
+
+const screen = () => page.locator('.module-slot:not([hidden])');
+const rows = () => screen().locator('tbody tr[data-index]');
+const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
+const notice = (text: string) => page.locator('[data-sonner-toast]', { hasText: text });
+const saves = (method: string) => line.sent.filter(call => call.method === method).map(call => call.given[0] as Record<string, unknown>);
+
+const addPermit = () => page.getByRole('button', { name: 'Add Permit' }).click();
+
+async function pickProject(name: string): Promise<void> {
+  await page.getByRole('button', { name: /^Project: / }).click();
+  await page.getByLabel('Search projects').fill(name);
+  await page.keyboard.press('Enter');
+}
+const FIRST = 'Maple Grove School Addition';
+const SECOND = 'Lakeshore Condominium';
+/** Has no records yet. */
+const EMPTY = 'Harbour Office Fit-out';
+
+it('drops what arrives late for the project shown before', async () => {
+  await showModule(page, 'regulatory');
+  await expect.poll(() => rows().count()).toBe(7);
+  const first = await rows().first().innerText();
+
+  let arrive = () => {};
+  line.sent.splice(0);
+  line.hold.set('getPermits', new Promise<void>(resolve => (arrive = resolve)));
+  await callService(page, 'savePermit', { id: 1, notes: 'Read again, and answered late' });
+  await expect.poll(() => line.sent.filter(call => call.method === 'getPermits').length).toBe(1);
+  line.hold.clear();
+  await pickProject(SECOND);
+  await expect.poll(() => rows().count()).toBe(2);
+  arrive();
+  await page.waitForTimeout(200);
+  expect(await rows().count()).toBe(2);
+  expect(await rows().allInnerTexts()).not.toContain(first);
+  await pickProject(FIRST);
+  await expect.poll(() => rows().count()).toBe(7);
+});
+
+it('keeps the rows and tells why when a read fails, and never calls that an empty list', async () => {
+  line.refuse.set('getPermits', 'The disk cannot be read');
+  await callService(page, 'savePermit', { id: 1, notes: 'Changed elsewhere' });
+  await screen().getByRole('alert').getByText('The disk cannot be read').waitFor();
+  expect(await rows().count()).toBe(7);
+
+  await pickProject(EMPTY);
+  await expect.poll(() => rows().count()).toBe(0);
+  await screen().getByRole('alert').getByText('The disk cannot be read').waitFor();
+  expect(await screen().getByText('No permits').count()).toBe(0);
+
+  line.refuse.clear();
+  await screen().getByRole('button', { name: 'Retry' }).click();
+  await screen().getByText('No permits').waitFor();
+  expect(await screen().getByRole('alert').count()).toBe(0);
+  await pickProject(FIRST);
+});
+
+it('saves once however often Save is pressed, and sends a new record with its project', async () => {
+  let arrive = () => {};
+  line.hold.set('savePermit', new Promise<void>(resolve => (arrive = resolve)));
+  await addPermit();
+  await dialog('Add Permit').getByLabel('Permit Number').fill('B-2026-7');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  expect(await dialog('Add Permit').getByRole('button', { name: 'Saving…' }).isDisabled()).toBe(true);
+  arrive();
+  await dialog('Add Permit').waitFor({ state: 'hidden' });
+  await notice('Record added').first().waitFor();
+  expect(saves('savePermit')).toEqual([{ type: 'Building', status: 'Pending', permit_number: 'B-2026-7', project_id: 1 }]);
+  await expect.poll(() => rows().count()).toBe(8);
+});
+
+it('sends of an edited record what was changed, and leaves it in its project', async () => {
+  await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
+  await dialog('Edit Permit').getByLabel('Cost (CAD)').fill('$1,234.5');
+  await page.keyboard.press('Enter');
+  await rows().filter({ hasText: '$1,234.50' }).waitFor();
+  const [saved] = saves('savePermit');
+  expect(saved).toEqual({ id: expect.any(Number), project_id: 1, fee: 1234.5 });
+});
+
+it('keeps a form with all that was typed when the save is refused', async () => {
+  line.refuse.set('savePermit', 'The books are closed');
+  await addPermit();
+  await dialog('Add Permit').getByLabel('Notes').fill('Typed with care');
+  await dialog('Add Permit').getByRole('button', { name: 'Save Permit' }).click();
+  await notice('The books are closed').first().waitFor();
+  expect(await dialog('Add Permit').getByLabel('Notes').inputValue()).toBe('Typed with care');
+
+  line.refuse.clear();
+  await dialog('Add Permit').getByRole('button', { name: 'Save Permit' }).click();
+  await dialog('Add Permit').waitFor({ state: 'hidden' });
+});
+
+it('puts a status back that could not be saved', async () => {
+  const status = rows().first().getByLabel('Change status');
+  const before = await status.inputValue();
+  line.refuse.set('savePermit', 'Somebody else is at it');
+  await status.selectOption('Active');
+  await notice('Somebody else is at it').first().waitFor();
+  await expect.poll(() => status.inputValue()).toBe(before);
+});
+
+it('asks before typed input is lost: on Escape, on a change of the project and on closing the window', async () => {
+  await showModule(page, 'visitors');
+  await page.getByRole('button', { name: 'Sign In Visitor' }).click();
+  await screen().getByLabel('Visitor Name').fill('Ana Silva');
+  expect(line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given).toEqual([true]);
+
+  await page.keyboard.press('Escape');
+  await dialog('Discard your changes?').waitFor();
+  // This Escape answers the question alone.
+  await page.keyboard.press('Escape');
+  await dialog('Discard your changes?').waitFor({ state: 'hidden' });
+  expect(await screen().getByLabel('Visitor Name').inputValue()).toBe('Ana Silva');
+
+  // What waits in a module that is not shown counts too, and is there when it shows again.
+  await showModule(page, 'vendors');
+  await pickProject(SECOND);
+  await dialog('Discard your changes?').getByRole('button', { name: 'Keep editing' }).click();
+  await showModule(page, 'visitors');
+  expect(await screen().getByLabel('Visitor Name').inputValue()).toBe('Ana Silva');
+  await pickProject(SECOND);
+  await dialog('Discard your changes?').getByRole('button', { name: 'Discard changes' }).click();
+  await screen().getByText(SECOND).waitFor();
+  expect(await screen().getByLabel('Visitor Name').count()).toBe(0);
+  expect(line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given).toEqual([false]);
+  await pickProject(FIRST);
+});
+
+it('offers no change to those who may only read', async () => {
+  const token = await page.evaluate(() => localStorage.getItem('hbk_session_token'));
+  const { data } = await callService<{ data: { roles: { id: number; name: string }[] } }>(page, 'localAuth.listRoles', token);
+  const role = data.roles.find(one => one.name === 'viewer')!.id;
+  const account = { username: 'reader', display_name: 'Reader', email: 'reader@example.com', password: 'Only-4-reading', role_id: role };
+  await callService(page, 'localAuth.createUser', { token, ...account });
+  const session = await callService<{ data: { session: { token: string } } }>(page, 'localAuth.login', {
+    username: 'reader',
+    password: account.password,
+  });
+  await page.evaluate(given => localStorage.setItem('hbk_session_token', given), session.data.session.token);
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  await showModule(page, 'regulatory');
+  await expect.poll(() => rows().count()).toBe(9);
+  expect(await screen().getByRole('button').allInnerTexts()).toEqual(expect.arrayContaining(['Export CSV', 'Print']));
+  expect(
+    await screen()
+      .getByRole('button', { name: /Add|Edit|Delete/ })
+      .count(),
+  ).toBe(0);
+  expect(await screen().locator('select').count()).toBe(0);
+});
