@@ -2,7 +2,7 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import type { RunningApplication } from '../support/application.ts';
+import { type RunningApplication, startApplication } from '../support/application.ts';
 import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 // The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
@@ -179,3 +179,66 @@ it('tells who else works on the project where computers share their data', async
     await shared.close();
   }
 });
+
+it('can be worked with the keyboard alone, from the first account to the end of the program', async () => {
+  const fresh = await startApplication();
+  const { keyboard } = fresh.page;
+  /** Goes on with Tab until the focus is there. */
+  const tabTo = async (name: RegExp) => {
+    for (let step = 0; step < 60; step++) {
+      const focused = await fresh.page.evaluate(() => {
+        const element = document.activeElement as HTMLInputElement | null;
+        return element?.getAttribute('aria-label') || element?.labels?.[0]?.innerText || element?.innerText || '';
+      });
+      if (name.test(focused)) return;
+      await keyboard.press('Tab');
+    }
+    throw new Error(`Tab never came to ${name}`);
+  };
+  const fill = async (name: RegExp, text: string) => {
+    await tabTo(name);
+    await keyboard.type(text);
+  };
+  try {
+    await fresh.page.getByText('Create your Administrator account').waitFor();
+    await fill(/^Full Name/, 'Marie Tremblay');
+    await fill(/^Email/, 'marie@example.com');
+    await fill(/^Password/, 'correct horse 12');
+    await fill(/^(Confirm|Repeat)/, 'correct horse 12');
+    await keyboard.press('Enter');
+    await fresh.page.getByRole('navigation', { name: 'Modules' }).waitFor();
+
+    await tabTo(/^Company menu/);
+    await keyboard.press('Enter');
+    await tabTo(/^Sign out/i);
+    await keyboard.press('Enter');
+    await fresh.page.getByRole('button', { name: 'Sign in', exact: true }).waitFor();
+    await fill(/^Email/, 'marie@example.com');
+    await fill(/^Password/, 'correct horse 12');
+    await keyboard.press('Enter');
+    await fresh.page.getByRole('navigation', { name: 'Modules' }).waitFor();
+
+    for (const name of ['Harbour Depot', 'Granite Lodge']) await callService(fresh.page, 'createProject', { name, province: 'ON' });
+    const choose = async (typed: string) => {
+      await keyboard.press('Control+k');
+      await keyboard.type(typed);
+      await fresh.page.getByRole('option', { name: new RegExp(typed) }).waitFor();
+      await keyboard.press('Enter');
+    };
+    await choose('Granite Lodge');
+    await fresh.page.getByRole('button', { name: 'Project: Granite Lodge' }).waitFor();
+    await choose('Site Visitor Log');
+    await fresh.page.locator('[data-module=visitors]:not([hidden])').getByText('Granite Lodge').waitFor();
+    await choose('Project Setup');
+    await fresh.page.locator('[data-module=project-setup]:not([hidden])').waitFor();
+
+    await tabTo(/^File$/);
+    await keyboard.press('Enter');
+    await keyboard.press('End');
+    const ended = new Promise(resolve => fresh.process.once('exit', resolve));
+    await keyboard.press('Enter');
+    expect(await ended).toBe(0);
+  } finally {
+    await fresh.close();
+  }
+}, 60_000);

@@ -42,6 +42,10 @@ interface MenuTitleProps {
 
 function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleProps) {
   const title = useRef<HTMLButtonElement>(null);
+  const close = () => {
+    onOpen();
+    title.current?.focus();
+  };
   return (
     <>
       <button
@@ -57,7 +61,7 @@ function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleP
         {label}
       </button>
       {open && (
-        <Popover anchor={title.current} onClose={() => onOpen()} className="app-menu">
+        <Popover anchor={title.current} onClose={close} className="app-menu">
           <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={walkMenu}>
             {items.map((item, at) =>
               item ? (
@@ -67,7 +71,7 @@ function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleP
                   role="menuitem"
                   autoFocus={at === 0}
                   onClick={() => {
-                    onOpen();
+                    close();
                     perform(item);
                   }}
                 >

@@ -146,6 +146,7 @@ function CompanyMenu() {
                 key={entry[0]}
                 type="button"
                 role="menuitem"
+                autoFocus={at === 0}
                 onClick={() => {
                   close();
                   openModule('settings', { tab: entry[2] });

@@ -25,7 +25,10 @@ interface DropDownProps {
 export function DropDown({ label, title, className, face, children, ...rest }: DropDownProps & Record<`data-${string}`, string>) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const close = () => setOpen(false);
+  const close = () => {
+    setOpen(false);
+    button.current?.focus();
+  };
   return (
     <>
       <button
