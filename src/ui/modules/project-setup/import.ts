@@ -5,13 +5,23 @@ import { provinceCode } from '../../../rules/tax.ts';
 import { plural } from '../../../rules/text.ts';
 import { word } from '../../../rules/values.ts';
 import { api } from '../../api.ts';
-import { act, csvRecords, outcomeOf, readNumber, sendInBatches } from '../../kit/index.ts';
+import {
+  act,
+  type Column,
+  csvRecords,
+  formatCurrency,
+  orDash,
+  outcomeOf,
+  type RowError,
+  readNumber,
+  sendInBatches,
+} from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, tradePreset } from './rules.ts';
 
 export interface ProjectFile {
   projects: Draft[];
-  errors: { line: number; field: string; message: string }[];
+  errors: RowError[];
 }
 
 /** The headings of a file, by the field that they fill. */
@@ -30,8 +40,21 @@ const HEADINGS = {
 };
 type Given = Record<keyof typeof HEADINGS, string>;
 
-export const FILE_HINT =
-  'Columns: Code, Name, Client, Location, Province, Status, Contract Value, Budget, Start Date, End Date, Trade Type';
+const amount = { align: 'right', as: orDash(formatCurrency) } as const;
+export const FILE_COLUMNS: Column<Draft>[] = [
+  { key: 'project_code', label: 'Code' },
+  { key: 'name', label: 'Name' },
+  { key: 'client', label: 'Client' },
+  { key: 'location', label: 'Location' },
+  { key: 'province', label: 'Province' },
+  { key: 'status', label: 'Status', as: PROJECT_STATUSES.label },
+  { key: 'contract_value', label: 'Contract Value', ...amount },
+  { key: 'budget', label: 'Budget', ...amount },
+  { key: 'start_date', label: 'Start Date', align: 'center' },
+  { key: 'end_date', label: 'End Date', align: 'center' },
+  { key: 'trade_type', label: 'Trade Type' },
+];
+export const FILE_HINT = `Columns: ${FILE_COLUMNS.map(column => column.label).join(', ')}`;
 
 /** "On Hold" is stored as on-hold. */
 const asStatus = (text: string) => word(text).replace(/[\s_]+/g, '-');
@@ -41,7 +64,7 @@ const readDate = (text: string) => {
   return toIsoDate(parseIsoDate(day)) === day ? day : undefined;
 };
 
-/** The projects of a CSV file, each with the taxes, holdback and rates of its place and trade, and what is wrong with the other lines; the headings are line 1. */
+/** The projects of a CSV file, each with the taxes, holdback and rates of its place and trade, and what is wrong with the other lines; the headings are row 1. */
 export function readProjects(
   text: string,
   settings: Record<string, string | null | undefined>,
@@ -54,7 +77,7 @@ export function readProjects(
   const file: ProjectFile = { projects: [], errors: [] };
 
   for (const [at, record] of (csvRecords(text, HEADINGS) as Given[]).entries()) {
-    const wrong = (field: keyof Given, message: string) => void file.errors.push({ line: at + 2, field, message });
+    const wrong = (field: keyof Given, message: string) => void file.errors.push({ row: at + 2, field, message });
     const before = file.errors.length;
     const amount = (field: 'contract_value' | 'budget') => {
       const value = readNumber(record[field]);

@@ -7,6 +7,7 @@ import {
   type Choices,
   chooseTextFile,
   Heading,
+  ImportPreview,
   Input,
   outcomeOf,
   Switch,
@@ -19,8 +20,7 @@ import { useApp, useModuleRequest, useProjects } from '../../shell/index.ts';
 import { openProject } from './actions.ts';
 import { PROJECT_COLOURS, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { projectColumns } from './columns.tsx';
-import { ImportPreview } from './ImportPreview.tsx';
-import { FILE_HINT, readProjects } from './import.ts';
+import { FILE_COLUMNS, FILE_HINT, importProjects, readProjects } from './import.ts';
 import { Library } from './Library.tsx';
 import { type OpenedForm, ProjectForm } from './ProjectForm.tsx';
 import { blankProject, type Filter, filterProjects, isArchived, marketOf, projectInForm } from './rules.ts';
@@ -66,8 +66,10 @@ export default function ProjectSetup() {
   const importFile = async () => {
     const text = await chooseTextFile('.csv');
     if (text === undefined) return;
-    const file = readProjects(text, settings, projects, new Date());
-    await showDialog(close => <ImportPreview file={file} onClose={close} />);
+    const { projects: found, errors } = readProjects(text, settings, projects, new Date());
+    await showDialog(close => (
+      <ImportPreview noun="project" columns={FILE_COLUMNS} rows={found} errors={errors} run={importProjects} onClose={close} />
+    ));
   };
   useModuleRequest(request => {
     if (request.action === 'new' && mayWrite) void create();

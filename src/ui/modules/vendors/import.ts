@@ -1,13 +1,13 @@
 import { plural } from '../../../rules/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { act, csvRecords, type ImportCounts, type Outcome, sendInBatches } from '../../kit/index.ts';
+import { act, type Column, csvRecords, type ImportCounts, type Outcome, type RowError, sendInBatches } from '../../kit/index.ts';
 
 export type ImportedVendor = Partial<Row<'vendors'>>;
 
 export interface VendorFile {
   vendors: ImportedVendor[];
-  errors: { row: number; field: string; message: string }[];
+  errors: RowError[];
 }
 
 const ALIASES = {
@@ -32,6 +32,16 @@ export function readVendors(text: string): VendorFile {
   }
   return file;
 }
+
+export const IMPORT_COLUMNS: Column<ImportedVendor>[] = [
+  { key: 'name', label: 'Company Name' },
+  { key: 'trades', label: 'Trade' },
+  { key: 'phone', label: 'Phone' },
+  { key: 'email', label: 'Email' },
+  { key: 'city', label: 'City' },
+  { key: 'province', label: 'Province' },
+  { key: 'wsib_account', label: 'WSIB Account' },
+];
 
 export const importVendors = (vendors: readonly ImportedVendor[]): Promise<Outcome<ImportCounts>> =>
   act(() => sendInBatches(vendors, api.importVendorsBatch), {

@@ -3,22 +3,22 @@ import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import {
   address,
+  type Column,
   choice,
   chooseTextFile,
   date,
   downloadFile,
   flag,
   heading,
+  ImportPreview,
   own,
   register,
-  showDialog,
   StarRating,
+  showDialog,
   text,
-  type Column,
 } from '../../kit/index.ts';
 import { RECIPIENT_TYPES, VENDOR_PROVINCES, VENDOR_TYPES } from './choices.ts';
-import { ImportPreview } from './ImportPreview.tsx';
-import { readVendors, TEMPLATE } from './import.ts';
+import { IMPORT_COLUMNS, importVendors, readVendors, TEMPLATE } from './import.ts';
 import { Email, Phone, TradeChips, VendorDetails } from './VendorDetails.tsx';
 
 type Vendor = Row<'vendors'>;
@@ -38,7 +38,11 @@ const PAPER: (keyof Vendor | Column<Vendor>)[] = [
 
 async function openImport() {
   const chosen = await chooseTextFile('.csv');
-  if (chosen !== undefined) await showDialog(close => <ImportPreview file={readVendors(chosen)} onClose={close} />);
+  if (chosen === undefined) return;
+  const { vendors, errors } = readVendors(chosen);
+  await showDialog(close => (
+    <ImportPreview noun="vendor" columns={IMPORT_COLUMNS} rows={vendors} errors={errors} run={importVendors} onClose={close} />
+  ));
 }
 
 export default register(
