@@ -41,6 +41,8 @@ export interface PdfOptions {
   margins?: { top: number; bottom: number; left: number; right: number };
   /** Milliseconds in which late pictures and charts settle. */
   settle?: number;
+  /** False leaves out the marks for screen readers, which make a long table several times as large. */
+  tagged?: boolean;
 }
 
 export interface Folders {

@@ -7,7 +7,19 @@ const MARGIN = 0.4;
 /** The browser that prints ends by itself after this long without work. */
 const IDLE = 5 * 60_000;
 
-export function printParameters({ landscape, pageSize, margins, preferPageSize }: PdfOptions): object {
+/** All pictures and fonts are there. */
+const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))`;
+const PATIENCE = 60_000;
+
+async function inTime(work: Promise<unknown>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error('The document did not load')), PATIENCE);
+  });
+  await Promise.race([work, late]).finally(() => clearTimeout(timer));
+}
+
+export function printParameters({ landscape, pageSize, margins, preferPageSize, tagged }: PdfOptions): object {
   const [paperWidth, paperHeight] = PAPER[pageSize?.toLowerCase() ?? ''] ?? PAPER.letter!;
   const { top = MARGIN, bottom = MARGIN, left = MARGIN, right = MARGIN } = margins ?? {};
   return {
@@ -20,6 +32,7 @@ export function printParameters({ landscape, pageSize, margins, preferPageSize }
     marginLeft: left,
     marginRight: right,
     preferCSSPageSize: preferPageSize === true,
+    generateTaggedPDF: tagged,
   };
 }
 
@@ -66,14 +79,8 @@ export function keepPdfPrinter(executable: string, profile: string) {
         ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
         const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
         const say = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
-        const loaded = new Promise<void>(resolve => {
-          printer.on(({ method, sessionId: from }) => {
-            if (from === sessionId && method === 'Page.loadEventFired') resolve();
-          });
-        });
-        await say('Page.enable');
         await say('Page.setDocumentContent', { frameId: targetId, html });
-        await loaded;
+        await inTime(say('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
         await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));
         const { data } = await say<{ data: string }>('Page.printToPDF', printParameters(options));
         return Buffer.from(data, 'base64');

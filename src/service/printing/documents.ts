@@ -11,6 +11,8 @@ import { withPictures, withPrintCSP, withPrintDedupe } from './print-policy.ts';
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
 /** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */
 const SETTLE = 1200;
+/** Longer ones are lists, in which marks for screen readers outweigh the text. */
+const TAGGED = 50_000;
 const PRINTS_ITSELF = /window\.print\s*\(/;
 
 function assertHtml(html: unknown): asserts html is string {
@@ -27,7 +29,7 @@ const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
 async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
   assertHtml(html);
   const settle = /<script/i.test(html) ? SETTLE : 0;
-  return desktop().pdf(withPrintCSP(await withPictures(html)), { ...options, settle });
+  return desktop().pdf(withPrintCSP(await withPictures(html)), { ...options, settle, tagged: html.length < TAGGED });
 }
 
 interface Saving {

@@ -34,6 +34,7 @@ function PrintPreview({ first, onClose }: { first: Previewed; onClose: () => voi
 
 function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   const [shown, setShown] = useState(first);
+  const [turn, setTurn] = useState(0);
   const [sheet, setSheet] = useState(() => sheetOf(first.document));
   const [zoom, setZoom] = useState(75);
   const [pages, setPages] = useState<Pages>();
@@ -44,6 +45,7 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
     replace = next => {
       setPages(undefined);
       setShown(next);
+      setTurn(turn => turn + 1);
     };
     return () => {
       replace = undefined;
@@ -155,17 +157,15 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
                 </div>
               ))}
             <iframe
+              key={turn}
               ref={frame}
+              hidden
               title="Document"
               sandbox="allow-same-origin"
               srcDoc={shown.document}
               tabIndex={-1}
               onLoad={() => layOut(sheet)}
-              style={{
-                width: pages?.width,
-                height: pages ? pages.count * pages.step : undefined,
-                visibility: pages ? undefined : 'hidden',
-              }}
+              style={{ width: pages?.width, height: pages && pages.count * pages.step }}
             />
           </div>
         </div>

@@ -96,6 +96,13 @@ function keepValueButtons(copy: Element): void {
   }
 }
 
+/** What held nothing else goes along; a table keeps its cells. */
+function drop(part: Element): void {
+  const around = part.parentElement;
+  part.remove();
+  if (around && around.childNodes.length === 0 && !around.matches('td, th')) drop(around);
+}
+
 function letterhead(settings: Settings, title: string, line: string): Html {
   const logo = logoOf(settings);
   const { company_name: name, company_phone: phone, company_email: email, company_website: website } = settings;
@@ -114,54 +121,44 @@ function titleOf(root: Element): string {
   return (given || heading || '').trim() || 'Report';
 }
 
-/** The look of the screen goes with the copy, but for what only screens need. */
-function pageCss(): string {
-  return [...document.styleSheets]
-    .flatMap(sheet => {
-      try {
-        return [...sheet.cssRules].map(rule => rule.cssText);
-      } catch {
-        return [];
-      }
-    })
-    .join('\n');
+/** The look of the screen goes with the copy. It is taken as written: rules that the browser puts into words lose their variables. */
+async function pageCss(): Promise<string> {
+  const sheets = [...document.styleSheets].map(async ({ href, ownerNode }) => (href ? (await fetch(href)).text() : ownerNode?.textContent));
+  return (await Promise.all(sheets)).join('\n').replaceAll('</', '<\\/');
 }
 
 export interface View {
   root: Element;
-  settings?: Settings;
-  projectName?: string;
+  settings: Settings;
+  projectName: string;
 }
 
-export function buildCurrentViewHtml({ root, settings = {}, projectName }: View): PrintDocument {
+function documentOf({ root, settings, projectName }: View, css: string): PrintDocument {
   const title = titleOf(root);
   const wide = [...root.querySelectorAll('table')].some(
     table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > UPRIGHT_COLUMNS),
   );
   const copy = copyOf(root);
   keepValueButtons(copy);
-  for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) part.remove();
+  for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) drop(part);
   for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) part.remove();
   copy.querySelector('h1, h2')?.remove();
   const line = [projectName, `Printed ${longDate(new Date())}`].filter(Boolean).join('  ·  ');
+  // A chosen font and other settings stand on the root of the window.
+  const look = escapeHtml(document.documentElement.getAttribute('style'));
   return `<!DOCTYPE html>
-<html lang="en"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: wide })}<title>${escapeHtml(title)}</title>
-<style>${pageCss().replaceAll('</', '<\\/')}</style>
+<html lang="en" style="${look}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: wide })}<title>${escapeHtml(title)}</title>
+<style>${css}</style>
 <style>${PRINT_VIEW_CSS}</style></head>
 <body>${letterhead(settings, title, line)}
 <div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
 }
 
 /** Shows the screen, or a part of it, as a document in the preview. */
-export async function printCurrentView({ root, settings, projectName }: Partial<View> = {}): Promise<void> {
-  const around = surroundings();
-  const view = await everyRowDrawn(() =>
-    buildCurrentViewHtml({
-      root: root ?? findPrintArea(),
-      settings: settings ?? around.settings,
-      projectName: projectName ?? around.project?.name ?? '',
-    }),
-  );
+export async function printCurrentView(given: Partial<View> = {}): Promise<void> {
+  const { settings, project } = surroundings();
+  const css = await pageCss();
+  const view = everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...given }, css));
   await deliver(view, 'preview');
 }
 
@@ -177,6 +174,8 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root th { font-size: 8.5px; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
+.hbk-print-root :is(.search, .combobox) > svg { display: none; }
+.hbk-print-root .card:has(table) { border: 0; }
 .hbk-print-value { display: inline-block; min-width: 1em; }
 .hbk-lh { display: flex; gap: 16px; align-items: flex-end; justify-content: space-between; margin-bottom: 12px; padding-bottom: 8px; font-family: Arial, sans-serif; border-bottom: 2px solid #1e3a5f; }
 .hbk-lh-name { color: #1e3a5f; font-size: 16px; font-weight: 800; }
@@ -184,5 +183,7 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-lh-right { text-align: right; }
 .hbk-lh-title { color: #0f172a; font-size: 14px; font-weight: bold; }
 .hbk-lh-logo { display: block; max-width: 160px; max-height: 44px; margin-bottom: 4px; }
+.hbk-print-root .search:has(> :empty) { display: none; }
+@media screen { body { padding: 28px 32px; } }
 @page { margin: 1.2cm; }
 `;

@@ -58,6 +58,8 @@ function prepare(document: Document): Margins {
  */
 export function paginatePreview(document: Document, sheet: Sheet): Pages {
   const margins = prepare(document);
+  // A frame that shows only now has laid nothing out in vain.
+  document.defaultView!.frameElement?.removeAttribute('hidden');
   const { documentElement: root, body } = document;
   const [width, height] = sheetSize(sheet);
   const step = height + GAP;
@@ -101,7 +103,7 @@ export function paginatePreview(document: Document, sheet: Sheet): Pages {
     if (count() === pages) css += atFoot;
     else set(onSheets + css);
   }
-  css += `@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
+  css = `@media print { ${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
   return { count: pages, width, height, step, margins: { right, bottom }, css };
 }
 
@@ -109,7 +111,8 @@ export function paginatePreview(document: Document, sheet: Sheet): Pages {
 export async function layOut(text: string, sheet: Sheet): Promise<Pages> {
   const frame = Object.assign(document.createElement('iframe'), { srcdoc: text, ariaHidden: 'true' });
   frame.setAttribute('sandbox', 'allow-same-origin');
-  frame.style.cssText = 'position:fixed;left:-10000px;visibility:hidden';
+  frame.hidden = true;
+  frame.style.cssText = 'position:fixed;left:-10000px';
   const loaded = new Promise(resolve => frame.addEventListener('load', resolve, { once: true }));
   document.body.append(frame);
   try {

@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openPaperPage } from '../support/paper.ts';
+
+let page: Page;
+let close: () => Promise<void>;
+beforeAll(async () => {
+  ({ page, close } = await openPaperPage());
+});
+afterAll(() => close());
+
+const EVIL = `<img src=x onerror="alert(1)"><script>alert(2)</script> "R&D" </td></table></title></style>`;
+
+/** The text of every page of a PDF, line by line. */
+async function pagesOf(pdf: Uint8Array): Promise<string[][]> {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  const file = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise;
+  const pages = Array.from({ length: file.numPages }, async (_, at) => {
+    const { items } = await (await file.getPage(at + 1)).getTextContent();
+    return items.flatMap(item => ('str' in item && item.str.trim() ? item.str : []));
+  });
+  return Promise.all(pages);
+}
+
+test.each([
+  ['letter', false],
+  ['letter', true],
+  ['a4', false],
+  ['legal', true],
+  ['tabloid', false],
+] as const)(
+  'a long list on %s (landscape: %s) has its head and number on every page, whole rows, and the pages of the preview',
+  async (paper, landscape) => {
+    const { text, count } = await page.evaluate(
+      async sheet => {
+        const { block, injectStyle, layOut, page } = window.paper;
+        const rows = Array.from({ length: 150 }, (_, at) => ({
+          name: `first ${at} `.repeat(at % 3 ? 1 : 14) + `last ${at}`,
+          note: at === 40 ? 'word '.repeat(2000) : at === 70 ? 'x'.repeat(10_000) : 'short',
+          amount: at,
+        }));
+        const text = page({ title: 'Long list', settings: { contact_name: 'Dana' } }, [
+          block.table(
+            [
+              { key: 'name', label: 'Name' },
+              { key: 'note', label: 'Note' },
+              { key: 'amount', label: 'Amount', align: 'right' },
+            ],
+            rows,
+          ),
+        ]);
+        const pages = await layOut(text, sheet);
+        return { text: injectStyle(text, pages.css), count: pages.count };
+      },
+      { paper, landscape },
+    );
+    const printer = await page.context().browser()!.newPage();
+    await printer.setContent(text);
+    const pages = await pagesOf(await printer.pdf({ preferCSSPageSize: true }));
+    await printer.close();
+    expect(pages).toHaveLength(count);
+    for (const [at, words] of pages.entries()) {
+      const whole = words.join(' ');
+      expect(whole).toContain(`Page ${at + 1}/${count}`);
+      expect(whole).toMatch(/NAME\s+NOTE\s+AMOUNT/);
+      const [begun, ended] = ['first', 'last'].map(
+        mark => new Set([...whole.matchAll(new RegExp(`${mark} (\\d+)`, 'g'))].map(found => found[1])),
+      );
+      expect(ended).toEqual(begun);
+    }
+    expect(pages.at(-1)!.join(' ')).toMatch(/last 149.*Dana/);
+  },
+);
+
+test('markup in names and notes prints as typed', async () => {
+  const found = await page.evaluate(evil => {
+    const { block, page } = window.paper;
+    const settings = { company_name: evil, contact_name: evil, logo_path: 'null' };
+    const made = page({ title: evil, settings, project: { name: evil } }, [
+      block.heading(evil),
+      block.table([{ key: 'note', label: evil }], [{ note: evil }], { note: evil }),
+      block.pairs({ [evil]: evil }),
+      block.list([evil]),
+    ]);
+    const { title, body } = new DOMParser().parseFromString(made, 'text/html');
+    return { title, foreign: body.querySelectorAll('img, script, style').length, times: body.textContent.split(evil).length - 1 };
+  }, EVIL);
+  expect(found).toEqual({ title: EVIL, foreign: 0, times: 11 });
+});
+
+test.each([
+  ['<p onclick="x()" class="a">Hi <b>there</b></p>', '<p class="a">Hi <b>there</b></p>'],
+  ['<script>x()', ''],
+  [
+    '<a href="java\tscript:x()">a</a><a href="mailto:a@b.ca">b</a><a href="file:///etc">c</a>',
+    '<a>a</a><a href="mailto:a@b.ca">b</a><a>c</a>',
+  ],
+  [
+    '<img src="data:image/png;base64,AA" onerror=x()><svg/onload=x()><iframe src=//a.b></iframe>',
+    '<img src="data:image/png;base64,AA"><svg></svg>',
+  ],
+  [
+    '<head><base href="//a.b"><meta http-equiv=refresh content=0><style>p{color:red}</style></head><p>x</p>',
+    '<style>p{color:red}</style><p>x</p>',
+  ],
+])('foreign markup %s is left without what runs or leads astray', async (given, left) => {
+  expect(await page.evaluate(text => String(window.paper.sanitizeHtml(text)), given)).toBe(left);
+});
+
+test('the screen as it stands becomes a document of texts, without what can only be pressed', async () => {
+  const shown = await page.evaluate(async () => {
+    document.querySelector('main')!.innerHTML = `<section data-print-title="Costs"><h1>Cost control</h1>
+      <p>Click a row to edit</p><p>Clicking a row edits it</p><div style="display:none">hidden</div>
+      <input value="drawn"><input type="checkbox" checked><input type="password" value="secret">
+      <select><option value="on">Ontario</option><option value="qc" selected>Québec</option></select>
+      <button>$12,500 Budget</button><button>Save</button><div><button>2024</button><button>2025</button><button>2026</button></div>
+      <table><thead style="display:contents"><tr><th><button>Vendor</button></th></tr></thead><tbody><tr><td>Acme</td></tr></tbody></table></section>`;
+    document.querySelector('input')!.value = 'typed';
+    await window.paper.printCurrentView({ settings: { company_name: 'Birch <Ltd>' }, projectName: 'School' });
+    while (!document.querySelector('iframe')) await new Promise(requestAnimationFrame);
+    const { title, body } = new DOMParser().parseFromString(document.querySelector('iframe')!.srcdoc, 'text/html');
+    const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+    const found = [title];
+    while (texts.nextNode()) if (texts.currentNode.nodeValue!.trim()) found.push(texts.currentNode.nodeValue!.trim());
+    return found.join(' | ');
+  });
+  expect(shown.replace(/Printed \w+ \d+, \d+/, 'Printed')).toBe(
+    'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | $12,500 Budget | Vendor | Acme',
+  );
+});
