@@ -50,6 +50,22 @@ async function asksWhere(): Promise<void> {
   expect(await page.locator('[data-sonner-toast][data-type=error]').allInnerTexts()).toEqual([]);
 }
 
+async function turnsMaximized(): Promise<void> {
+  const before = await callService(page, 'isMaximized');
+  await expect.poll(() => callService(page, 'isMaximized')).toBe(!before);
+}
+
+/** A minimised window draws nothing. */
+async function minimises(): Promise<void> {
+  const draws = () =>
+    page.evaluate(() =>
+      Promise.race([new Promise(drawn => requestAnimationFrame(() => drawn(true))), new Promise(late => setTimeout(late, 300, false))]),
+    );
+  await expect.poll(draws).toBe(false);
+  await callService(page, 'maximizeWindow');
+  await expect.poll(draws).toBe(true);
+}
+
 async function reloads(): Promise<void> {
   await page.waitForEvent('load');
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
@@ -64,6 +80,9 @@ const EFFECTS: Record<string, () => Promise<unknown>> = {
   'Export Backup ZIP': asksWhere,
   'Search (Ctrl+K)': () => opensDialog('Search'),
   'Refresh App': reloads,
+  'Full Screen': turnsMaximized,
+  'Maximize / Restore': turnsMaximized,
+  Minimize: minimises,
   'Zoom In': () => tells('Use Ctrl+= to zoom in'),
   'Zoom Out': () => tells('Use Ctrl+- to zoom out'),
   'Reset Zoom': () => tells('Use Ctrl+0 to reset zoom'),
@@ -78,11 +97,11 @@ const EFFECTS: Record<string, () => Promise<unknown>> = {
   'Backup now': () => tells('Backup complete'),
   'Show this help': () => opensDialog(/Keyboard Shortcuts/, 'Global search'),
 };
-/** Pressed last: they end the program, or only change how its window lies. */
-const WINDOW = new Set(['Exit', 'Close', 'Minimize', 'Maximize / Restore', 'Full Screen']);
+/** These end the program, which another test does. */
+const ENDINGS = new Set(['Exit', 'Close']);
 
 type Entry = { label: string; module?: keyof typeof moduleRegistry; run?: unknown };
-const isHere = ({ label, module, run }: Entry) => (module ? isBuilt(module) : Boolean(run) && !WINDOW.has(label));
+const isHere = ({ label, module, run }: Entry) => (module ? isBuilt(module) : Boolean(run) && !ENDINGS.has(label));
 
 async function follows({ label, module }: Entry, press: () => Promise<unknown>): Promise<void> {
   const effect = module ? shows(module) : EFFECTS[label]?.();
