@@ -65,7 +65,7 @@ async function stored(name: string): Promise<Project | undefined> {
 /** Goes on with the Tab key to a button of the project's row, and presses it. */
 async function pressInRow(project: string, button: string): Promise<void> {
   const wanted = row(project).getByRole('button', { name: button, exact: true });
-  await page.getByLabel('Search projects').fill(project);
+  await page.getByRole('searchbox', { name: 'Search projects' }).fill(project);
   for (let steps = 0; steps < 80; steps++) {
     if (await wanted.evaluate(element => element === document.activeElement)) return page.keyboard.press('Enter');
     await page.keyboard.press('Tab');

@@ -59,6 +59,8 @@ export interface Projects {
   /** Most recently updated first; at most 500. */
   projects: Project[];
   loading: boolean;
+  /** Why they could not be read; those read before stay. */
+  error?: string;
   /** Whose data the modules show. */
   activeProject: Project | null;
   selectProject: typeof selectProject;
@@ -103,8 +105,8 @@ export function ProjectProvider({ children }: { children: ReactNode }) {
   useLayoutEffect(() => surround({ project: activeProject ?? undefined }), [activeProject]);
 
   const value = useMemo<Projects>(
-    () => ({ projects: projects ?? NONE, loading, activeProject, selectProject, createProject, updateProject, deleteProject }),
-    [projects, loading, activeProject],
+    () => ({ projects: projects ?? NONE, loading, error, activeProject, selectProject, createProject, updateProject, deleteProject }),
+    [projects, loading, error, activeProject],
   );
   return <ProjectContext value={value}>{children}</ProjectContext>;
 }

@@ -4,12 +4,14 @@ import type { Project } from '../../../contract/projects.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
+  Banner,
   type Choices,
   chooseTextFile,
   Heading,
   ImportPreview,
   Input,
   outcomeOf,
+  readAgain,
   Switch,
   showDialog,
   Table,
@@ -38,7 +40,7 @@ async function nextCode(): Promise<string> {
 
 /** All projects of the company: where they are created, opened, changed and taken in. */
 export default function ProjectSetup() {
-  const { projects, loading } = useProjects();
+  const { projects, loading, error } = useProjects();
   const { settings } = useApp();
   const mayWrite = useMayWrite();
   const market = marketOf(settings);
@@ -75,6 +77,7 @@ export default function ProjectSetup() {
     if (request.action === 'new' && mayWrite) void create();
   });
 
+  const newProject = mayWrite && <ActionButton tone="main" label="New Project" icon={<Plus />} run={() => create()} />;
   return (
     <section className="register" data-print-area>
       <Heading title="Projects">
@@ -82,24 +85,29 @@ export default function ProjectSetup() {
           <>
             <ActionButton label="From Template" icon={<LayoutTemplate />} run={() => void createFromTemplate()} />
             <ActionButton label="Import CSV" icon={<FileUp />} hint={FILE_HINT} run={() => void importFile()} />
-            <ActionButton tone="main" label="New Project" icon={<Plus />} run={() => create()} />
+            {newProject}
           </>
         )}
       </Heading>
       <FilterBar filter={filter} onChange={setFilter} projects={projects} shown={shown.length} />
+      {error !== undefined && (
+        <Banner tone="red" role="alert">
+          <span className="cut">{error}</span>
+          <ActionButton tone="quiet" label="Retry" run={readAgain} />
+        </Banner>
+      )}
       <div className="work hugging">
         <div className="card list">
-          {loading ? null : (
+          {loading || (error && projects.length === 0) ? null : (
             <Table
               label="Projects"
               columns={columns}
               data={shown}
               onRowClick={openProject}
               emptyMessage={
-                projects.length === 0
-                  ? { title: "No projects yet. Click 'New Project' to create your first one." }
-                  : { title: 'No projects match your filters.' }
+                projects.length === 0 ? "No projects yet. Click 'New Project' to create your first one." : 'No projects match your filters.'
               }
+              emptyAction={projects.length === 0 && newProject}
             />
           )}
         </div>
