@@ -36,6 +36,8 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
       crashed: (reason, exitCode) => void afterCrash(desktop, window, reason, exitCode),
       closed(last) {
         saveWindowState(stateFile, last);
+        // Closed before it had loaded, it would leave the splash alone.
+        void closeSplash();
         void backupDB();
       },
     },
