@@ -83,7 +83,11 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     seedCompany,
     () => bootPhase('Database ready'),
     startUpkeep,
-    () => serve([...handlers, ...hostHandlers], tellTogether(tables => desktop.notifyAll('data:changed', { tables }))),
+    () =>
+      serve(
+        [...handlers, ...hostHandlers],
+        tellTogether(tables => desktop.notifyAll('data:changed', { tables })),
+      ),
     () => bootPhase('IPC handlers registered'),
   ];
   for (const step of steps) {
