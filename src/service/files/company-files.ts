@@ -1,7 +1,6 @@
 import { mkdirSync, readFileSync, statSync } from 'node:fs';
 import { copyFile, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import sharp from 'sharp';
 import type { files, LegalDocument } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { settings } from '../../contract/settings.ts';
@@ -16,9 +15,11 @@ import { assertSafePath, extension } from './paths.ts';
 const MAX_LOGO_BYTES = 10 * 1024 * 1024;
 const SHRUNK = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
 
-/** Every printed document carries the logo inside it, so it is kept small. */
-const shrink = (source: string) =>
-  sharp(source).resize(600, 200, { fit: 'inside', withoutEnlargement: true }).png({ quality: 85 }).toBuffer();
+/** Every printed document carries the logo inside it, so it is kept small. The picture library would slow each start down. */
+async function shrink(source: string): Promise<Buffer> {
+  const { default: sharp } = await import('sharp');
+  return sharp(source).resize(600, 200, { fit: 'inside', withoutEnlargement: true }).png({ quality: 85 }).toBuffer();
+}
 
 export const logo: Handlers<typeof settings, 'uploadLogo' | 'removeLogo' | 'getLogo'> = {
   async uploadLogo(sourcePath) {
