@@ -1,6 +1,12 @@
-import { Fragment, type ReactNode, useEffect, useSyncExternalStore } from 'react';
+import { Fragment, type ReactNode, useContext, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { Shown } from './surroundings.ts';
+
+interface Host {
+  shown: boolean;
+}
 
 interface Dialog {
+  host: Host;
   number: number;
   draw: () => ReactNode;
   end: () => void;
@@ -8,7 +14,7 @@ interface Dialog {
 
 let open: readonly Dialog[] = [];
 let count = 0;
-let hosts = 0;
+const hosts: Host[] = [];
 const listeners = new Set<() => void>();
 
 function change(next: readonly Dialog[]): void {
@@ -21,19 +27,22 @@ function change(next: readonly Dialog[]): void {
  * Closed without an answer, or where nothing can show it, it answers undefined.
  */
 export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => ReactNode): Promise<Answer | undefined> {
-  if (hosts === 0) return Promise.resolve(undefined);
+  const host = hosts.findLast(({ shown }) => shown);
+  if (!host) return Promise.resolve(undefined);
   return new Promise(resolve => {
     const number = ++count;
     const close = (answer?: Answer) => {
       change(open.filter(one => one.number !== number));
       resolve(answer);
     };
-    change([...open, { number, draw: () => draw(close), end: close }]);
+    change([...open, { host, number, draw: () => draw(close), end: close }]);
   });
 }
 
-/** Holds the dialogs that steps of work show; the window has one. */
+/** Holds the dialogs that steps of work show. Of several hosts the last one on the screen does: there a dialog finds what the screens beside it find. */
 export function DialogHost() {
+  const isShown = useContext(Shown);
+  const [host] = useState<Host>(() => ({ shown: isShown }));
   const shown = useSyncExternalStore(
     tell => {
       listeners.add(tell);
@@ -41,12 +50,16 @@ export function DialogHost() {
     },
     () => open,
   );
+  useLayoutEffect(() => {
+    host.shown = isShown;
+  }, [host, isShown]);
   useEffect(() => {
-    hosts++;
+    hosts.push(host);
     return () => {
-      hosts--;
-      for (const { end } of open) end();
+      hosts.splice(hosts.indexOf(host), 1);
+      for (const dialog of open) if (dialog.host === host) dialog.end();
     };
-  }, []);
-  return shown.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
+  }, [host]);
+  const mine = shown.filter(dialog => dialog.host === host);
+  return mine.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
 }

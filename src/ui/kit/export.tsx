@@ -5,7 +5,7 @@ import { type CsvForm, csvText, LIST_CSV, RECORDS_CSV } from './csv.ts';
 import type { Cell } from './fields.tsx';
 import { toast } from './toast.tsx';
 
-export { type Aliases, type CsvForm, csvFileName, csvRecords, csvText, matchHeaders, readCsv } from './csv.ts';
+export { type Aliases, type CsvColumn, type CsvForm, csvFileName, csvRecords, csvText, matchHeaders, readCsv } from './csv.ts';
 
 /** Hands a file to the user's downloads. */
 export function downloadFile(content: BlobPart, name: string, type = 'application/octet-stream'): void {
@@ -47,10 +47,11 @@ export interface ExportProps {
   data: readonly object[] | undefined;
   filename?: string;
   columns?: readonly KeyedColumn[];
+  label?: string;
 }
 
 /** "Export CSV" for whatever records a screen shows. */
-export function ExportButton({ data = [], filename = 'export', columns }: ExportProps) {
+export function ExportButton({ data = [], filename = 'export', columns, label = 'Export CSV' }: ExportProps) {
   const run = () => {
     const [first] = data;
     if (!first) return void toast.error('No data to export');
@@ -58,7 +59,7 @@ export function ExportButton({ data = [], filename = 'export', columns }: Export
     downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
     toast.success('Exported to CSV');
   };
-  return <ActionButton label="Export CSV" icon={<Download />} run={run} />;
+  return <ActionButton label={label} icon={<Download />} run={run} />;
 }
 
 export interface Sheet {

@@ -106,15 +106,20 @@ function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: Reco
 
   const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
   const place = useMemo(() => ({ buttons }), [buttons]);
+  const lent = <div className="buttons" ref={setButtons} data-no-print />;
   return (
-    <div className="screen" data-print-area>
-      <header className="heading">
-        <div>
-          {title && <h1 data-print-title>{title}</h1>}
-          {line && <p>{line}</p>}
-        </div>
-        <div className="buttons" ref={setButtons} data-no-print />
-      </header>
+    <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
+      {title || line ? (
+        <header className="heading">
+          <div>
+            {title && <h1 data-print-title>{title}</h1>}
+            {line && <p>{line}</p>}
+          </div>
+          {lent}
+        </header>
+      ) : (
+        lent
+      )}
       {tabs.length > 0 && (
         <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
           {tabs.map(one => (

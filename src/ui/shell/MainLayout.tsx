@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect } from 'react';
+import { DialogHost } from '../kit/dialog.tsx';
 import { RulesUpdatedBanner } from '../kit/jurisdiction-banners.tsx';
 import { ActiveProjectBar } from './ActiveProjectBar.tsx';
 import { useApp } from './app.tsx';
@@ -8,9 +9,9 @@ import { prefetchWhenIdle } from './lazy-module.ts';
 import { MenuBar } from './MenuBar.tsx';
 import { ModuleHost } from './ModuleHost.tsx';
 import { Prompts } from './Prompts.tsx';
-import { prompts } from './prompts.ts';
 import { useProjectLock } from './project-lock.ts';
 import { useProjects } from './projects.tsx';
+import { prompts } from './prompts.ts';
 import { Ribbon } from './Ribbon.tsx';
 import { SearchModal } from './SearchModal.tsx';
 import { StatusBar } from './StatusBar.tsx';
@@ -45,6 +46,7 @@ export function MainLayout() {
       <Dialogs />
       <Prompts of={prompts} />
       <KeyboardShortcuts />
+      <DialogHost />
     </div>
   );
 }

@@ -43,6 +43,10 @@ const nobody: State = {
   error: null,
 };
 
+let present = nobody;
+/** For requests that are made outside of what is drawn. */
+export const cloudSession = (): Pick<State, 'accessToken' | 'user' | 'org'> => present;
+
 /** A pair that cannot be stored lasts as long as the window. */
 const keep = ({ accessToken, refreshToken }: TokenPair) => api.auth.writeTokens({ accessToken, refreshToken }).catch(() => {});
 const forget = () => api.auth.clearTokens().catch(() => {});
@@ -85,11 +89,12 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState<State>({ ...nobody, status: mode === 'cloud' ? 'loading' : 'offline' });
   const latest = useRef(state);
   latest.current = state;
+  present = state;
 
   useEffect(() => {
     if (mode === 'offline') return;
     let left = false;
-    const stop = startUsageEvents({ getAccessToken: () => latest.current.accessToken });
+    const stop = startUsageEvents({ getAccessToken: () => present.accessToken });
     void restored().then(found => {
       if (!left) setState(found);
     });

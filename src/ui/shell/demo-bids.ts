@@ -8,13 +8,9 @@ const DAY = 86_400_000;
 
 let running: Promise<void> | undefined;
 
-/** Puts three sample bids into a register that is still empty at the first start. It never fails. */
+/** Puts three sample bids into a register that is still empty at the first start. It never fails, and is tried once a window. */
 export function seedDemoBidsOnce(): Promise<void> {
-  running ??= seed()
-    .catch(error => console.error('[SeedData] Could not seed bid data:', (error as Error).message))
-    .finally(() => {
-      running = undefined;
-    });
+  running ??= seed().catch(error => console.error('[SeedData] Could not seed bid data:', (error as Error).message));
   return running;
 }
 

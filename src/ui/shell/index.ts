@@ -1,5 +1,6 @@
 export { type App, saveSettings, useApp } from './app.tsx';
-export { type CloudAuth, useAuth } from './cloud-auth.tsx';
+export { ApiError, type MemberActivity, type TeamMember, usersApi } from './cloud.ts';
+export { type CloudAuth, cloudSession, useAuth } from './cloud-auth.tsx';
 export { type Events, onEvent, sendEvent } from './events.ts';
 export { useProjectFinancials } from './financials.ts';
 export { prefetchModule } from './lazy-module.ts';
@@ -8,4 +9,5 @@ export { getLocale, setLocale, supportedLocales, translate, useTranslation } fro
 export { createProject, deleteProject, type Projects, selectProject, updateProject, useProjects } from './projects.tsx';
 export { type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
 export { reloadApp } from './reload.ts';
+export { sessionToken } from './session.ts';
 export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './state.ts';

@@ -148,7 +148,8 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
   }, [state, error, actions, refresh]);
 
   const mayWrite = auth.isAdmin || !auth.isViewer;
-  useLayoutEffect(() => surround({ mayWrite }), [mayWrite]);
+  const user = auth.user ?? undefined;
+  useLayoutEffect(() => surround({ mayWrite, user }), [mayWrite, user]);
 
   return <LocalAuthContext value={auth}>{children}</LocalAuthContext>;
 }

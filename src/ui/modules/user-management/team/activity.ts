@@ -1,0 +1,51 @@
+import { parseDateLoose } from '../../../../rules/dates.ts';
+import type { CsvColumn } from '../../../kit/index.ts';
+import type { MemberActivity } from '../../../shell/index.ts';
+import { moduleLabel } from './roles.ts';
+
+export const ACTIVITY_PERIODS = [7, 14, 30, 90];
+
+export type SortKey = 'fullName' | 'lastLoginAt' | 'lastActivityAt' | 'totalEvents' | 'modulesUsed';
+export interface Sorting {
+  key: SortKey;
+  down: boolean;
+}
+
+/** Numbers by size, texts by their characters; rows that are alike keep their order. */
+export function sortedActivity(rows: readonly MemberActivity[], { key, down }: Sorting): MemberActivity[] {
+  const isNumber = key === 'totalEvents' || key === 'modulesUsed';
+  const value = (row: MemberActivity) => (isNumber ? Number(row[key] ?? 0) : (row[key] ?? ''));
+  return [...rows].sort((a, b) => {
+    const [left, right] = down ? [value(b), value(a)] : [value(a), value(b)];
+    return left < right ? -1 : left > right ? 1 : 0;
+  });
+}
+
+/** "Apr 9" */
+export const shortDay = (moment: unknown): string =>
+  moment ? parseDateLoose(String(moment)).toLocaleDateString('en-US', { month: 'short', day: 'numeric' }) : '—';
+
+const events = (row: MemberActivity) => row.totalEvents ?? 0;
+export const mostEvents = (rows: readonly MemberActivity[]): number => Math.max(1, ...rows.map(events));
+
+export function activityFigures(rows: readonly MemberActivity[]) {
+  const top = rows.find(row => events(row) === Math.max(...rows.map(events)));
+  const modules = rows.reduce((sum, row) => sum + (row.modulesUsed ?? 0), 0);
+  return {
+    active: rows.filter(row => events(row) > 0).length,
+    mostActive: top?.fullName || top?.email || '—',
+    topEvents: top ? events(top) : 0,
+    averageModules: (rows.length > 0 ? modules / rows.length : 0).toFixed(1),
+  };
+}
+
+/** What stands in the exported file. */
+export const activityPaper = (days: number): CsvColumn<MemberActivity>[] => [
+  { label: 'Name', value: row => row.fullName },
+  { label: 'Email', value: row => row.email },
+  { label: 'Last Login', value: row => shortDay(row.lastLoginAt) },
+  { label: 'Last Activity', value: row => shortDay(row.lastActivityAt) },
+  { label: `Events (${days}d)`, value: events },
+  { label: 'Modules Used', value: row => row.modulesUsed ?? 0 },
+  { label: 'Modules List', value: row => (row.modulesList ?? []).map(moduleLabel).join('; ') },
+];
