@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openPaperPage } from '../support/paper.ts';
+import { pdfPages } from '../support/pdf.ts';
 
 let page: Page;
 let close: () => Promise<void>;
@@ -10,17 +11,6 @@ beforeAll(async () => {
 afterAll(() => close());
 
 const EVIL = `<img src=x onerror="alert(1)"><script>alert(2)</script> "R&D" </td></table></title></style>`;
-
-/** The text of every page of a PDF, line by line. */
-async function pagesOf(pdf: Uint8Array): Promise<string[][]> {
-  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs');
-  const file = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise;
-  const pages = Array.from({ length: file.numPages }, async (_, at) => {
-    const { items } = await (await file.getPage(at + 1)).getTextContent();
-    return items.flatMap(item => ('str' in item && item.str.trim() ? item.str : []));
-  });
-  return Promise.all(pages);
-}
 
 test.each([
   ['letter', false],
@@ -56,11 +46,10 @@ test.each([
     );
     const printer = await page.context().browser()!.newPage();
     await printer.setContent(text);
-    const pages = await pagesOf(await printer.pdf({ preferCSSPageSize: true }));
+    const pages = await pdfPages(await printer.pdf({ preferCSSPageSize: true }));
     await printer.close();
     expect(pages).toHaveLength(count);
-    for (const [at, words] of pages.entries()) {
-      const whole = words.join(' ');
+    for (const [at, whole] of pages.entries()) {
       expect(whole).toContain(`Page ${at + 1}/${count}`);
       expect(whole).toMatch(/NAME\s+NOTE\s+AMOUNT/);
       const [begun, ended] = ['first', 'last'].map(
@@ -68,7 +57,7 @@ test.each([
       );
       expect(ended).toEqual(begun);
     }
-    expect(pages.at(-1)!.join(' ')).toMatch(/last 149.*Dana/);
+    expect(pages.at(-1)).toMatch(/last 149.*Dana/);
   },
 );
 

@@ -1,0 +1,54 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { RunningApplication } from '../support/application.ts';
+import { pdfPages } from '../support/pdf.ts';
+import { showModule, startSampleApplication } from '../support/sample-application.ts';
+
+let application: RunningApplication;
+let page: Page;
+beforeAll(async () => {
+  application = await startSampleApplication({ rows: 200 });
+  page = application.page;
+  await showModule(page, 'vendors');
+  await page.locator('.module-slot:not([hidden]) td').first().waitFor();
+});
+afterAll(() => application?.close());
+
+const preview = () => page.getByRole('dialog', { name: 'Print Preview' });
+const phones = (text: string) => text.match(/416-555-01\d\d/g)?.length;
+
+test.each([
+  ['the list', () => page.locator('.heading').getByRole('button', { name: 'Print', exact: true }).click()],
+  ['the screen', () => page.getByRole('button', { name: 'Print Current View' }).click()],
+])(
+  '%s leaves the window as a PDF with every row, also those that were out of sight',
+  async (what, print) => {
+    const file = join(application.userData, `${what}.pdf`);
+    await print();
+    await preview().getByRole('button', { name: 'Save PDF' }).click();
+    const name = page.getByLabel('File name');
+    await expect.poll(() => name.inputValue()).toMatch(/^Vendor.*\.pdf$/);
+    await name.fill(file);
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect.poll(() => existsSync(file), { timeout: 25_000 }).toBe(true);
+
+    const pages = await pdfPages(readFileSync(file));
+    expect(phones(pages.join(' '))).toBe(200);
+    expect(await preview().getByText(`Page ${pages.length} of ${pages.length}`).count()).toBe(1);
+    await page.keyboard.press('Escape');
+    await preview().waitFor({ state: 'detached' });
+  },
+  60_000,
+);
+
+test('Print hands the document to a window of its own', async () => {
+  await page.getByRole('button', { name: 'Print Current View' }).click();
+  const opened = page.context().waitForEvent('page');
+  await preview().getByRole('button', { name: 'Print', exact: true }).click();
+  const shown = await opened;
+  await shown.waitForLoadState();
+  expect(await shown.title()).toBe('Vendor & Material List');
+  expect(phones(await shown.locator('body').innerText())).toBe(200);
+});
