@@ -1,7 +1,7 @@
 /** Everything that leaves the house on paper, as a PDF or as a file for a word processor. */
 export { disclaimerText } from './disclaimers.tsx';
 export { block, svgToDataURL } from './documents/block.ts';
-export { printCurrentView } from './documents/current-view.ts';
+export { printCurrentView, saveCurrentView } from './documents/current-view.ts';
 export { deliver } from './documents/deliver.ts';
 export { escapeHtml, fillText, Html, html, safeLink, sanitizeHtml } from './documents/html.ts';
 export { letterhead, type PrintDocument, page } from './documents/page.ts';

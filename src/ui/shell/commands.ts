@@ -38,9 +38,9 @@ export async function printView(): Promise<void> {
   }
 }
 
-/** The window's page as a PDF file, saved where the user says. */
+/** The screen as it stands as a PDF file, saved where the user says. */
 export const savePdf = (done: string, failed: string) =>
-  act(() => api.printToPDF(), { done: path => (path ? done : ''), failed: () => failed });
+  act(async () => (await import('../kit/documents.ts')).saveCurrentView(), { done: path => (path ? done : ''), failed: () => failed });
 
 export const backUp = (done = 'Backup created') => act(() => api.backupNow(), { done, failed: () => 'Backup failed' });
 

@@ -2,7 +2,7 @@ import { longDate } from '../../../rules/dates.ts';
 import { companyAddressLine } from '../../../rules/text.ts';
 import { type Settings, surroundings } from '../surroundings.ts';
 import { everyRowDrawn } from '../table.tsx';
-import { deliver } from './deliver.ts';
+import { asPdf, deliver } from './deliver.ts';
 import { escapeHtml, type Html, html, sanitizeHtml } from './html.ts';
 import { logoOf, type PrintDocument } from './page.ts';
 import { sheetMarks } from './paper.ts';
@@ -154,13 +154,19 @@ function documentOf({ root, settings, projectName }: View, css: string): PrintDo
 <div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
 }
 
-/** Shows the screen, or a part of it, as a document in the preview. */
-export async function printCurrentView(given: Partial<View> = {}): Promise<void> {
+async function currentView(given: Partial<View>): Promise<PrintDocument> {
   const { settings, project } = surroundings();
   const css = await pageCss();
-  const view = everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...given }, css));
-  await deliver(view, 'preview');
+  return everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...given }, css));
 }
+
+/** Shows the screen, or a part of it, as a document in the preview. */
+export async function printCurrentView(given: Partial<View> = {}): Promise<void> {
+  await deliver(await currentView(given), 'preview');
+}
+
+/** The same as a file, saved where the user says. */
+export const saveCurrentView = async () => asPdf(await currentView({}));
 
 const PRINT_VIEW_CSS = `
 html, body { color: #0f172a; background: #fff !important; }

@@ -35,17 +35,24 @@ export const printOut = ({ document, pages, sheet }: Finished): Promise<Outcome<
     },
   );
 
-export const savePdf = ({ document, name, pages, sheet }: Finished): Promise<Outcome<string | null | undefined>> =>
-  act(
-    () =>
-      api.htmlToPDF({
-        html: injectStyle(document, pages.css),
-        defaultName: `${name ? cleanFileName(name) : nameOf(document)}.pdf`,
-        landscape: sheet.landscape,
-        pageSize: sheet.paper,
-      }),
-    { failed: because('PDF save failed') },
-  );
+const toPdf = ({ document, name, pages, sheet }: Finished) =>
+  api.htmlToPDF({
+    html: injectStyle(document, pages.css),
+    defaultName: `${name ? cleanFileName(name) : nameOf(document)}.pdf`,
+    landscape: sheet.landscape,
+    pageSize: sheet.paper,
+  });
+
+export const savePdf = (finished: Finished): Promise<Outcome<string | null | undefined>> =>
+  act(() => toPdf(finished), { failed: because('PDF save failed') });
+
+async function finish(document: PrintDocument, name?: string): Promise<Finished> {
+  const sheet = sheetOf(document);
+  return { document, name, sheet, pages: await layOut(document, sheet) };
+}
+
+/** For callers that tell the outcome in their own words. */
+export const asPdf = async (document: PrintDocument) => toPdf(await finish(document));
 
 /** Sends a document out. The outcome holds the saved file's path, and none when nothing was saved or the dialog was closed. */
 export async function deliver(
@@ -64,8 +71,7 @@ export async function deliver(
       failed: error => `Word export failed: ${error || 'write failed'}`,
     });
   }
-  const sheet = sheetOf(document);
-  const finished = { document, name, sheet, pages: await layOut(document, sheet) };
+  const finished = await finish(document, name);
   const outcome = how === 'print' ? await printOut(finished) : await savePdf(finished);
   return outcome.ok ? { ok: true, value: typeof outcome.value === 'string' ? outcome.value : null } : outcome;
 }
