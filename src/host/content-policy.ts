@@ -14,7 +14,8 @@ function cloudOrigin(): string[] {
 export function securityHeaders(): Record<string, string> {
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],
-    'script-src': ["'self'", 'blob:'],
+    // Decoders of scanned pages are WebAssembly.
+    'script-src': ["'self'", 'blob:', "'wasm-unsafe-eval'"],
     'worker-src': ["'self'", 'blob:'],
     'style-src': ["'self'", "'unsafe-inline'", FONTS.styles],
     'img-src': ["'self'", 'data:', 'blob:'],

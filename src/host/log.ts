@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { format } from 'node:util';
+import { fileStamp } from './file-stamp.ts';
 
 const LARGEST = 5_242_880;
 const ARCHIVES = 4;
@@ -50,7 +51,7 @@ export function keepLog(folder: string): void {
 
 function archive(folder: string, file: string): void {
   try {
-    renameSync(file, join(folder, `main-${new Date().toISOString().replace(/[:.]/g, '-')}.log`));
+    renameSync(file, join(folder, `main-${fileStamp()}.log`));
     const archives = readdirSync(folder).filter(name => name.startsWith('main-') && name.endsWith('.log'));
     for (const name of archives.sort().reverse().slice(ARCHIVES)) rmSync(join(folder, name), { force: true });
   } catch {

@@ -113,6 +113,8 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
     folders: [
       ['/splash/', join(ROOT, 'dist', 'splash')],
       ['/dialogs/', join(ROOT, 'dist', 'dialogs')],
+      // Decoders and fonts that only some PDF files need.
+      ['/pdf/', join(ROOT, 'node_modules', 'pdfjs-dist')],
       ['/', join(ROOT, 'dist', 'ui')],
     ],
     icon: join(ROOT, 'assets', 'icon.png'),

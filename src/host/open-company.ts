@@ -97,13 +97,13 @@ function openOrFindDamage(root: DataRoot): Damage | undefined {
 }
 
 function findDamage(): Damage | undefined {
+  const issues: string[] = [];
   try {
-    const found = database().pragma('integrity_check') as { integrity_check: string }[];
-    const issues = found.map(row => row.integrity_check);
-    return issues.join() === 'ok' ? undefined : { issue: issues.slice(0, 5).join('\n') };
+    // What was found before the check broke off counts too.
+    for (const found of database().prepare('pragma integrity_check').pluck().iterate()) issues.push(String(found));
   } catch (error) {
-    if (isDamage(error)) throw error;
-    console.error('[integrity_check]', error);
-    return undefined;
+    if (isDamage(error)) issues.push(errorText(error));
+    else console.error('[integrity_check]', error);
   }
+  return issues.length === 0 || issues.join() === 'ok' ? undefined : { issue: issues.slice(0, 5).join('\n') };
 }

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   openSync,
   readdirSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -54,8 +55,8 @@ async function companyWithBackup(): Promise<void> {
 const database = () => join(userData, 'harbrook.db');
 const names = (pattern: RegExp, folder = userData) => readdirSync(folder).filter(name => pattern.test(name));
 
-function overwrite(from: number, length: number): void {
-  const file = openSync(database(), 'r+');
+function overwrite(from: number, length: number, path = database()): void {
+  const file = openSync(path, 'r+');
   writeSync(file, Buffer.alloc(length, 0xa5), 0, length, from);
   closeSync(file);
 }
@@ -102,6 +103,41 @@ it('goes back to an older backup when the newest is of no use, and touches nothi
     title: 'Restore failed',
     message: 'backup zip contains no .db file',
   });
+});
+
+it('begins anew where nothing is left, if the user wants that', async () => {
+  await companyWithBackup();
+  rmSync(database());
+  await start('Start with an empty company');
+  expect(value('select count(*) from projects')).toBe(0);
+  service!.close();
+  await start();
+  expect(asked).toHaveLength(1);
+});
+
+it('brings a shared company back, and none that this computer had before it joined', async () => {
+  await companyWithBackup();
+  const share = join(userData, 'share');
+  mkdirSync(share);
+  await start();
+  await service!.api.storage.setMode({ mode: 'shared', dataRoot: share });
+  service!.close();
+  await start();
+  run("insert into projects (name) values ('Ours')");
+  const ours = join(userData, 'ours.zip');
+  renameSync((await service!.api.backupNow()).path!, ours);
+  service!.close();
+
+  const file = join(share, 'data.db');
+  overwrite(statSync(file).size - 4096, 4096, file);
+  await expect(start('Restore from latest backup')).rejects.toThrow();
+  expect(asked.at(-1)).toMatchObject({ detail: expect.stringContaining('No usable backups were found'), buttons: { length: 2 } });
+
+  mkdirSync(join(share, 'backups'));
+  renameSync(ours, join(share, 'backups', 'backup-2026-01-01.zip'));
+  await start('Restore from latest backup');
+  expect([value('select name from projects'), value('pragma journal_mode')]).toEqual(['Ours', 'delete']);
+  expect(names(/^corrupted-/, share)).toHaveLength(1);
 });
 
 it('tells what keeps it from starting, and makes no other company in the place of the one out of reach', async () => {

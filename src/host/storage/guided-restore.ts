@@ -6,7 +6,7 @@ import { extractCandidate, faultOfCandidate, removeCandidate } from '../backups/
 import { replaceDatabase } from '../backups/replace-database.ts';
 import { CannotStart, StartDeclined } from '../failure.ts';
 import { fileStamp } from '../file-stamp.ts';
-import type { DataRoot } from './storage-mode.ts';
+import { type DataRoot, readLocalConfig } from './storage-mode.ts';
 
 interface Backup {
   name: string;
@@ -14,13 +14,16 @@ interface Backup {
   size: number;
 }
 
-/** What the program's own backups hold, the newest first. */
-export function usableBackups({ dataRoot }: DataRoot): Backup[] {
-  const folders = new Set([join(dataRoot, 'backups'), join(desktop().folders.userData, 'backups')]);
-  const found = [...folders].flatMap(folder => {
+/** The program's own backups of this company, the newest first. */
+export function usableBackups({ dataRoot, isShared }: DataRoot): Backup[] {
+  const own = join(desktop().folders.userData, 'backups');
+  // What this computer backed up before it joined a shared company was another one.
+  const joined = isShared && readLocalConfig()?.lastModeChange;
+  const first = joined ? `backup-${fileStamp(String(joined))}` : '';
+  const found = [...new Set([own, join(dataRoot, 'backups')])].flatMap(folder => {
     try {
       return readdirSync(folder)
-        .filter(name => /^backup-.*\.zip$/.test(name))
+        .filter(name => /^backup-.*\.zip$/.test(name) && (folder !== own || name >= first))
         .map(name => ({ name, path: join(folder, name), size: statSync(join(folder, name)).size }));
     } catch {
       return [];

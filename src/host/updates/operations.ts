@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
 import type { windows } from '../../contract/windows.ts';
 import { desktop } from '../../service/desktop.ts';
@@ -31,6 +31,8 @@ function release(): Release | undefined {
 
 const updatesEnabled = () => process.env.DISABLE_AUTO_UPDATE !== '1' && release() !== undefined;
 
+const programFolder = () => resolve(desktop().folders.resources);
+
 let feedUpdater: ReturnType<typeof createFeedUpdater> | undefined;
 let isLaunched = false;
 
@@ -50,7 +52,7 @@ export async function installPendingUpdateOnQuit(): Promise<void> {
   if (isLaunched || !updatesEnabled() || !feedUpdater?.downloaded) return;
   isLaunched = true;
   try {
-    await feedUpdater.install(desktop().folders.resources);
+    await feedUpdater.install(programFolder());
     console.info('[updater] installing on quit');
   } catch (error) {
     console.warn(`[updater] install on quit skipped: ${errorText(error)}`);
@@ -86,7 +88,7 @@ export const updateOperations: Handlers<typeof windows, 'checkForUpdate' | 'down
     if (!(await mayCloseAll(desktop()))) return { ok: false, reason: 'cancelled' };
     isLaunched = true;
     try {
-      await getFeedUpdater().install(desktop().folders.resources);
+      await getFeedUpdater().install(programFolder());
       setTimeout(() => quitAsAgreed(desktop()), UNTIL_QUIT);
       return { ok: true };
     } catch (error) {
