@@ -1,10 +1,12 @@
+import { hostedBackendInUse } from '../service/accounts/hosted-backend.ts';
+
 const FONTS = { styles: 'https://fonts.googleapis.com', files: 'https://fonts.gstatic.com' };
 const FORECAST = 'https://api.open-meteo.com';
 
-/** The maker's web API, when this installation has one. */
-function cloudOrigin(): string[] {
+/** Of a service that this installation may have. */
+function originOf(address = ''): string[] {
   try {
-    return [new URL(process.env.TESSALINE_CLOUD_URL ?? '').origin];
+    return [new URL(address).origin];
   } catch {
     return [];
   }
@@ -20,7 +22,7 @@ export function securityHeaders(): Record<string, string> {
     'style-src': ["'self'", "'unsafe-inline'", FONTS.styles],
     'img-src': ["'self'", 'data:', 'blob:'],
     'font-src': ["'self'", 'data:', FONTS.files],
-    'connect-src': ["'self'", ...cloudOrigin(), FORECAST],
+    'connect-src': ["'self'", ...originOf(process.env.TESSALINE_CLOUD_URL), ...originOf(hostedBackendInUse().address), FORECAST],
     'frame-src': ["'none'"],
     'object-src': ["'none'"],
     'base-uri': ["'self'"],

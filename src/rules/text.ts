@@ -3,6 +3,9 @@ import { word } from './values.ts';
 /** "1 row", "2 rows"; `plural(2, 'entry', 'entries')`. */
 export const plural = (n: number, one: string, many = `${one}s`): string => `${n} ${n === 1 ? one : many}`;
 
+/** "cost-control" reads "Cost Control". */
+export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());
+
 /** Whether two texts say the same, whatever their case and the blanks around them. */
 export const sameText = (a: unknown, b: unknown): boolean => word(a) === word(b);
 

@@ -11,14 +11,14 @@ export interface CloudUser {
 }
 
 /** Fixed with the release: a window cannot have its word confirmed by a server of its own. Development has one for trials. */
-function backend(): { address: string; publicKey: string } {
+export function hostedBackendInUse(): { address: string; publicKey: string } {
   const { TESSALINE_ID_URL: address, TESSALINE_ID_KEY: publicKey } = process.env;
   return process.env.NODE_ENV !== 'production' && address && publicKey ? { address, publicKey } : hostedBackend;
 }
 
 /** The answer's body; nothing when the backend cannot be asked or refuses. */
 async function ask(path: string, accessToken: unknown, body?: string): Promise<unknown> {
-  const { address, publicKey } = backend();
+  const { address, publicKey } = hostedBackendInUse();
   if (!publicKey || typeof accessToken !== 'string' || accessToken.length < SHORTEST_TOKEN) return undefined;
   try {
     const answer = await fetch(new URL(path, address), {

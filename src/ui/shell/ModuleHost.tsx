@@ -1,5 +1,6 @@
 import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useContext, useEffect, useState } from 'react';
+import { idInWords } from '../../rules/text.ts';
 import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
 import { logError } from './errors.ts';
@@ -7,7 +8,7 @@ import { forgetScreen, screenOf } from './lazy-module.ts';
 import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
 import { useTranslation } from './locale.ts';
 import { useProjects } from './projects.tsx';
-import { idInWords, type ModuleId, projectFreeModules } from './registry.ts';
+import { type ModuleId, projectFreeModules } from './registry.ts';
 import { reloadApp } from './reload.ts';
 import { ModuleContext, openDialog, openModule } from './state.ts';
 

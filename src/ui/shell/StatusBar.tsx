@@ -1,8 +1,8 @@
 import { Activity, Save } from 'lucide-react';
 import { toIsoDate } from '../../rules/dates.ts';
+import { idInWords } from '../../rules/text.ts';
 import { useApp } from './app.tsx';
 import { useProjects } from './projects.tsx';
-import { idInWords } from './registry.ts';
 import { openDialog } from './state.ts';
 
 export function StatusBar() {

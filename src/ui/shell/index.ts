@@ -9,5 +9,6 @@ export { getLocale, setLocale, supportedLocales, translate, useTranslation } fro
 export { createProject, deleteProject, type Projects, selectProject, updateProject, useProjects } from './projects.tsx';
 export { type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
 export { reloadApp } from './reload.ts';
+export { StorageModeDialog } from './StorageModeDialog.tsx';
 export { sessionToken } from './session.ts';
 export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './state.ts';

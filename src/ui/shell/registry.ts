@@ -177,9 +177,6 @@ export const projectFreeModules: ReadonlySet<ModuleId> = new Set<ModuleId>([
   'integrations',
 ]);
 
-/** "cost-control" reads "Cost Control". */
-export const idInWords = (id: string) => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());
-
 type Screens = Record<string, ComponentType | undefined>;
 
 /** A module's screen is the default export of `index.tsx` in the folder of its id. A module without that file is not built yet. */

@@ -1,5 +1,6 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { idInWords } from '../../../../rules/text.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -26,7 +27,6 @@ import {
   shortDay,
   sortedActivity,
 } from './activity.ts';
-import { moduleLabel } from './roles.ts';
 
 const TOP_MODULES = 3;
 const BAR = 80;
@@ -151,7 +151,7 @@ function TopModules({ of: modules }: { of: readonly string[] }) {
   return (
     <span className="named">
       {modules.slice(0, TOP_MODULES).map(id => (
-        <Badge key={id}>{moduleLabel(id)}</Badge>
+        <Badge key={id}>{idInWords(id)}</Badge>
       ))}
       {modules.length > TOP_MODULES && <small className="quiet">+{modules.length - TOP_MODULES} more</small>}
     </span>

@@ -3,7 +3,7 @@ import type { Answer, Id } from '../../../../contract/operation.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, Card, EmptyState, own, type RecordList, register, text } from '../../../kit/index.ts';
 import { ModuleGrid } from './ModuleGrid.tsx';
-import type { ModulePermissions } from './roles.ts';
+import { enabledModules, type ModulePermissions, permissionsText, readPermissions } from './permissions.ts';
 
 export interface CustomRole {
   id: Id;
@@ -14,16 +14,6 @@ export interface CustomRole {
 }
 
 export const ROLE_COLOUR = '#1e40af';
-
-/** What cannot be read grants nothing. */
-export function readPermissions(stored: string | null): ModulePermissions {
-  try {
-    const read: unknown = JSON.parse(stored ?? '');
-    return read && typeof read === 'object' && !Array.isArray(read) ? (read as ModulePermissions) : {};
-  } catch {
-    return {};
-  }
-}
 
 export async function listCustomRoles(): Promise<Answer<CustomRole[]>> {
   const answer = await api.listCustomRoles();
@@ -36,13 +26,6 @@ export async function listCustomRoles(): Promise<Answer<CustomRole[]>> {
     permissions: readPermissions(permissions_json),
   }));
   return { success: true, data: roles };
-}
-
-export const enabledModules = (permissions: ModulePermissions = {}): number => Object.values(permissions).filter(Boolean).length;
-
-export function permissionsText(permissions: ModulePermissions): string {
-  const configured = Object.keys(permissions).length;
-  return configured === 0 ? 'No module permissions configured' : `${enabledModules(permissions)} of ${configured} modules enabled`;
 }
 
 /** A role's name on its own colour. */

@@ -2,7 +2,8 @@ import type { Id } from '../../../../contract/operation.ts';
 import { act, choice, type Field, Fields, FormDialog, own, readAgain, shown, text, useForm } from '../../../kit/index.ts';
 import { cloudSession, type TeamMember, usersApi } from '../../../shell/index.ts';
 import { ModuleGrid } from './ModuleGrid.tsx';
-import { answered, type ModulePermissions, TEAM_ROLE_DESCRIPTIONS, TEAM_ROLES } from './roles.ts';
+import type { ModulePermissions } from './permissions.ts';
+import { answered, TEAM_ROLE_DESCRIPTIONS, TEAM_ROLES } from './roles.ts';
 
 interface Draft {
   id: Id;

@@ -1,7 +1,8 @@
 import { Check, X } from 'lucide-react';
+import { idInWords } from '../../../../rules/text.ts';
 import { useRead } from '../../../kit/index.ts';
 import { useAuth, usersApi } from '../../../shell/index.ts';
-import { type ModulePermissions, moduleLabel, nextPermission } from './roles.ts';
+import { type ModulePermissions, nextPermission } from './permissions.ts';
 
 const LOOKS = { true: 'tone-green', false: 'tone-red', undefined: '' };
 const SAID = { true: 'on', false: 'off', undefined: 'not set' };
@@ -34,10 +35,10 @@ export function ModuleGrid({ value, onChange, waiting }: ModuleGridProps) {
             key={id}
             type="button"
             className={`button ${LOOKS[state]}`}
-            aria-label={`${moduleLabel(id)}: ${SAID[state]}`}
+            aria-label={`${idInWords(id)}: ${SAID[state]}`}
             onClick={() => onChange(nextPermission(value, id))}
           >
-            {moduleLabel(id)}
+            {idInWords(id)}
             {value[id] === true && <Check aria-hidden="true" />}
             {value[id] === false && <X aria-hidden="true" />}
           </button>

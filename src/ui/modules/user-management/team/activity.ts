@@ -1,7 +1,7 @@
 import { parseDateLoose } from '../../../../rules/dates.ts';
+import { idInWords } from '../../../../rules/text.ts';
 import type { CsvColumn } from '../../../kit/index.ts';
 import type { MemberActivity } from '../../../shell/index.ts';
-import { moduleLabel } from './roles.ts';
 
 export const ACTIVITY_PERIODS = [7, 14, 30, 90];
 
@@ -47,5 +47,5 @@ export const activityPaper = (days: number): CsvColumn<MemberActivity>[] => [
   { label: 'Last Activity', value: row => shortDay(row.lastActivityAt) },
   { label: `Events (${days}d)`, value: events },
   { label: 'Modules Used', value: row => row.modulesUsed ?? 0 },
-  { label: 'Modules List', value: row => (row.modulesList ?? []).map(moduleLabel).join('; ') },
+  { label: 'Modules List', value: row => (row.modulesList ?? []).map(idInWords).join('; ') },
 ];

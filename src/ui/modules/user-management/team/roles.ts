@@ -22,22 +22,6 @@ export const TEAM_ROLE_DESCRIPTIONS: Record<string, string> = {
   viewer: 'Dashboard and analytics only — read-only across the board.',
 };
 
-/** By module: on, off, or without a key as the role has it. */
-export type ModulePermissions = Record<string, boolean>;
-
-/** "cost-control" reads "Cost Control". */
-export const moduleLabel = (id: string): string =>
-  id
-    .split('-')
-    .map(part => part.charAt(0).toUpperCase() + part.slice(1))
-    .join(' ');
-
-/** One press further: unset, on, off, unset. */
-export function nextPermission(permissions: ModulePermissions, module: string): ModulePermissions {
-  const { [module]: now, ...others } = permissions;
-  return now === false ? others : { ...others, [module]: now === undefined };
-}
-
 const REFUSALS: Record<string, string> = {
   email_already_in_org: 'That email is already on your team.',
   invalid_input: 'Please check the form and try again.',

@@ -1,0 +1,88 @@
+import { addDaysIso, parseIsoDate, storedMoment } from '../../../rules/dates.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { CsvColumn } from '../../kit/index.ts';
+
+export type Entry = Row<'audit_log'>;
+
+export const PAGE = 100;
+const DAYS_SHOWN = 30;
+
+export interface AuditFilters {
+  search: string;
+  user: string;
+  action: string;
+  module: string;
+  /** Local days; an empty text leaves that end open. */
+  from: string;
+  to: string;
+}
+
+export const startFilters = (today: string): AuditFilters => ({
+  search: '',
+  user: '',
+  action: '',
+  module: '',
+  from: addDaysIso(today, -DAYS_SHOWN) ?? '',
+  to: today,
+});
+
+const holds = (value: unknown, typed: string) =>
+  String(value ?? '')
+    .toLowerCase()
+    .includes(typed.toLowerCase());
+
+export function filterEntries(entries: readonly Entry[], { search, user, action, module, from, to }: AuditFilters): Entry[] {
+  const earliest = parseIsoDate(from)?.getTime() ?? Number.NEGATIVE_INFINITY;
+  const end = parseIsoDate(addDaysIso(to, 1))?.getTime() ?? Number.POSITIVE_INFINITY;
+  return entries.filter(entry => {
+    const moment = storedMoment(entry.timestamp).getTime();
+    return (
+      (!action || entry.action === action) &&
+      (!module || entry.module === module) &&
+      holds(entry.user_name, user) &&
+      !(moment < earliest || moment >= end) &&
+      [entry.module, entry.action, entry.user_name, entry.table_name, entry.field_name, entry.record_id].some(value => holds(value, search))
+    );
+  });
+}
+
+export const newestFirst = (entries: readonly Entry[]): Entry[] =>
+  entries
+    .map(entry => ({ entry, moment: storedMoment(entry.timestamp).getTime() || 0 }))
+    .sort((a, b) => b.moment - a.moment)
+    .map(({ entry }) => entry);
+
+/** "Apr 9, 2025, 14:05:33" */
+export function timeText(stored: unknown): string {
+  if (!stored) return '—';
+  const moment = storedMoment(String(stored));
+  if (Number.isNaN(moment.getTime())) return String(stored);
+  return moment.toLocaleString('en-CA', {
+    year: 'numeric',
+    month: 'short',
+    day: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+    hourCycle: 'h23',
+  });
+}
+
+export const cut = (value: string | null, length = 40): string =>
+  !value ? '—' : value.length > length ? `${value.slice(0, length)}…` : value;
+
+/** Everything that the log keeps of an entry; with the hashes an auditor can follow the chain without the program. */
+export const PAPER: CsvColumn<Entry>[] = [
+  { label: 'ID', value: entry => entry.id },
+  { label: 'Timestamp', value: entry => entry.timestamp },
+  { label: 'User', value: entry => entry.user_name },
+  { label: 'Action', value: entry => entry.action },
+  { label: 'Project ID', value: entry => entry.project_id },
+  { label: 'Module', value: entry => entry.module },
+  { label: 'Table', value: entry => entry.table_name },
+  { label: 'Record ID', value: entry => entry.record_id },
+  { label: 'Field', value: entry => entry.field_name },
+  { label: 'Old Value', value: entry => entry.old_value },
+  { label: 'New Value', value: entry => entry.new_value },
+  { label: 'Chain Hash', value: entry => entry.chain_hash },
+];
