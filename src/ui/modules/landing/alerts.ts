@@ -1,0 +1,105 @@
+import { Banknote, HandCoins, Landmark, type LucideIcon, PiggyBank, ReceiptText, Scale } from 'lucide-react';
+import type { AttentionItems } from '../../../contract/projects.ts';
+import { shortMoney } from '../../../rules/money.ts';
+import { plural } from '../../../rules/text.ts';
+import { num } from '../../../rules/values.ts';
+import type { Tone } from '../../kit/index.ts';
+import type { ModuleId } from '../../shell/index.ts';
+
+export type Severity = 'critical' | 'warn' | 'info';
+export const severityTones = { critical: 'red', warn: 'yellow', info: 'blue' } satisfies Record<Severity, Tone>;
+
+/** One short sentence about what needs somebody, with the module that deals with it. */
+export interface AlertRow {
+  /** The same from day to day, so that it can be put aside. */
+  id: string;
+  severity: Severity;
+  icon: LucideIcon;
+  cta: ModuleId;
+  title: string;
+  body: string;
+}
+
+export const row = (id: string, severity: Severity, icon: LucideIcon, cta: ModuleId, title: string, body: string): AlertRow => ({
+  id,
+  severity,
+  icon,
+  cta,
+  title,
+  body,
+});
+
+/** One row for a list, told by its first item; none for an empty list. */
+export const about = <Item>(items: readonly Item[] | undefined, tell: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
+  items?.length ? [tell(items[0]!, items)] : [];
+
+export const firstTwo = <Item>(items: readonly Item[], name: (item: Item) => string): string => items.slice(0, 2).map(name).join(' · ');
+const moneyOf = (items: readonly { amount: unknown }[]): string => shortMoney(items.reduce((sum, item) => sum + num(item.amount), 0));
+
+/** What the service found over all projects. */
+export function buildAttentionAlerts(attention: Partial<AttentionItems> | null | undefined): AlertRow[] {
+  const { ownerOverdue, liensExpiring, holdbackReady, ownerDueSoon, unbilledCOs, bankRecOverdue } = attention ?? {};
+  return [
+    ...about(ownerOverdue, ({ project, claim, days }, all) =>
+      row(
+        'owner-overdue',
+        'critical',
+        HandCoins,
+        'receivable-payable',
+        `${moneyOf(all)} overdue from owners · ${plural(all.length, 'claim')}`,
+        `${project} claim #${claim ?? '—'} — ${-days}d past due. Consider a payment reminder or notice.`,
+      ),
+    ),
+    ...about(liensExpiring, ({ project, claimant, days }, all) => {
+      const left = days < 0 ? `${-days}d past expiry, still open` : days === 0 ? 'expires today' : `${days}d left`;
+      return row(
+        'liens-expiring',
+        days <= 7 ? 'critical' : 'warn',
+        Scale,
+        'lien-management',
+        `${plural(all.length, 'lien')} expiring within 30 days`,
+        `${claimant || 'Lien'} on ${project} — ${left}`,
+      );
+    }),
+    ...about(holdbackReady, ({ project }, all) =>
+      row(
+        'holdback-ready',
+        'warn',
+        PiggyBank,
+        'holdback',
+        `${moneyOf(all)} holdback ready to release`,
+        `Lien period ended on ${plural(all.length, 'release')} — ${project}. Confirm no liens, then release.`,
+      ),
+    ),
+    ...about(ownerDueSoon, ({ project, claim, days }, all) =>
+      row(
+        'owner-due-soon',
+        'info',
+        Banknote,
+        'receivable-payable',
+        `${moneyOf(all)} due from owners this week`,
+        `${project} claim #${claim ?? '—'} — ${days === 0 ? 'due today' : `due in ${days}d`}`,
+      ),
+    ),
+    ...about(unbilledCOs, (_first, all) =>
+      row(
+        'unbilled-cos',
+        'warn',
+        ReceiptText,
+        'billing',
+        `${moneyOf(all)} in approved change orders not yet billed`,
+        `${plural(all.length, 'CO')} approved since the last progress claim — ${firstTwo(all, ({ co, project }) => `${co} (${project})`)}`,
+      ),
+    ),
+    ...about(bankRecOverdue, ({ project, lastReconciled, days }, all) =>
+      row(
+        'bank-rec-overdue',
+        'info',
+        Landmark,
+        'accounting',
+        `Bank reconciliation due on ${plural(all.length, 'project')}`,
+        `${project} — ${lastReconciled ? `last reconciled ${days}d ago` : 'never reconciled'}`,
+      ),
+    ),
+  ];
+}

@@ -1,0 +1,135 @@
+import {
+  CalendarCheck2,
+  CalendarClock,
+  CalendarX2,
+  CircleAlert,
+  FileClock,
+  Gavel,
+  GitPullRequestArrow,
+  type LucideIcon,
+  MessageCircleQuestionMark,
+  PiggyBank,
+  Rocket,
+  ShieldAlert,
+  Stamp,
+  TriangleAlert,
+  Umbrella,
+} from 'lucide-react';
+import type { DashboardSummary } from '../../../contract/projects.ts';
+import { daysUntil } from '../../../rules/dates.ts';
+import { shortMoney } from '../../../rules/money.ts';
+import { clientOf } from '../../../rules/projects.ts';
+import { plural } from '../../../rules/text.ts';
+import { word } from '../../../rules/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { ModuleId } from '../../shell/index.ts';
+import { type AlertRow, about, buildAttentionAlerts, firstTwo, row } from './alerts.ts';
+
+export interface Briefed {
+  summary?: Partial<DashboardSummary>;
+  atRiskCount: number;
+  bids: readonly Pick<Row<'bid_tracker'>, 'id' | 'project_name' | 'status' | 'bid_due_date'>[];
+  projects: readonly Pick<Row<'projects'>, 'id' | 'name' | 'client_name' | 'client' | 'status' | 'is_demo' | 'start_date' | 'end_date'>[];
+}
+
+type Dated<Item> = Item & { days: number };
+
+/** The items whose date lies so many days from today, with that number. */
+const within = <Item>(items: readonly Item[], dateOf: (item: Item) => string | null, today: string, from: number, to: number) =>
+  items.flatMap((item): Dated<Item>[] => {
+    const days = daysUntil(dateOf(item), today);
+    return days !== null && days >= from && days <= to ? [{ ...item, days }] : [];
+  });
+const soonestFirst = <Item>(items: Dated<Item>[]) => items.toSorted((a, b) => a.days - b.days);
+
+const when = (count: number | undefined, tell: (count: number) => AlertRow): AlertRow[] => (count && count > 0 ? [tell(count)] : []);
+
+interface Paper {
+  name: string | null;
+  expiry: string | null;
+}
+
+/** All that the day asks for: projects, bids, bills, what the service found, and papers that run out. */
+export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }: Briefed, today: string): AlertRow[] {
+  const considered = projects.filter(project => !project.is_demo && word(project.status) !== 'archived');
+  const starting = (from: number, to: number) => soonestFirst(within(considered, project => project.start_date, today, from, to));
+  const ending = (from: number, to: number) => soonestFirst(within(considered, project => project.end_date, today, from, to));
+  const due = (from: number, to: number) => within(bids, bid => bid.bid_due_date, today, from, to);
+  const late = ending(-Infinity, -1).filter(project => word(project.status) === 'active');
+  const overdueBids = due(-Infinity, -1).filter(bid => bid.status === 'Active');
+
+  const papers = (id: string, icon: LucideIcon, cta: ModuleId, noun: string, otherwise: string, list: Paper[] | undefined) =>
+    about(list, ({ name, expiry }, all) => {
+      const days = daysUntil(expiry, today);
+      const severity = days !== null && days <= 14 ? 'critical' : 'warn';
+      const left = days === null ? '' : ` — ${days}d remaining`;
+      return row(id, severity, icon, cta, `${plural(all.length, noun)} expiring soon`, `Soonest: ${name || otherwise}${left}`);
+    });
+  const ofProject = (paper: { project_name: string | null; expiry_date: string | null }): Paper => ({
+    name: paper.project_name,
+    expiry: paper.expiry_date,
+  });
+
+  return [
+    ...starting(0, 0).map(project => {
+      const body = [project.name, clientOf(project)].filter(Boolean).join(' · ');
+      return row(`proj-start-today-${project.id}`, 'warn', Rocket, 'project-setup', 'Project starts today', body);
+    }),
+    ...about(starting(1, 7), ({ name, days }, all) => {
+      const title = `${plural(all.length, 'project')} starting this week`;
+      return row('proj-starting-week', 'info', CalendarClock, 'project-setup', title, `Soonest: ${name} in ${days}d`);
+    }),
+    ...about(ending(0, 14), ({ name, days }, all) => {
+      const title = `${plural(all.length, 'project')} due to complete soon`;
+      const body = `Soonest: ${name} — ${days === 0 ? 'today' : `${days}d left`}`;
+      return row('proj-finishing-soon', days <= 3 ? 'warn' : 'info', CalendarCheck2, 'schedule', title, body);
+    }),
+    ...about(late, ({ name, days }, all) => {
+      const title = `${plural(all.length, 'project')} past target completion`;
+      return row('proj-overdue-finish', 'critical', CalendarX2, 'schedule', title, `${name} — ${-days}d overdue`);
+    }),
+
+    ...due(0, 0).map(bid => row(`bid-today-${bid.id}`, 'critical', Gavel, 'bid-management', 'Bid due today', bid.project_name)),
+    ...about(overdueBids, (_first, all) => {
+      const names = firstTwo(all, bid => bid.project_name);
+      return row('bids-overdue', 'critical', CircleAlert, 'bid-management', plural(all.length, 'overdue bid'), names);
+    }),
+    ...about(due(1, 7), (_first, all) => {
+      const names = firstTwo(all, bid => `${bid.project_name} (${bid.days}d)`);
+      return row('bids-this-week', 'warn', FileClock, 'bid-management', `${plural(all.length, 'bid')} due this week`, names);
+    }),
+
+    ...when(summary.overdueAP, n => {
+      const body = 'Past payment terms — review and pay or reach out to vendor';
+      return row('ap-overdue', 'critical', TriangleAlert, 'ap', plural(n, 'overdue AP invoice'), body);
+    }),
+    ...buildAttentionAlerts(summary.attention),
+    ...when(summary.openRFIs, n => {
+      const body = 'Awaiting response from architect / engineer';
+      return row('rfis-open', 'info', MessageCircleQuestionMark, 'submissions', plural(n, 'open RFI'), body);
+    }),
+    ...when(summary.openCOs, n => {
+      const body = 'Approval required before work proceeds';
+      return row('cos-open', 'warn', GitPullRequestArrow, 'changes', `${plural(n, 'change order')} pending`, body);
+    }),
+    ...when(atRiskCount, n => {
+      const body = 'Schedule, budget, or compliance flag — check performance dashboard';
+      return row('projects-at-risk', 'warn', TriangleAlert, 'performance', `${plural(n, 'project')} at risk`, body);
+    }),
+
+    ...papers('bonds-expiring', Umbrella, 'insurance', 'insurance bond', 'bond', summary.expiringBonds?.map(ofProject)),
+    ...papers('permits-expiring', Stamp, 'regulatory', 'permit', 'permit', summary.expiringPermits?.map(ofProject)),
+    ...papers(
+      'vendor-ins-expiring',
+      ShieldAlert,
+      'subcontractors',
+      'vendor insurance cert',
+      'vendor',
+      summary.expiringVendorIns?.map(vendor => ({ name: vendor.company_name, expiry: vendor.insurance_expiry })),
+    ),
+    ...when(summary.holdbackOutstanding, amount => {
+      const body = 'Review release eligibility when milestones are achieved';
+      return row('holdback-outstanding', 'info', PiggyBank, 'holdback', `${shortMoney(amount)} holdback outstanding`, body);
+    }),
+  ];
+}

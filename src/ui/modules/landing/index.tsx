@@ -1,0 +1,167 @@
+import { Gavel, ListTodo, RefreshCw, Sunrise } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { toIsoDate } from '../../../rules/dates.ts';
+import '../../kit/styles/dashboard.css';
+import '../../kit/styles/day-planner.css';
+import { api } from '../../api.ts';
+import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
+import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
+import { DailyBriefing } from './Briefing.tsx';
+import { buildBriefingItems } from './briefing.ts';
+import { MyDayDrawer } from './MyDay.tsx';
+import { openTasks, readMyDay } from './my-day.ts';
+import { type ProjectAction, ProjectList } from './ProjectList.tsx';
+import { Alerts, Bids, BillsDue, newProject, QuickActions } from './panels.tsx';
+import { activeBids, greeting, type ListView, portfolioFigures, shownProjects } from './rules.ts';
+import { Tiles } from './Tiles.tsx';
+import { Trend } from './Trend.tsx';
+import { WeatherChip } from './WeatherChip.tsx';
+
+/** The present day. When it turns, everything is read again: what was due tomorrow is due today. */
+function useToday(): string {
+  const [today, setToday] = useState(() => toIsoDate(new Date()));
+  useEffect(() => {
+    const look = () => {
+      const now = toIsoDate(new Date());
+      if (now === today) return;
+      setToday(now);
+      void readAgain();
+    };
+    const timer = setInterval(look, 60_000);
+    window.addEventListener('focus', look);
+    return () => {
+      clearInterval(timer);
+      window.removeEventListener('focus', look);
+    };
+  }, [today]);
+  return today;
+}
+
+const fewer = (count: number) => (count > 9 ? '9+' : count);
+
+export default function PortfolioDashboard() {
+  const today = useToday();
+  const { projects, loading, selectProject, updateProject } = useProjects();
+  const summary = useRead(api.getDashboardSummary);
+  const bidTracker = useRead(api.getBidTracker);
+  const [view, setView] = useState<ListView>({ search: '', health: 'all', sortKey: 'updated_at', sortDir: 'desc' });
+  const [briefed, setBriefed] = useState(0);
+  const [planning, setPlanning] = useState(false);
+  const [planned, setPlanned] = useState(() => openTasks(readMyDay(today).tasks).length);
+  useModuleRequest(request => request.action === 'my-day' && setPlanning(true));
+
+  const ready = !loading && !summary.loading && !bidTracker.loading;
+  const figures = useMemo(() => portfolioFigures(projects), [projects]);
+  const bids = useMemo(() => activeBids(bidTracker.data ?? []), [bidTracker.data]);
+  const shown = useMemo(() => shownProjects(projects, view), [projects, view]);
+  const briefing = useMemo(() => {
+    const real = (bidTracker.data ?? []).filter(bid => bid.is_demo !== 1);
+    return buildBriefingItems({ summary: summary.data, atRiskCount: figures.atRisk, bids: real, projects: figures.real }, today);
+  }, [summary.data, bidTracker.data, figures, today]);
+
+  const changeView = useCallback((changes: Partial<ListView>) => setView(now => ({ ...now, ...changes })), []);
+  const act = useCallback(
+    async (action: ProjectAction, project: Project) => {
+      if (action !== 'archive') {
+        if (await selectProject(project)) openModule(action === 'view' ? 'cost-control' : 'ar');
+        return;
+      }
+      const sure = await confirm({
+        title: `Archive "${project.name}"?`,
+        message: 'The project moves to archived status. You can restore it later from Project Setup.',
+        confirmLabel: 'Archive',
+      });
+      if (sure) await updateProject(project.id, { status: 'archived' });
+    },
+    [selectProject, updateProject],
+  );
+
+  const now = new Date();
+  return (
+    <div className="dashboard" data-print-area data-print-title="Portfolio Dashboard">
+      <header className="dashboard-head">
+        <div>
+          <h1>{greeting(now.getHours())}</h1>
+          <p data-no-print>{now.toLocaleDateString('en-CA', { weekday: 'long', month: 'long', day: 'numeric' })}</p>
+        </div>
+        <div className="buttons" data-no-print>
+          <WeatherChip />
+          <button
+            type="button"
+            className="button"
+            title="My Day — tasks & notes"
+            aria-pressed={planning}
+            onClick={() => setPlanning(!planning)}
+          >
+            <ListTodo />
+            My Day
+            {!planning && planned > 0 && <span className="badge tone-blue">{fewer(planned)}</span>}
+          </button>
+          <button
+            type="button"
+            className="button"
+            title="Daily briefing"
+            aria-label="Daily briefing"
+            onClick={() => setBriefed(briefed + 1)}
+          >
+            <Sunrise />
+            {ready && briefing.length > 0 && <span className="badge tone-red">{fewer(briefing.length)}</span>}
+          </button>
+          <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
+          <button type="button" className="button" onClick={() => openModule('bid-management')}>
+            <Gavel />
+            Bid Management
+          </button>
+          <button type="button" className="button main" onClick={newProject}>
+            New Project
+          </button>
+        </div>
+      </header>
+      {ready ? (
+        <>
+          <Tiles
+            figures={figures}
+            value={summary.data?.portfolioValue ?? figures.value}
+            receivable={summary.data?.arOutstanding}
+            bids={bidTracker.data && bids.length}
+            shown={shown.length}
+            card={view.card}
+            onCard={card => changeView({ card })}
+          />
+          <div className="dashboard-left">
+            <QuickActions />
+            <BillsDue summary={summary.data} today={today} />
+          </div>
+          <div className="dashboard-middle">
+            <Trend trend={summary.data?.trend} bids={bidTracker.data ?? []} />
+            <ProjectList projects={projects} shown={shown} view={view} onView={changeView} onAction={act} />
+          </div>
+          <div className="dashboard-right">
+            <Alerts
+              summary={summary.data}
+              error={summary.error}
+              atRisk={figures.atRisk}
+              overdueBids={bids.filter(bid => bid.bid_due_date && bid.bid_due_date < today).length}
+            />
+            <Bids bids={bids} error={bidTracker.error} today={today} />
+          </div>
+        </>
+      ) : (
+        <div className="skeleton" role="status" aria-label="Loading…" />
+      )}
+      <DailyBriefing rows={ready ? briefing : undefined} today={today} openTrigger={briefed} />
+      {planning && (
+        <MyDayDrawer
+          today={today}
+          autoItems={briefing}
+          onCountChange={setPlanned}
+          onClose={() => setPlanning(false)}
+          onAutoNavigate={module => {
+            setPlanning(false);
+            openModule(module);
+          }}
+        />
+      )}
+    </div>
+  );
+}

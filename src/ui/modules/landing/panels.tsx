@@ -1,0 +1,221 @@
+import {
+  Calculator,
+  ChartNoAxesCombined,
+  ChevronRight,
+  CircleCheckBig,
+  CircleDollarSign,
+  FolderPlus,
+  Gavel,
+  GitPullRequestArrow,
+  LibraryBig,
+  type LucideIcon,
+  MessageCircleQuestionMark,
+  PiggyBank,
+  ReceiptText,
+  TriangleAlert,
+} from 'lucide-react';
+import type { DashboardSummary } from '../../../contract/projects.ts';
+import { daysUntil, parseDateLoose } from '../../../rules/dates.ts';
+import { plural } from '../../../rules/text.ts';
+import { formatCurrency } from '../../kit/index.ts';
+import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
+import { buildAttentionAlerts, type Severity } from './alerts.ts';
+import type { Bid } from './rules.ts';
+
+const quickActions: [label: string, module: ModuleId, icon: LucideIcon][] = [
+  ['New Project', 'project-setup', FolderPlus],
+  ['Bid Management', 'bid-management', Gavel],
+  ['Cost Control', 'cost-control', CircleDollarSign],
+  ['Billing / AR', 'ar', ReceiptText],
+  ['Holdback', 'holdback', PiggyBank],
+  ['Estimating', 'estimating', Calculator],
+  ['Rate Library', 'price-library', LibraryBig],
+  ['Change Orders', 'changes', GitPullRequestArrow],
+  ['Analytics', 'analytics', ChartNoAxesCombined],
+];
+
+export const newProject = () => openModule('project-setup', { action: 'new' });
+
+export const QuickActions = () => (
+  <section className="card action-grid" data-no-print>
+    <h2>Quick Actions</h2>
+    {quickActions.map(([label, module, Icon]) => (
+      <button
+        key={label}
+        type="button"
+        onMouseEnter={() => prefetchModule(module)}
+        onFocus={() => prefetchModule(module)}
+        onClick={() => (label === 'New Project' ? newProject() : openModule(module))}
+      >
+        <Icon aria-hidden="true" />
+        {label}
+      </button>
+    ))}
+  </section>
+);
+
+interface DueLineProps {
+  name: string;
+  detail: string;
+  date: string | null;
+  today: string;
+  /** From how many days ahead it is not pressing yet. */
+  calmFrom?: number;
+  onClick: () => void;
+}
+
+/** Something with a day on which it is due: red once that is past, amber while it is near. */
+function DueLine({ name, detail, date, today, calmFrom = Infinity, onClick }: DueLineProps) {
+  const days = daysUntil(date, today);
+  const urgency = days === null || days >= calmFrom ? 'later' : days < 0 ? 'past' : 'soon';
+  return (
+    <li>
+      <button type="button" className={`due-line ${urgency}`} onClick={onClick}>
+        <div title={name}>
+          <span className="cut">{name}</span>
+          <small>{detail}</small>
+        </div>
+        {days !== null && <em>{days < 0 ? `${-days}d over` : days === 0 ? 'Today' : `${days}d`}</em>}
+      </button>
+    </li>
+  );
+}
+
+/** What has to be paid: the bills that are late, then those that soon are due. */
+export function BillsDue({ summary, today }: { summary?: DashboardSummary; today: string }) {
+  const bills = [...(summary?.overdueAPList ?? []), ...(summary?.upcomingAP ?? [])].slice(0, 5);
+  if (bills.length === 0) return null;
+  return (
+    <section className="card side-panel">
+      <header>
+        <h2>AP — Due Soon</h2>
+      </header>
+      <ul>
+        {bills.map(bill => (
+          <DueLine
+            key={bill.id}
+            name={`${bill.invoice_number || 'Inv'} — ${bill.project_name ?? ''}`}
+            detail={formatCurrency(bill.total)}
+            date={bill.due_date}
+            today={today}
+            onClick={() => openModule('ap')}
+          />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+const words: Record<Severity, string> = { critical: 'Urgent', warn: 'Review', info: 'Soon' };
+
+interface AlertLineProps {
+  icon: LucideIcon;
+  label: string;
+  value: string;
+  color: Severity | 'orange' | 'violet' | 'rose';
+  onClick: () => void;
+}
+
+const AlertLine = ({ icon: Icon, label, value, color, onClick }: AlertLineProps) => (
+  <li>
+    <button type="button" className="alert-line" onClick={onClick}>
+      <i className={`solid-${color}`}>
+        <Icon aria-hidden="true" />
+      </i>
+      <div>{label}</div>
+      <b>{value}</b>
+      <ChevronRight aria-hidden="true" />
+    </button>
+  </li>
+);
+
+interface AlertsProps {
+  summary?: DashboardSummary;
+  error?: string;
+  atRisk: number;
+  overdueBids: number;
+}
+
+export function Alerts({ summary, error, atRisk, overdueBids }: AlertsProps) {
+  const attention = buildAttentionAlerts(summary?.attention);
+  const counts: [count: number | undefined, label: string, value: string, AlertLineProps['color'], LucideIcon, ModuleId][] = [
+    [summary?.overdueAP, 'overdue AP invoice', 'Past due', 'critical', ReceiptText, 'ap'],
+    [summary?.openCOs, 'change order', 'Review', 'orange', GitPullRequestArrow, 'changes'],
+    [summary?.openRFIs, 'open RFI', 'Action', 'violet', MessageCircleQuestionMark, 'submissions'],
+    [atRisk, 'project', 'Review', 'critical', TriangleAlert, 'performance'],
+    [overdueBids, 'overdue bid', 'Urgent', 'rose', Gavel, 'bid-management'],
+  ];
+  const after: Record<string, string> = { 'change order': ' pending', project: ' at risk' };
+  const total = counts.reduce((sum, [count]) => sum + (count ?? 0), attention.length);
+  return (
+    <section className="card side-panel">
+      <header>
+        <h2>Alerts</h2>
+        <p>Action required</p>
+        {total > 0 && <span className="badge tone-red">{total}</span>}
+      </header>
+      <ul>
+        {attention.map(row => (
+          <AlertLine
+            key={row.id}
+            icon={row.icon}
+            label={row.title}
+            value={words[row.severity]}
+            color={row.severity}
+            onClick={() => openModule(row.cta)}
+          />
+        ))}
+        {counts.map(
+          ([count, noun, value, color, icon, module]) =>
+            Boolean(count) && (
+              <AlertLine
+                key={noun}
+                icon={icon}
+                label={plural(count!, noun) + (after[noun] ?? '')}
+                value={value}
+                color={color}
+                onClick={() => openModule(module)}
+              />
+            ),
+        )}
+      </ul>
+      {!summary && error && <p className="nothing">Could not load the dashboard figures</p>}
+      {total === 0 && !(!summary && error) && (
+        <div className="all-clear">
+          <CircleCheckBig aria-hidden="true" />
+          <strong>All clear</strong>
+          <p>No outstanding alerts</p>
+        </div>
+      )}
+    </section>
+  );
+}
+
+const dayAndMonth = (date: string | null) =>
+  date ? parseDateLoose(date).toLocaleDateString('en-CA', { month: 'short', day: 'numeric' }) : '—';
+
+export const Bids = ({ bids, error, today }: { bids: readonly Bid[]; error?: string; today: string }) => (
+  <section className="card side-panel bids">
+    <header>
+      <h2>Active Bids</h2>
+      <p>{bids.length} open</p>
+      <button type="button" className="link" onClick={() => openModule('bid-management')}>
+        View all
+      </button>
+    </header>
+    <ul>
+      {bids.slice(0, 8).map(bid => (
+        <DueLine
+          key={bid.id}
+          name={bid.project_name}
+          detail={dayAndMonth(bid.bid_due_date)}
+          date={bid.bid_due_date}
+          today={today}
+          calmFrom={8}
+          onClick={() => openModule('bid-management')}
+        />
+      ))}
+    </ul>
+    {bids.length === 0 && <p className="nothing">{error ? 'Could not load the bids' : 'No active bids'}</p>}
+  </section>
+);

@@ -1,0 +1,89 @@
+import { clientOf } from '../../../rules/projects.ts';
+import { inPortfolio } from '../../../rules/statuses.ts';
+import { num, word } from '../../../rules/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Project } from '../../kit/index.ts';
+
+export type Bid = Row<'bid_tracker'>;
+
+export const healthOf = (project: Pick<Project, 'health'>): string => project.health || 'on-track';
+export const isAtRisk = ({ health }: Pick<Project, 'health'>): boolean => ['at-risk', 'delayed', 'critical'].includes(health ?? '');
+const isActive = (project: Project) => word(project.status) === 'active';
+export const isListed = (project: Project): boolean => word(project.status) !== 'archived';
+
+/** What the tiles say of the projects. Templates are counted apart. */
+export function portfolioFigures(projects: readonly Project[]) {
+  const real = projects.filter(project => !project.is_demo);
+  const count = (...health: string[]) => real.filter(project => health.includes(healthOf(project))).length;
+  return {
+    real,
+    templates: projects.length - real.length,
+    active: real.filter(isActive).length,
+    atRisk: real.filter(isAtRisk).length,
+    value: real.filter(inPortfolio).reduce((sum, project) => sum + num(project.contract_value), 0),
+    health: { onTrack: count('on-track'), atRisk: count('at-risk'), delayed: count('delayed', 'critical') },
+  };
+}
+
+/** Bids in the running, a bid entered twice once; the first due comes first, those without a date last. */
+export function activeBids(bids: readonly Bid[]): Bid[] {
+  const running = new Map<string, Bid>();
+  for (const bid of bids) {
+    if (bid.status !== 'Active' || bid.is_demo === 1) continue;
+    const key = JSON.stringify([word(bid.project_name), word(bid.client), bid.bid_due_date]);
+    if (!running.has(key)) running.set(key, bid);
+  }
+  const due = (bid: Bid) => bid.bid_due_date || '9999';
+  return [...running.values()].sort((a, b) => (due(a) < due(b) ? -1 : Number(due(a) > due(b))));
+}
+
+export type Health = 'all' | 'on-track' | 'at-risk' | 'delayed';
+/** What a tile leaves in the list, or puts first. */
+export type CardFilter = 'active' | 'value' | 'at-risk';
+
+export interface ListView {
+  search: string;
+  health: Health;
+  card?: CardFilter;
+  sortKey: keyof Project;
+  sortDir: 'asc' | 'desc';
+}
+
+const collator = new Intl.Collator('en-CA');
+const NUMBERS: readonly (keyof Project)[] = ['contract_value', 'progress'];
+
+function compare(key: keyof Project) {
+  if (NUMBERS.includes(key)) return (a: Project, b: Project) => num(a[key]) - num(b[key]);
+  const text = (project: Project) => String((key === 'client_name' ? clientOf(project) : project[key]) ?? '').toLowerCase();
+  return (a: Project, b: Project) => collator.compare(text(a), text(b));
+}
+
+export function shownProjects(projects: readonly Project[], { search, health, card, sortKey, sortDir }: ListView): Project[] {
+  const typed = word(search);
+  const shown = projects.filter(
+    project =>
+      isListed(project) &&
+      (!typed || [project.name, clientOf(project), project.location].some(text => text?.toLowerCase().includes(typed))) &&
+      (health === 'all' || healthOf(project) === health) &&
+      (card !== 'active' || isActive(project)) &&
+      (card !== 'at-risk' || isAtRisk(project)),
+  );
+  const order = compare(sortKey);
+  shown.sort(sortDir === 'asc' ? order : (a, b) => order(b, a));
+  return card === 'value' ? shown.sort((a, b) => num(b.contract_value) - num(a.contract_value)) : shown;
+}
+
+export const greeting = (hour: number): string => (hour < 12 ? 'Good morning' : hour < 18 ? 'Good afternoon' : 'Good evening');
+
+/** The line of a tile: a shape that ends at its value, not a history. */
+export function decorativeSeries(total: number, length = 10, seed = 1): number[] {
+  if (!total) return Array(length).fill(0);
+  let at = total * 0.55;
+  const series = Array.from({ length }, (_, step) => {
+    const wobble = Math.sin((step + seed) * 0.7) * total * 0.08;
+    const drift = (((total - at) * step) / (length - 1)) * 0.45;
+    at = Math.max(0, at + drift + wobble);
+    return at;
+  });
+  return series.with(-1, total);
+}
