@@ -24,6 +24,7 @@ test.each<[string, Partial<BilledClaim>, days?: number, due?: string]>([
   ['under prompt payment law, whatever its terms', { project_id: 2, invoice_date: '2026-01-01', terms_days: 45 }, 7, '2026-01-29'],
   ['without any date', {}],
   ['a draft', { due_date: '2026-01-01', status: null }],
+  ['received in full', { due_date: '2026-01-01', settled: 100 }],
   ['paid, though its status lags behind', { due_date: '2026-01-01', paid_date: '2026-01-05' }],
   ['sent by a subcontractor', { due_date: '2026-01-01', role: 'Incoming' }],
   ['of a project outside the portfolio', { due_date: '2026-01-01', project_id: 3 }],

@@ -41,14 +41,15 @@ export interface AttentionRecords {
 const BANK_REC_MAX_AGE_DAYS = 35;
 
 /** The calendar day that a text begins with. */
-const day = (value: Stored): string | null => addDaysIso(String(value ?? ''), 0);
+const day = (value: Stored): string | null => /^\d{4}-\d\d-\d\d/.exec(String(value ?? ''))?.[0] ?? null;
 const latest = (days: (string | null)[]): string | null => days.reduce((last, one) => ((one ?? '') > (last ?? '') ? one : last), null);
 const projectOf = (record: OfProject) => record.project_id;
 const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
 
 /** The last day of the work that a claim bills. */
 const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
-const isPaid = (claim: BilledClaim) => word(claim.status) === 'paid' || Boolean(claim.paid_date);
+const isPaid = (claim: BilledClaim) =>
+  word(claim.status) === 'paid' || Boolean(claim.paid_date) || (Boolean(claim.settled) && claimOwed(claim) === 0);
 
 /** The money and the deadlines that need somebody today, over all projects of the portfolio. */
 export function buildAttention(today: string, records: AttentionRecords): AttentionItems {

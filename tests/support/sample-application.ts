@@ -5,9 +5,11 @@ import type { Page } from 'playwright-core';
 import { database } from '../../src/service/database.ts';
 import { type RunningApplication, startApplication } from './application.ts';
 import { fillSampleCompany } from './sample-company.ts';
-import { startService } from './service.ts';
+import { startService, type TestService } from './service.ts';
 
 export interface SampleOptions {
+  /** Fills the company in place of records everywhere. */
+  fill?(service: TestService): unknown;
   /** Rows a table. */
   rows?: number;
   /** Called with the folder of the finished company, before the program starts on it. */
@@ -18,7 +20,8 @@ export interface SampleOptions {
 export async function startSampleApplication(options: SampleOptions = {}): Promise<RunningApplication> {
   const userData = mkdtempSync(join(tmpdir(), 'hbk-sample-'));
   const service = await startService({ userData });
-  fillSampleCompany(database(), options);
+  if (options.fill) await options.fill(service);
+  else fillSampleCompany(database(), options);
   const { token } = service.window.connection;
   service.close();
   options.prepare?.(userData);

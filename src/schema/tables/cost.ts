@@ -75,7 +75,14 @@ export const cost = {
       tax_amount_gst_hst: real(0),
       tax_amount_pst: real(0),
     },
-    { byProject: true, indexes: [{ name: 'idx_cost_entries_project_status', on: 'project_id, status' }] },
+    {
+      byProject: true,
+      indexes: [
+        { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
+        // All that the costs of recent months are summed up from.
+        { name: 'idx_cost_entries_month', on: 'entry_date, status, category, project_id, amount' },
+      ],
+    },
   ),
   change_orders: table(
     {
