@@ -45,9 +45,9 @@ const notYet = () => {
   throw new Error('This function is not available in this version yet');
 };
 
-function finished(operation: Operation<never, string>): void {
+function tellWhatChanged(): void {
   const tables = takeWrittenTables();
-  if (tables.length > 0 || operation.right === 'write' || operation.right === 'admin') tellWindows(tables);
+  if (tables.length > 0) tellWindows(tables);
 }
 
 /** The answer as it travels: bytes cannot stand in JSON. */
@@ -86,9 +86,9 @@ export function dispatch(connection: Connection, method: string, given: unknown[
           value => written(value, enveloped),
           error => fail(error),
         )
-        .finally(() => finished(operation));
+        .finally(tellWhatChanged);
     }
-    finished(operation);
+    tellWhatChanged();
     return written(answer, enveloped);
   } catch (error) {
     takeWrittenTables();
