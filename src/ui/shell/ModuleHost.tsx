@@ -1,10 +1,10 @@
 import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
-import { Component, type ErrorInfo, memo, type ReactNode, Suspense, useContext, useEffect, useState } from 'react';
+import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
 import { idInWords } from '../../rules/text.ts';
 import { Shown } from '../kit/surroundings.ts';
 import { useAuth } from './cloud-auth.tsx';
 import { logError } from './errors.ts';
-import { forgetScreen, screenOf } from './lazy-module.ts';
+import { fetchScreen, screenOf } from './lazy-module.ts';
 import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
 import { useTranslation } from './locale.ts';
 import { useProjects } from './projects.tsx';
@@ -44,10 +44,8 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
     <div className="module-slot" hidden={!shown} aria-hidden={!shown} data-module={id}>
       <ModuleContext value={id}>
         <Shown value={around && shown}>
-          <ModuleBoundary id={id}>
-            <Suspense fallback={<ModuleLoading />}>
-              <ModuleScreen id={id} />
-            </Suspense>
+          <ModuleBoundary>
+            <ModuleScreen id={id} />
           </ModuleBoundary>
         </Shown>
       </ModuleContext>
@@ -55,9 +53,19 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
   );
 });
 
+/** Not a lazy component: those hold back what has arrived for a third of a second, lest their spinner flicker. */
 function ModuleScreen({ id }: { id: ModuleId }) {
-  const Screen = screenOf(id);
-  return <Screen />;
+  const [state, setState] = useState<{ Screen?: ComponentType; error?: unknown }>({ Screen: screenOf(id) });
+  const missing = !state.Screen;
+  useEffect(() => {
+    if (!missing) return;
+    fetchScreen(id).then(
+      Screen => setState({ Screen }),
+      error => setState({ error }),
+    );
+  }, [id, missing]);
+  if (state.error) throw state.error;
+  return state.Screen ? <state.Screen /> : <ModuleLoading />;
 }
 
 function ModuleLoading() {
@@ -83,7 +91,7 @@ function ModuleLoading() {
 }
 
 /** A module that fails shows so in its own place; the rest of the window goes on working. */
-class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { error?: Error }> {
+class ModuleBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
   override state: { error?: Error } = {};
 
   static getDerivedStateFromError(error: unknown) {
@@ -95,11 +103,6 @@ class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { 
     logError(error);
   }
 
-  retry = () => {
-    forgetScreen(this.props.id);
-    this.setState({ error: undefined });
-  };
-
   override render() {
     const { error } = this.state;
     if (!error) return this.props.children;
@@ -107,7 +110,7 @@ class ModuleBoundary extends Component<{ id: ModuleId; children: ReactNode }, { 
       <Notice icon={<TriangleAlert />} title="Module failed to load">
         <p>{error.message || 'An unexpected error occurred in this module.'}</p>
         <div className="notice-buttons">
-          <button type="button" className="button main" onClick={this.retry}>
+          <button type="button" className="button main" onClick={() => this.setState({ error: undefined })}>
             Retry
           </button>
           <button type="button" className="button" onClick={reloadApp}>

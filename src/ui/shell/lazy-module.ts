@@ -1,4 +1,4 @@
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { isBuilt, isModuleId, loadModule, type ModuleId } from './registry.ts';
 import { reloadOnce } from './reload.ts';
 
@@ -26,17 +26,16 @@ export async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 
 
 const screens = new Map<ModuleId, ComponentType>();
 
-/** The module's screen, whose code is fetched when it is first drawn. */
-export function screenOf(id: ModuleId): ComponentType {
-  const known = screens.get(id);
-  if (known) return known;
-  const screen = lazy(async () => ({ default: await loadWithRetry(() => loadModule(id), id) }));
+/** The module's screen, when its code is here. */
+export const screenOf = (id: ModuleId): ComponentType | undefined => screens.get(id);
+
+async function keepScreen(id: ModuleId): Promise<ComponentType> {
+  const screen = await loadModule(id);
   screens.set(id, screen);
   return screen;
 }
 
-/** Forgets a failed screen, so that it is fetched anew. */
-export const forgetScreen = (id: ModuleId) => screens.delete(id);
+export const fetchScreen = (id: ModuleId): Promise<ComponentType> => loadWithRetry(() => keepScreen(id), id);
 
 const prefetched = new Set<ModuleId>();
 
@@ -44,7 +43,7 @@ const prefetched = new Set<ModuleId>();
 export function prefetchModule(id: string): void {
   if (!isModuleId(id) || prefetched.has(id) || !isBuilt(id)) return;
   prefetched.add(id);
-  loadModule(id).catch(() => prefetched.delete(id));
+  keepScreen(id).catch(() => prefetched.delete(id));
 }
 
 /** Fetched at idle moments, in this order. */
