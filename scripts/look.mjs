@@ -16,13 +16,26 @@ const loader = await createServer({
   logLevel: 'error',
 });
 const { moduleIds, isBuilt } = await loader.ssrLoadModule('/shell/registry.ts');
-const { startSampleApplication, showModule } = await loader.ssrLoadModule(join(root, 'tests/support/sample-application.ts'));
+const load = path => loader.ssrLoadModule(join(root, path));
+const { startSampleApplication, showModule } = await load('tests/support/sample-application.ts');
+const { fillContractor } = await load('tests/support/contractor.ts');
+const { fillSampleCompany } = await load('tests/support/sample-company.ts');
+const { database } = await load('src/service/database.ts');
+
+/** The contractor's largest running one. */
+const PROJECT = 12;
 
 const wanted = process.argv.slice(2);
 if (wanted.length === 0) rmSync(pictures, { recursive: true, force: true });
 mkdirSync(pictures, { recursive: true });
 
-const application = await startSampleApplication();
+const application = await startSampleApplication({
+  project: PROJECT,
+  async fill({ api }) {
+    await fillContractor(api);
+    fillSampleCompany(database(), { project: PROJECT });
+  },
+});
 try {
   const { page } = application;
   const told = [];

@@ -12,6 +12,8 @@ export interface SampleOptions {
   fill?(service: TestService): unknown;
   /** Rows a table. */
   rows?: number;
+  /** The project that is selected. */
+  project?: number;
   /** Called with the folder of the finished company, before the program starts on it. */
   prepare?(userData: string): void;
 }
@@ -28,10 +30,13 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
 
   const application = await startApplication({ userData });
   const { page } = application;
-  await page.evaluate(session => {
-    localStorage.setItem('hbk_session_token', session);
-    localStorage.setItem('hbk:last-project-id', '1');
-  }, String(token));
+  await page.evaluate(
+    ([session, selected]) => {
+      localStorage.setItem('hbk_session_token', session);
+      localStorage.setItem('hbk:last-project-id', selected);
+    },
+    [String(token), String(options.project ?? 1)] as const,
+  );
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
   return {

@@ -24,9 +24,6 @@ const pick = <T>(list: readonly T[], row: number, seed = 0): T => list[(row + se
 
 type Make = (row: number, seed: number) => string | number | null;
 
-/** Most rows belong to the first project. */
-const ownerOf = (row: number) => (row % 4 === 3 ? 2 : 1);
-
 /** By the column's name; the first that fits. */
 const MAKERS: [name: RegExp, make: Make][] = [
   [
@@ -62,7 +59,7 @@ const MAKERS: [name: RegExp, make: Make][] = [
 
 function sampleOf(name: string, column: Column<unknown>, row: number, seed: number): string | number | null {
   const { type, preset } = column;
-  if (type === 'INTEGER' && /_id$|^id$/.test(name)) return name === 'project_id' ? ownerOf(row) : 1 + (row % 3);
+  if (type === 'INTEGER' && /_id$|^id$/.test(name)) return 1 + (row % 3);
   if (type !== 'TEXT') {
     if (/_pct|percent|progress|probability/.test(name)) return 10 + ((row * 23) % 80);
     if (/rate$/.test(name)) return typeof preset === 'number' ? preset : 45;
@@ -84,22 +81,33 @@ const LEFT =
 
 const NAMED: Partial<Record<TableName, string[]>> = { projects: JOBS, vendors: FIRMS };
 
-export function fillSampleCompany(database: Database.Database, { rows = 9 }: { rows?: number } = {}): void {
+export interface Filling {
+  /** Rows a table. */
+  rows?: number;
+  /** The project that most rows belong to. */
+  project?: number;
+}
+
+/** Tables that hold rows already are left alone. */
+export function fillSampleCompany(database: Database.Database, { rows = 9, project = 1 }: Filling = {}): void {
+  const ownerOf = (row: number) => (row % 4 === 3 ? 2 : project);
+  const filled = new Set<TableName>();
   database.pragma('foreign_keys = OFF');
   database.transaction(() => {
     for (const [seed, name] of (Object.keys(tables) as TableName[]).entries()) {
-      if (LEFT.test(name)) continue;
+      if (LEFT.test(name) || database.prepare(`select 1 from ${name}`).get()) continue;
+      filled.add(name);
       const columns = Object.entries<Column<unknown>>(tables[name].columns).filter(([key, column]) => key !== 'id' || !column.isKey);
       const names = columns.map(([key]) => key);
       const insert = database.prepare(`insert or ignore into ${name} (${names}) values (${names.map(() => '?')})`);
       const count = name === 'projects' ? JOBS.length : rows;
       for (let row = 0; row < count; row++) {
-        const values = columns.map(([key, column]) => sampleOf(key, column, row, seed));
+        const values = columns.map(([key, column]) => (key === 'project_id' ? ownerOf(row) : sampleOf(key, column, row, seed)));
         if (NAMED[name]) values[names.indexOf('name')] = pick(NAMED[name], row);
         insert.run(...values);
       }
     }
-    database.prepare("update projects set status = 'active', is_demo = 0, health = 'on-track'").run();
+    if (filled.has('projects')) database.prepare("update projects set status = 'active', is_demo = 0, health = 'on-track'").run();
   })();
   database.pragma('foreign_keys = ON');
 }
