@@ -25,7 +25,7 @@ test.each([
       async sheet => {
         const { block, injectStyle, layOut, page } = window.paper;
         const rows = Array.from({ length: 150 }, (_, at) => ({
-          name: `first ${at} `.repeat(at % 3 ? 1 : 14) + `last ${at}`,
+          name: `${`first ${at} `.repeat(at % 3 ? 1 : 14)}last ${at}`,
           note: at === 40 ? 'word '.repeat(2000) : at === 70 ? 'x'.repeat(10_000) : 'short',
           amount: at,
         }));
@@ -116,4 +116,14 @@ test('the screen as it stands becomes a document of texts, without what can only
   expect(shown.replace(/Printed \w+ \d+, \d+/, 'Printed')).toBe(
     'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | $12,500 Budget | Vendor | Acme',
   );
+});
+
+test('a document for a word processor keeps its own look over that of a letter', async () => {
+  const word = await page.evaluate(() => {
+    const { html, page, wordDocument } = window.paper;
+    return wordDocument(page({ title: 'Terms <1>', settings: {}, head: false, footer: false, css: 'p{margin:2pt}' }, [html`<p>Hi</p>`]));
+  });
+  expect(word).toContain('<title>Terms &lt;1&gt;</title>');
+  expect(word).toMatch(/<body>\s*<div class="Section1">\s*<p>Hi<\/p>\s*<\/div>\s*<\/body>/);
+  expect(word).toMatch(/'Segoe UI'[\s\S]*'Times New Roman'[\s\S]*p\{margin:2pt\}/);
 });

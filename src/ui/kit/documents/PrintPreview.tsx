@@ -5,7 +5,7 @@ import { showDialog } from '../dialog.tsx';
 import { Overlay, useKeys } from '../overlay.tsx';
 import { type Finished, printOut, savePdf } from './deliver.ts';
 import type { PrintDocument } from './page.ts';
-import { type Pages, paginatePreview } from './pagination.ts';
+import { isLongList, type Pages, paginatePreview } from './pagination.ts';
 import { type Paper, papersToChoose, sheetOf } from './paper.ts';
 
 export interface Previewed {
@@ -38,6 +38,8 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   const [sheet, setSheet] = useState(() => sheetOf(first.document));
   const [zoom, setZoom] = useState(75);
   const [pages, setPages] = useState<Pages>();
+  const latest = useRef(sheet);
+  const whole = pages?.whole ? pages : undefined;
   const frame = useRef<HTMLIFrameElement>(null);
   const desk = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -53,13 +55,21 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   }, []);
 
   const layOut = (on: typeof sheet) => setPages(paginatePreview(frame.current!.contentDocument!, on));
+  const begin = () => {
+    const document = frame.current!.contentDocument!;
+    if (!isLongList(document)) return layOut(sheet);
+    setPages(paginatePreview(document, sheet, true));
+    // The rest follows when the first page has been drawn.
+    requestAnimationFrame(() => setTimeout(() => frame.current?.contentDocument === document && layOut(latest.current)));
+  };
   const choose = (changes: Partial<typeof sheet>) => {
     const next = { ...sheet, ...changes };
     setSheet(next);
-    if (pages) layOut(next);
+    latest.current = next;
+    if (whole) layOut(next);
   };
 
-  const finished = (): Finished | undefined => pages && { ...shown, pages, sheet };
+  const finished = (): Finished | undefined => whole && { ...shown, pages: whole, sheet };
   const [print, printing] = useBusy(async () => {
     const ready = finished();
     if (!ready) return;
@@ -81,7 +91,7 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
         <h2>
           <Printer /> Print Preview
         </h2>
-        <span className="quiet">{pages && `${pages.count} ${pages.count === 1 ? 'page' : 'pages'}`}</span>
+        <span className="quiet">{whole && `${whole.count} ${whole.count === 1 ? 'page' : 'pages'}`}</span>
         <select
           className="input select"
           title="Paper size"
@@ -126,10 +136,10 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
         >
           <Plus />
         </button>
-        <button type="button" className="button main" disabled={!pages || printing} onClick={() => void print()}>
+        <button type="button" className="button main" disabled={!whole || printing} onClick={() => void print()}>
           <Printer /> {printing ? 'Printing…' : 'Print'}
         </button>
-        <button type="button" className="button" disabled={!pages || saving} onClick={() => void save()}>
+        <button type="button" className="button" disabled={!whole || saving} onClick={() => void save()}>
           <FileDown /> Save PDF
         </button>
         <button type="button" className="icon-button" title="Close (Esc)" aria-label="Close" onClick={onClose}>
@@ -148,12 +158,16 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
             {pages &&
               Array.from({ length: pages.count }, (_, at) => (
                 <div key={at} className="sheet" style={{ top: at * pages.step, width: pages.width, height: pages.height }}>
-                  <span className="page-label" style={{ right: pages.margins.right, height: pages.margins.bottom }}>
-                    {pages.count === 1 ? 'Page 1' : `Page ${at + 1}/${pages.count}`}
-                  </span>
-                  <span className="caption">
-                    Page {at + 1} of {pages.count}
-                  </span>
+                  {pages.whole && (
+                    <>
+                      <span className="page-label" style={{ right: pages.margins.right, height: pages.margins.bottom }}>
+                        {pages.count === 1 ? 'Page 1' : `Page ${at + 1}/${pages.count}`}
+                      </span>
+                      <span className="caption">
+                        Page {at + 1} of {pages.count}
+                      </span>
+                    </>
+                  )}
                 </div>
               ))}
             <iframe
@@ -164,7 +178,7 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
               sandbox="allow-same-origin"
               srcDoc={shown.document}
               tabIndex={-1}
-              onLoad={() => layOut(sheet)}
+              onLoad={begin}
               style={{ width: pages?.width, height: pages && pages.count * pages.step }}
             />
           </div>

@@ -182,7 +182,7 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }
 .hbk-print-root .card:has(table) { border: 0; }
-.hbk-print-value { display: inline-block; min-width: 1em; }
+.hbk-print-value { display: inline-block; min-width: 1em; white-space: pre-line; }
 .hbk-lh { display: flex; gap: 16px; align-items: flex-end; justify-content: space-between; margin-bottom: 12px; padding-bottom: 8px; font-family: Arial, sans-serif; border-bottom: 2px solid #1e3a5f; }
 .hbk-lh-name { color: #1e3a5f; font-size: 16px; font-weight: 800; }
 .hbk-lh-sub { color: #475569; font-size: 9.5px; line-height: 1.45; }

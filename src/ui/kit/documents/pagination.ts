@@ -3,6 +3,8 @@ import { pageNumber } from './style.ts';
 
 /** A document laid out on its sheets; lengths are pixels of a style sheet. */
 export interface Pages {
+  /** False while only the first page is done. */
+  whole: boolean;
   count: number;
   width: number;
   height: number;
@@ -12,6 +14,11 @@ export interface Pages {
   /** What the document needs in its head to leave the printer as it stands here. */
   css: string;
 }
+
+/** Holds in every document, whoever wrote it. */
+const WHOLE = 'tr, thead, img { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
+/** More rows than any first page has room for. */
+const BEGINNING = 'tr:nth-child(n + 100) { display: none !important; }';
 
 /** Between two sheets on the screen. */
 const GAP = 44;
@@ -54,9 +61,9 @@ function prepare(document: Document): Margins {
 /**
  * Lays a document out as the printer will. The browser breaks columns by the rules by which it breaks pages, so columns
  * of the height of a page, one under the other, are sheets: table heads are repeated, rows stay whole, headings stay
- * with their text, and what is longer than a page goes on where it must.
+ * with their text, and what is longer than a page goes on where it must. With `beginning` only the first page is done.
  */
-export function paginatePreview(document: Document, sheet: Sheet): Pages {
+export function paginatePreview(document: Document, sheet: Sheet, beginning = false): Pages {
   const margins = prepare(document);
   // A frame that shows only now has laid nothing out in vain.
   document.defaultView!.frameElement?.removeAttribute('hidden');
@@ -84,7 +91,7 @@ export function paginatePreview(document: Document, sheet: Sheet): Pages {
     number,
   ];
   const room = height - top - bottom;
-  const onSheets = columns(room);
+  const onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
   set(onSheets);
 
   // What is wider than the sheet is made smaller as a whole, so that nothing is cut.
@@ -92,6 +99,8 @@ export function paginatePreview(document: Document, sheet: Sheet): Pages {
   const zoom = wide > 1.002 ? Number((0.995 / wide).toFixed(4)) : 1;
   let css = zoom < 1 ? `body { zoom: ${zoom}; }\n` : '';
   set(onSheets + css);
+  const laidOut = { whole: !beginning, width, height, step, margins: { right, bottom } };
+  if (beginning) return { ...laidOut, count: 1, css: '' };
   const pages = count();
 
   // The footer stands at the foot of the last page.
@@ -103,9 +112,13 @@ export function paginatePreview(document: Document, sheet: Sheet): Pages {
     if (count() === pages) css += atFoot;
     else set(onSheets + css);
   }
-  css = `@media print { ${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
-  return { count: pages, width, height, step, margins: { right, bottom }, css };
+  css = `@media print { ${WHOLE}${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
+  return { ...laidOut, count: pages, css };
 }
+
+/** Whether its first page can be shown long before the last: its tables have fixed columns, which further rows leave as they are. */
+export const isLongList = (document: Document): boolean =>
+  document.querySelectorAll('tr').length > 300 && document.querySelector('[data-pp-style]') !== null;
 
 /** Loads a document where nobody sees it, to lay it out. */
 export async function layOut(text: string, sheet: Sheet): Promise<Pages> {

@@ -15,6 +15,8 @@ h4 { margin-top: 10px; font-size: 11px; text-transform: none; }
 * + h2 { margin-top: 18px; }
 .letterhead + h2 { margin-top: 0; }
 h2, h3, h4 { break-inside: avoid; break-after: avoid; }
+/* A heading takes room for some of its text along, or goes to the next page with it. */
+:is(h2, h3, h4)::after { display: block; height: 120px; margin-bottom: -120px; content: ''; }
 p { margin-bottom: 8px; white-space: pre-line; overflow-wrap: anywhere; }
 ul, ol { margin: 0 0 8px 20px; }
 small, .note { font-size: 9px; }
@@ -50,6 +52,7 @@ td.right, td.num { white-space: nowrap; font-variant-numeric: tabular-nums; }
 .letterhead { margin-bottom: 14px; border-bottom: 2px solid #000; }
 .letterhead td { padding: 0 0 10px; font-size: 9px; white-space: normal; }
 .letterhead td.right { font-size: 10px; }
+.letterhead div { white-space: pre-line; }
 .company { font-size: 15px; font-weight: bold; letter-spacing: 0.5px; text-transform: uppercase; }
 .project { font-size: 12px; font-weight: bold; }
 .printed { margin-top: 4px; font-size: 9px; }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { fillText, html, safeLink } from './html.ts';
+import { textToWordParagraphs } from './word.ts';
+
+test('only what html made passes as markup', () => {
+  const inner = html`<b>${'a<b'}</b>`;
+  expect(String(html`<p title="${`"'`}">${inner}${[1, inner]}${null}${undefined}${false}${0}</p>`)).toBe(
+    '<p title="&quot;&#39;"><b>a&lt;b</b>1<b>a&lt;b</b>0</p>',
+  );
+  expect(String(html`${{ toString: () => '<i>' }}`)).toBe('&lt;i&gt;');
+});
+
+test.each([
+  ['https://a.b/c?d=1', true],
+  ['tel:416', true],
+  ['www.a.b', true],
+  ['JavaScript:x()', false],
+  [' java\nscript:x()', false],
+  ['data:text/html,x', false],
+  ['file:///etc', false],
+])('a link to %s is safe: %s', (address, safe) => expect(safeLink(address)).toBe(safe ? address : ''));
+
+test('fields of a text take their values as they are; those without one stay', () => {
+  const values = { name: '$& Co', amount: 0, none: '' };
+  expect(fillText('{{name}} {{amount}} {{none}} {{toString}} {{na me}}', values)).toBe('$& Co 0 {{none}} {{toString}} {{na me}}');
+  expect(fillText('Dear [name]', values, '[]')).toBe('Dear $& Co');
+});
+
+test('plain text becomes paragraphs, with headings in bold and indents kept', () => {
+  const text = '1.2 SCOPE OF WORK\r\n\n  a < b\nArticle 5\nABC\nARTICLE 5 — PAYMENT\nNOTE: see below';
+  expect(String(textToWordParagraphs(text)).split('\n')).toEqual([
+    '<p><b>1.2 SCOPE OF WORK</b></p>',
+    '<p>&nbsp;</p>',
+    '<p>&nbsp;&nbsp;a &lt; b</p>',
+    '<p>Article 5</p>',
+    '<p>ABC</p>',
+    '<p><b>ARTICLE 5 — PAYMENT</b></p>',
+    '<p>NOTE: see below</p>',
+  ]);
+});
