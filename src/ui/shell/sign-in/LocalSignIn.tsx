@@ -67,7 +67,7 @@ export function LocalSignIn() {
       <AuthField
         label="Email"
         icon={<Mail aria-hidden="true" />}
-        autoFocus
+        autoFocus={!away}
         autoComplete="username"
         spellCheck={false}
         placeholder="you@yourcompany.ca or your username"
@@ -76,6 +76,7 @@ export function LocalSignIn() {
       />
       <PasswordField
         label="Password"
+        autoFocus={Boolean(away)}
         autoComplete="current-password"
         shown={shown}
         onShow={setShown}

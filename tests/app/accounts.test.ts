@@ -1,0 +1,268 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { type RunningApplication, startApplication } from '../support/application.ts';
+import { type MakersService, startMakersService } from '../support/cloud.ts';
+import { callService } from '../support/sample-application.ts';
+
+let page: Page;
+const ADMINISTRATOR = { name: 'Marie Tremblay', email: 'marie@north.ca', password: 'granite-42' };
+
+const type = (text: string) => page.keyboard.type(text);
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
+const insideApplication = () => page.getByRole('navigation', { name: 'Modules' }).waitFor();
+/** Required fields carry a star. */
+const field = (label: string) => page.getByLabel(new RegExp(`^${label.replace(/[()]/g, '\\$&')}\\*?$`));
+
+/** Tab after Tab, as somebody without a mouse gets there. */
+async function tabTo(name: string | RegExp): Promise<void> {
+  for (let step = 0; step < 90; step++) {
+    const focused = await page.evaluate(() => {
+      const element = document.activeElement as HTMLInputElement | null;
+      return element?.labels?.[0]?.textContent ?? element?.getAttribute('aria-label') ?? element?.textContent ?? '';
+    });
+    if (typeof name === 'string' ? focused.startsWith(name) : name.test(focused)) return;
+    await press('Tab');
+  }
+  throw new Error(`Tab does not reach ${name}`);
+}
+
+async function startOn(environment: Record<string, string> = {}): Promise<RunningApplication> {
+  Object.assign(process.env, environment);
+  const application = await startApplication().finally(() => {
+    for (const name of Object.keys(environment)) delete process.env[name];
+  });
+  page = application.page;
+  page.setDefaultTimeout(8000);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  return application;
+}
+
+async function createAdministrator(): Promise<void> {
+  await field('Full Name').waitFor();
+  await type(ADMINISTRATOR.name);
+  await press('Tab');
+  await type(ADMINISTRATOR.email);
+  await press('Tab', 'Tab');
+  await type(ADMINISTRATOR.password);
+  await tabTo('Confirm Password');
+  await type(ADMINISTRATOR.password);
+  await press('Enter');
+  await insideApplication();
+}
+
+async function signIn(name: string, password: string): Promise<void> {
+  await field('Password').waitFor();
+  await page.getByRole('textbox', { name: 'Email' }).fill(name);
+  await tabTo('Password');
+  await type(password);
+  await press('Enter');
+}
+
+async function openModule(ribbon: string, name: string): Promise<void> {
+  await tabTo(ribbon);
+  await press('Enter');
+  await tabTo(name);
+  await press('Enter');
+}
+
+async function signOut(): Promise<void> {
+  await tabTo('Company menu');
+  await press('Enter');
+  await page.getByRole('menu').waitFor();
+  await press('End', 'ArrowUp', 'Enter');
+}
+
+const ribbonTabs = () => page.getByRole('navigation', { name: 'Modules' }).getByRole('tab').allInnerTexts();
+
+describe('on a new installation', () => {
+  let application: RunningApplication;
+  let backend: Server;
+  const mailed: string[] = [];
+
+  beforeAll(async () => {
+    backend = createServer(async (request, response) => {
+      let text = '';
+      for await (const part of request) text += part;
+      const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*', 'content-type': 'application/json' };
+      const answer = (status: number, body: unknown) => response.writeHead(status, headers).end(JSON.stringify(body));
+      if (request.method === 'OPTIONS') return answer(200, {});
+      const { email, token } = text ? JSON.parse(text) : ({} as Record<string, string>);
+      const user = { id: 'u1', email: ADMINISTRATOR.email };
+      switch (new URL(request.url!, 'http://backend').pathname) {
+        case '/auth/v1/otp':
+          if (email !== user.email) return answer(422, { msg: 'Signups not allowed for otp' });
+          mailed.push('271828');
+          return answer(200, {});
+        case '/auth/v1/verify':
+          if (token !== mailed.at(-1)) return answer(403, { msg: 'Token has expired or is invalid' });
+          return answer(200, { access_token: 'a'.repeat(40), refresh_token: 'r', expires_in: 3600, user });
+        case '/auth/v1/user':
+          return answer(200, user);
+        default:
+          return answer(404, {});
+      }
+    });
+    await new Promise<void>(resolve => backend.listen(0, '127.0.0.1', resolve));
+    const address = `http://127.0.0.1:${(backend.address() as AddressInfo).port}`;
+    application = await startOn({ TESSALINE_ID_URL: address, TESSALINE_ID_KEY: 'public' });
+    await page.evaluate(url => {
+      localStorage.setItem('tsl_corvane_url', url);
+      localStorage.setItem('tsl_corvane_anon', 'public');
+    }, address);
+  });
+  afterAll(async () => {
+    await application?.close();
+    backend?.close();
+  });
+
+  it('an administrator and an estimator come in, and each sees what the role grants, without a mouse', async () => {
+    await createAdministrator();
+    await shows('Welcome, Marie Tremblay');
+    expect(await ribbonTabs()).toContain('Admin');
+
+    await openModule('Admin', 'Users &');
+    await tabTo('Add User');
+    await press('Enter');
+    await field('Username (no spaces)').waitFor();
+    await type('Joe Smith');
+    await press('Tab');
+    await type('joe smith');
+    await press('Enter');
+    const password = await page.getByRole('dialog', { name: 'Temporary password — new user' }).locator('code').innerText();
+    expect(password).toHaveLength(12);
+    await tabTo('Done');
+    await press('Enter');
+    await page.getByRole('cell', { name: 'joesmith' }).waitFor();
+
+    await signOut();
+    await signIn('joesmith', 'not-the-password');
+    await shows('Email/username or password is incorrect.');
+    await signIn('joesmith', password);
+    await field('New password').waitFor();
+    await type(password);
+    await tabTo('New password');
+    await type('long-enough-1');
+    await press('Tab');
+    await type('long-enough-1');
+    await press('Enter');
+    await insideApplication();
+    expect(await ribbonTabs()).not.toContain('Admin');
+    await callService(page, 'navigateTo', 'user-management');
+    await shows('Module access restricted');
+  });
+
+  it('a session that ends keeps what was typed until its user is back', async () => {
+    await signOut();
+    await signIn(ADMINISTRATOR.email, ADMINISTRATOR.password);
+    await insideApplication();
+    await openModule('Procurement', 'Vendor');
+    await page.getByRole('button', { name: 'Add Vendor' }).first().click();
+    await type('Half a vendor');
+
+    const token = await page.evaluate(() => {
+      localStorage.setItem('hbk_session_seen', '0');
+      return localStorage.getItem('hbk_session_token');
+    });
+    await callService(page, 'localAuth.logout', token);
+    await press('Shift');
+    await shows('what you typed is still there');
+    expect(await page.getByRole('dialog').isVisible()).toBe(false);
+    await type('Enter means the sign-in');
+    await press('Enter');
+    await shows('Email/username or password is incorrect.');
+
+    await signIn('marie', ADMINISTRATOR.password);
+    await insideApplication();
+    expect(await page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('Half a vendor');
+    await press('Escape', 'Enter');
+  });
+
+  it('a forgotten password is set anew with a code from the mail', async () => {
+    await signOut();
+    await page.getByText('Forgot password?').click();
+    const send = async (email: string) => {
+      await field('Email').fill(email);
+      await press('Enter');
+    };
+    await send('stranger@north.ca');
+    await shows('No Tessaline account uses this email.');
+    await send(ADMINISTRATOR.email);
+    await field('6-digit code').waitFor();
+    await type('12 34 56');
+    await press('Enter');
+    await shows('That code is wrong or has expired.');
+    await field('6-digit code').fill(mailed.at(-1)!);
+    await press('Enter');
+    await field('New password').waitFor();
+    await type('basalt-43');
+    await field('Confirm new password').fill('basalt-43');
+    await press('Enter');
+    await insideApplication();
+  });
+});
+
+describe("with the maker's service", () => {
+  let application: RunningApplication;
+  let maker: MakersService;
+  beforeAll(async () => {
+    maker = await startMakersService();
+    application = await startOn({ TESSALINE_CLOUD_URL: maker.address });
+  });
+  afterAll(async () => {
+    await application?.close();
+    await maker?.close();
+  });
+
+  it('asks for the cloud account first, and remembers it over restarts and lost connections', async () => {
+    await field('Work email').fill('owner@north.ca');
+    await field('Password').fill('wrong-password');
+    await press('Enter');
+    await shows('Email or password is incorrect.');
+    await field('Password').fill('northern-light');
+    await press('Enter');
+    await createAdministrator();
+
+    maker.expire();
+    await page.reload();
+    await insideApplication();
+    expect(maker.asked.slice(-3)).toEqual(['GET /v1/users/me', 'POST /v1/auth/refresh', 'GET /v1/users/me']);
+
+    await page.route('**/v1/**', route => route.abort());
+    await page.reload();
+    await insideApplication();
+    await page.unroute('**/v1/**');
+    await page.reload();
+    await insideApplication();
+    expect(maker.asked.at(-1)).toBe('GET /v1/users/me');
+  });
+
+  it('keeps the team: invitations, roles and what differs from them', async () => {
+    await openModule('Admin', 'Users &');
+    await page.getByRole('tab', { name: 'Cloud team' }).click();
+    const row = (text: string) => page.getByRole('row').filter({ hasText: text });
+    await row('owner@north.ca').waitFor();
+    expect(await row('owner@north.ca').getByRole('button').count()).toBe(0);
+
+    await page.getByRole('button', { name: 'Invite member' }).click();
+    await field('Email address').fill('pat@north.ca');
+    await press('Enter');
+    await shows('That email is already on your team.');
+    await field('Email address').fill('kim@north.ca');
+    await press('Enter');
+    await shows('https://app.tessaline.example/accept/');
+    await page.getByRole('button', { name: 'Done' }).click();
+
+    await row('pat@north.ca').getByRole('button').click();
+    await page.getByRole('button', { name: 'Vendors: not set' }).click();
+    await page.getByRole('button', { name: 'Vendors: on' }).click();
+    await page.getByRole('dialog').getByRole('combobox').selectOption('estimator');
+    await page.getByRole('button', { name: 'Save changes' }).click();
+    await row('pat@north.ca').getByText('Estimator').waitFor();
+    expect(maker.members[1]).toMatchObject({ role: 'estimator', is_active: true, permissions_json: { vendors: false } });
+  });
+});
