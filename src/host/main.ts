@@ -118,7 +118,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
       ['/', join(ROOT, 'dist', 'ui')],
     ],
     icon: join(ROOT, 'assets', 'icon.png'),
-    serve: environmentScript,
+    serve: environmentScript(headless),
     headers: securityHeaders(),
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',

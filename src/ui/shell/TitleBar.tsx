@@ -29,12 +29,15 @@ import { useLocalAuth } from './local-auth.tsx';
 import { ProjectSwitcher } from './ProjectSwitcher.tsx';
 import { selectedProject } from './projects.tsx';
 import { openDialog, openModule, openSearch } from './state.ts';
-import { useOwnControls } from './window-frame.ts';
+
+declare global {
+  /** Whether the system draws a title bar with buttons around the window. */
+  var __TESSALINE_FRAMED__: boolean | undefined;
+}
 
 /** The topmost row: quick actions, the project on the screen, search, the company, and the window's own buttons. */
 export function TitleBar() {
   const { lastSaved } = useApp();
-  const { inset, controls } = useOwnControls();
   return (
     <header className="title-bar" data-no-print>
       <span className="brand">
@@ -64,8 +67,7 @@ export function TitleBar() {
         <kbd className="wide-only">Ctrl+K</kbd>
       </button>
       <CompanyMenu />
-      {controls && <WindowControls />}
-      {inset > 0 && <span aria-hidden style={{ width: inset, flex: 'none' }} />}
+      {!globalThis.__TESSALINE_FRAMED__ && <WindowControls />}
     </header>
   );
 }
