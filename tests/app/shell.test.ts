@@ -139,6 +139,18 @@ describe('every way into the program does what it says', () => {
     },
   );
 
+  it.each([
+    ['Save (Ctrl+S)', () => tells('Auto-saved to database')],
+    ['New Project', () => shows('project-setup')],
+    ['Print Current View', EFFECTS['Print Current Page']!],
+    ['Project Documents', () => opensDialog(/^Project Documents — /, 'Drawings, specs, RFP')],
+    ['Backup Now', () => tells('Backup created')],
+    ['Refresh App', () => tells('Refreshed')],
+    [/^(Maximize|Restore Down)$/, turnsMaximized],
+  ])('title bar: %s', async (label, effect) => {
+    await Promise.all([effect(), page.getByRole('banner').getByRole('button', { name: label, exact: true }).click()]);
+  });
+
   it.each(shortcutTable.filter(isHere).map(row => [row.keys.join('+'), row] as const))('key: %s', async (keys, row) => {
     await follows(row, () => page.keyboard.press(keys.replace('Ctrl', 'Control')));
   });
