@@ -36,6 +36,7 @@ test.each([
 
     const pages = await pdfPages(readFileSync(file));
     expect(phones(pages.join(' '))).toBe(200);
+    for (const text of pages) expect(text).toMatch(/Contact\s+Phone\s+Email/i);
     expect(await preview().getByText(`Page ${pages.length} of ${pages.length}`).count()).toBe(1);
     await page.keyboard.press('Escape');
     await preview().waitFor({ state: 'detached' });

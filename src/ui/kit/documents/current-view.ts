@@ -86,7 +86,7 @@ function keepValueButtons(copy: Element): void {
   for (const button of [...copy.querySelectorAll('button')].reverse()) {
     const text = button.textContent.replace(/\s+/g, ' ').trim();
     const siblings = [...(button.parentElement?.children ?? [])].filter(one => one.tagName === 'BUTTON');
-    if (button.closest('th')) button.replaceWith(...button.childNodes);
+    if (button.closest('th')) button.replaceWith(text);
     else if (!showsValue(text) || siblings.length >= 3) continue;
     else if (button.querySelector('div, p, table, ul, h3, h4')) {
       const kept = Object.assign(document.createElement('div'), { className: button.className });
@@ -175,7 +175,7 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root table { display: table !important; width: 100%; border-collapse: collapse; }
 .hbk-print-root thead { display: table-header-group !important; break-inside: avoid; }
 .hbk-print-root :is(tbody, tfoot) { display: table-row-group !important; }
-.hbk-print-root tr { position: static !important; display: table-row !important; break-inside: avoid; }
+.hbk-print-root tr { position: static !important; display: table-row !important; height: auto !important; contain: none !important; break-inside: avoid; }
 .hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; white-space: normal !important; overflow-wrap: anywhere; border-bottom: 1px solid #e2e8f0; }
 .hbk-print-root th { font-size: 8.5px; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
