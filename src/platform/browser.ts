@@ -13,6 +13,12 @@ export interface Browser {
   kill(): void;
 }
 
+export class BrowserEnded extends Error {
+  constructor() {
+    super('The browser in which Tessaline shows its windows has ended. It may have no access to a screen.');
+  }
+}
+
 export interface BrowserEvent {
   method: string;
   params: Record<string, unknown>;
@@ -75,7 +81,7 @@ export function startBrowser(executable: string, given: string[]): Browser {
   const ended = new Promise<void>(resolve => {
     const end = () => {
       over = true;
-      for (const command of waiting.values()) command.reject(new Error('The browser has ended'));
+      for (const command of waiting.values()) command.reject(new BrowserEnded());
       waiting.clear();
       resolve();
     };
@@ -112,7 +118,7 @@ export function startBrowser(executable: string, given: string[]): Browser {
   return {
     send: (method, params = {}, sessionId) =>
       new Promise((resolve, reject) => {
-        if (over) return reject(new Error('The browser has ended'));
+        if (over) return reject(new BrowserEnded());
         const id = ++count;
         waiting.set(id, { resolve, reject });
         commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);

@@ -21,8 +21,10 @@ export interface PageServerOptions {
   icon: string;
   /** Sent with every answer: content policy and the like. */
   headers: Record<string, string>;
-  /** Files that a user drops on a page are put here. */
+  /** Files that a user drops on a page are put here, to be copied from before the program ends. */
   dropped: string;
+  /** Those that a page wants to stay. */
+  kept: string;
   /** Answers the JSON text of the answer. */
   onCall(window: string, method: string, given: unknown[]): string | Promise<string>;
   /** The window's page went away, or lost its line. */
@@ -135,7 +137,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
 
   async function takeDropped(request: IncomingMessage, address: URL): Promise<string> {
     const name = basename((address.searchParams.get('name') ?? '').replaceAll('\\', '/')).replace(/[\0-\x1f<>:"|?*]/g, '_');
-    const folder = join(options.dropped, randomBytes(6).toString('hex'));
+    const folder = join(address.searchParams.has('keep') ? options.kept : options.dropped, randomBytes(6).toString('hex'));
     await mkdir(folder, { recursive: true });
     const file = join(folder, name === '' || name === '.' || name === '..' ? 'file' : name);
     try {

@@ -32,8 +32,6 @@ export interface OwnDesktop extends Desktop {
   window(id: string): OwnWindow | undefined;
   setMainWindow(window: OwnWindow | undefined): void;
   notifyAll(notice: string, payload?: unknown): void;
-  /** Whether the browser still runs, be it without a window. */
-  isRunning(): boolean;
   /** Shuts windows and pages. */
   close(): Promise<void>;
 }
@@ -58,6 +56,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
     icon: options.icon,
     headers: options.headers,
     dropped: join(places.userData, 'dropped'),
+    kept: join(places.userData, 'library', 'files'),
     serve(address) {
       const document = documents.get(address.pathname);
       if (document === undefined) return options.serve?.(address);
@@ -144,7 +143,6 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
     pdf: printer.pdf,
     protect: protectedStorage(places.userData, options.keychain),
     engine: windows.engine,
-    isRunning: windows.isRunning,
     notifyAll: (notice, payload) => {
       for (const window of windows.all()) window.notify(notice, payload);
     },

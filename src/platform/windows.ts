@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Browser, BrowserEvent } from './browser.ts';
+import { type Browser, BrowserEnded, type BrowserEvent } from './browser.ts';
 import type { Bounds, DesktopWindow, Geometry, PdfOptions, WindowEvents, WindowPage } from './desktop.ts';
 import { guardPage, type PageWord } from './page-guard.ts';
 import { OPENING_PAGE, type PageServer } from './page-server.ts';
@@ -206,7 +206,7 @@ export function keepWindows(options: WindowsOptions) {
     const found = new Promise<[target: string, session: string]>(resolve => expected.set(id, (...both) => resolve(both)));
     const lost = () => {
       expected.delete(id);
-      throw new Error('The browser ended before its window opened');
+      throw new BrowserEnded();
     };
     if (isFirst) await startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`);
     else await openBeside(address, page);
@@ -284,7 +284,6 @@ export function keepWindows(options: WindowsOptions) {
       if (!one) throw new Error('This window is no longer open');
       return Buffer.from((await say<{ data: string }>(one, 'Page.printToPDF', printParameters(given))).data, 'base64');
     },
-    isRunning: () => browser !== undefined,
     engine: async () => (browser ? (await browser.send<{ product: string }>('Browser.getVersion')).product : ''),
     async close(): Promise<void> {
       const ending = browser;

@@ -18,6 +18,7 @@ beforeAll(async () => {
     icon: '',
     headers: { 'X-Frame-Options': 'DENY' },
     dropped: join(pages, 'dropped'),
+    kept: join(pages, 'kept'),
     onCall: (window, method, given) =>
       JSON.stringify([window, method, ...given.map(one => (one instanceof Uint8Array ? one.length : one))]),
     onDisconnected: () => {},
@@ -59,11 +60,14 @@ test('a page is served to our own windows only', async () => {
   for (const [path, headers, status] of cases) expect([path, headers, (await ask(path, headers)).status]).toEqual([path, headers, status]);
 });
 
-test('a dropped file arrives whole, under its own name and in no other place', async () => {
+test.each([
+  ['', 'dropped'],
+  ['&keep', 'kept'],
+])('a file dropped with "%s" arrives whole, under its own name and in no place but "%s"', async (wish, place) => {
   const content = 'é'.repeat(200_000);
-  const { text } = await ask(`/upload?name=${encodeURIComponent('../../Plan: A1.pdf')}`, ours(), content);
+  const { text } = await ask(`/upload?name=${encodeURIComponent('../../Plan: A1.pdf')}${wish}`, ours(), content);
   const { path } = JSON.parse(text) as { path: string };
-  expect(path.startsWith(join(pages, 'dropped'))).toBe(true);
+  expect(path.startsWith(join(pages, place))).toBe(true);
   expect(path).toMatch(/Plan_ A1\.pdf$/);
   expect(readFileSync(path, 'utf8')).toBe(content);
 });
