@@ -127,7 +127,7 @@ export function Combobox(props: ComboboxProps) {
                 tabIndex={-1}
                 aria-selected={one === chosen}
                 className={at === marked ? 'marked' : undefined}
-                ref={at === marked ? element => element?.scrollIntoView({ block: 'nearest' }) : undefined}
+                ref={at === marked ? element => void element?.scrollIntoView({ block: 'nearest' }) : undefined}
                 onMouseDown={event => event.preventDefault()}
                 onMouseMove={() => at !== marked && setMarked(at)}
                 onClick={() => pick(one)}

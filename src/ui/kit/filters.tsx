@@ -1,5 +1,4 @@
 import { Search } from 'lucide-react';
-import { useMemo } from 'react';
 import { plural } from '../../rules/text.ts';
 import type { Choices, Option } from './choices.ts';
 import type { Field, Key } from './fields.tsx';
@@ -39,23 +38,21 @@ interface Rules<Row, F> {
   toggles?: Record<string, (row: Row) => unknown>;
 }
 
-/** What a search looks through, written once for each row. */
-export function useHaystack<Row>(rows: readonly Row[], search: Rules<Row, unknown>['search']): Map<Row, string> | undefined {
-  return useMemo(
-    () =>
-      Array.isArray(search)
-        ? new Map(
-            rows.map(row => [
-              row,
-              search
-                .map(key => row[key] ?? '')
-                .join('\n')
-                .toLowerCase(),
-            ]),
-          )
-        : undefined,
-    [rows, search],
-  );
+/** What a search looks through: written once for each row, when a search first comes to it. */
+export function searchedText<Row extends object>(search: Rules<Row, unknown>['search']): ((row: Row) => string) | undefined {
+  if (!Array.isArray(search)) return undefined;
+  const written = new WeakMap<Row, string>();
+  return row => {
+    let text = written.get(row);
+    if (text === undefined) {
+      text = search
+        .map(key => row[key] ?? '')
+        .join('\n')
+        .toLowerCase();
+      written.set(row, text);
+    }
+    return text;
+  };
 }
 
 /** The rows that search, filters and toggles leave. */
@@ -63,11 +60,11 @@ export function keptRows<Row, F>(
   rows: readonly Row[],
   state: FilterState,
   rules: Rules<Row, F>,
-  haystack?: Map<Row, string>,
+  textOf?: (row: Row) => string,
 ): readonly Row[] {
   const typed = state.typed.trim().toLowerCase();
   const tests: ((row: Row) => unknown)[] = [];
-  if (typed && haystack) tests.push(row => haystack.get(row)!.includes(typed));
+  if (typed && textOf) tests.push(row => textOf(row).includes(typed));
   else if (typed && typeof rules.search === 'function')
     tests.push(row => (rules.search as (row: Row, typed: string) => boolean)(row, typed));
   for (const [key, filter] of entriesOf(rules.filters)) {

@@ -3,9 +3,9 @@ import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
 import { ActionButton } from './act.tsx';
 import { Banner, Figures } from './cards.tsx';
-import { type FilterState, Filters, keptRows, startState, useHaystack } from './filters.tsx';
+import { type FilterState, Filters, keptRows, startState, searchedText } from './filters.tsx';
 import { Fields, useForm } from './form.tsx';
-import { FormDialog } from './form-hosts.tsx';
+import { FormDialog, FormPage } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
 import { readAgain } from './read.ts';
 import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
@@ -61,11 +61,17 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   const [view, setView] = useState(views[0]);
 
   const ordered = useMemo(() => (look.order ? [...known.rows].sort(look.order) : known.rows), [known.rows, look]);
-  const haystack = useHaystack(ordered, look.search);
+  const textOf = useMemo(() => searchedText(look.search), [look]);
   // The letters typed show at once; the list follows.
   const settled = useDeferredValue(filter);
-  const shown = useMemo(() => keptRows(ordered, settled, look, haystack) as Row[], [ordered, settled, look, haystack]);
-  const facts = useMemo(() => ({ ...known, rows: ordered, shown }), [known, ordered, shown]);
+  const shown = useMemo(() => keptRows(ordered, settled, look, textOf) as Row[], [ordered, settled, look, textOf]);
+  // The rows shown are asked for, so that typing in the search does not draw every cell anew.
+  const left = useRef(shown);
+  left.current = shown;
+  const facts = useMemo<Known>(
+    () => Object.defineProperty({ ...known, rows: ordered }, 'shown', { get: () => left.current, enumerable: true }),
+    [known, ordered],
+  );
 
   // One object for the life of the list, so that rows are not drawn again for it.
   const latest = useRef({ facts, save, remove });
@@ -117,6 +123,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       data={shown}
       facts={facts}
       rowTone={look.tint}
+      pickedBy={settled}
       selectedId={selected}
       emptyMessage={filtered ? texts.noMatch : texts.empty}
       emptyAction={filtered ? undefined : addButton}
@@ -127,7 +134,10 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   );
 
   return (
-    <section className={place === 'inner' ? 'register inner' : 'register'} data-print-area={place === 'screen' || undefined}>
+    <section
+      className={`register ${place === 'inner' ? 'inner' : ''} ${opened && look.host === FormPage ? 'replaced' : ''}`}
+      data-print-area={place === 'screen' || undefined}
+    >
       <Heading title={look.title} line={typeof look.line === 'function' ? look.line(facts) : look.line}>
         {look.csv && <CsvButton paper={look.csv} look={look} list={list} />}
         {look.print && <PrintButton paper={look.print} look={look} list={list} />}

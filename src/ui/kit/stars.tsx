@@ -4,13 +4,12 @@ const STARS = [1, 2, 3, 4, 5];
 
 /** One to five stars; with `onChange` they can be picked and taken back. */
 export function StarRating({ value, onChange }: { value: unknown; onChange?: (stars: number) => void }) {
-  const rating = Number(value) || 0;
+  const rating = Math.max(0, Math.min(5, Math.round(Number(value) || 0)));
   if (!onChange) {
     return (
       <span className="stars" role="img" aria-label={rating ? `${rating} of 5 stars` : 'Not rated'}>
-        {STARS.map(stars => (
-          <Star key={stars} aria-hidden="true" className={stars <= rating ? 'on' : undefined} />
-        ))}
+        {'★'.repeat(rating)}
+        <span>{'★'.repeat(5 - rating)}</span>
       </span>
     );
   }

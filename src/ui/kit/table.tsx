@@ -4,8 +4,10 @@ import {
   type KeyboardEvent,
   memo,
   type ReactNode,
+  type RefObject,
   useCallback,
   useContext,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -62,6 +64,8 @@ export interface TableProps<Row, F = unknown> {
   /** The sums under the columns. */
   total?: Partial<Row>;
   groups?: ((row: Row) => string) | Groups<Row>;
+  /** What the rows were picked by: when it changes, the table starts at its top again. */
+  pickedBy?: unknown;
   /** Opens under a clicked row. */
   under?: (row: Row) => ReactNode;
   label?: string;
@@ -110,10 +114,7 @@ function compare(a: Cell, b: Cell): number {
 }
 
 type Entry<Row> =
-  | { kind: 'row'; row: Row; id: string }
-  | { kind: 'group'; label: string; id: string }
-  | { kind: 'total'; total: Partial<Row>; id: string }
-  | { kind: 'under'; row: Row; id: string };
+  { kind: 'row' | 'under'; row: Row } | { kind: 'group'; label: string } | { kind: 'total'; label: string; total: Partial<Row> };
 
 interface LineProps<Row, F> {
   row: Row;
@@ -132,6 +133,9 @@ const isForRow = (target: EventTarget, row: Element) => {
   return !nearest || !row.contains(nearest);
 };
 
+/** A column that shows no value and has no name holds what can be done to the row. */
+const holdsActions = <Row, F>({ key, value, label, head }: Column<Row, F>) => !key && !value && !label && !head;
+
 function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, measure }: LineProps<Row, F>) {
   return (
     <tr
@@ -148,7 +152,7 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
         return (
           <td
             key={at}
-            className={`${column.align ?? ''} ${negative ? 'negative' : ''} ${tone ? `said-${tone}` : ''}`}
+            className={`${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''} ${negative ? 'negative' : ''} ${tone ? `said-${tone}` : ''}`}
             title={typeof content === 'string' && content.length > 16 ? content : undefined}
           >
             {content}
@@ -160,9 +164,65 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
 }
 const MemoLine = memo(Line) as typeof Line;
 
-/** Numbers and dates keep their full width; texts share what is left and are cut. */
-const trackOf = <Row, F>({ width, least = '88px', align, fit }: Column<Row, F>) =>
-  width ? `${width}px` : align || fit ? 'max-content' : `minmax(${least}, auto)`;
+/** Numbers and dates keep their full width; texts share what is left and are cut, the first one last: it says which record this is. */
+const trackOf = <Row, F>({ width, align, fit, ...column }: Column<Row, F>, at: number) => {
+  const least = column.least ?? (at === 0 ? '144px' : '88px');
+  return width ? `${width}px` : align || fit ? 'max-content' : `minmax(${least}, auto)`;
+};
+
+/** The longest text of each column, as it is written; of a long list some thousand rows, evenly spread, will tell. */
+function longestOf<Row, F>(columns: readonly Column<Row, F>[], data: readonly Row[], facts: F): string[] {
+  const step = Math.ceil(data.length / 1000);
+  return columns.map(column => {
+    let longest: Cell = '';
+    let length = 0;
+    for (let at = 0; at < data.length; at += step) {
+      const row = data[at]!;
+      const value = cellOf(column, row, facts);
+      const its = typeof value === 'string' ? value.length : String(value ?? '').length;
+      if (its > length) {
+        longest = value;
+        length = its;
+      }
+    }
+    return length > 0 && column.as ? column.as(longest) : String(longest ?? '');
+  });
+}
+
+/**
+ * The columns of a long table are measured once, with the longest text of each in its place, and then stand still:
+ * they do not jump while rows pass by or a search leaves a few, and a row that comes into sight costs no other one anything.
+ */
+function useTracks<Row, F>(
+  scroller: RefObject<HTMLElement | null>,
+  long: boolean,
+  columns: readonly Column<Row, F>[],
+  data: readonly Row[],
+  facts: F,
+) {
+  const [measured, setMeasured] = useState<{ tracks: string; columns: unknown; most: number }>();
+  const valid = measured?.columns === columns && data.length <= measured.most ? measured.tracks : undefined;
+  const measuring = long && valid === undefined;
+  useLayoutEffect(() => {
+    const table = measuring && scroller.current?.querySelector('table');
+    // The first rows come a moment after the table itself.
+    if (table && table.offsetWidth > 0 && table.querySelector('tr[data-index]'))
+      setMeasured({ tracks: getComputedStyle(table).gridTemplateColumns, columns, most: data.length });
+  });
+  useLayoutEffect(() => {
+    if (!valid || !scroller.current) return;
+    let width = scroller.current.clientWidth;
+    const sized = new ResizeObserver(([entry]) => {
+      const now = Math.round(entry!.contentRect.width);
+      if (now === 0 || now === width) return;
+      width = now;
+      setMeasured(undefined);
+    });
+    sized.observe(scroller.current);
+    return () => sized.disconnect();
+  }, [valid, scroller]);
+  return { tracks: valid, longest: measuring ? longestOf(columns, data, facts) : undefined };
+}
 
 const ROW = 32;
 const ALL_DRAWN = 120;
@@ -205,26 +265,32 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     return keyed.map(one => one.row);
   }, [data, sorted, columns, facts]);
 
-  const entries = useMemo(() => {
-    const entry = (row: Row, at: number): Entry<Row>[] => {
-      const id = `r${row.id ?? at}`;
-      const line: Entry<Row> = { kind: 'row', row, id };
-      return under && row.id === open && open !== undefined ? [line, { kind: 'under', row, id: `u${id}` }] : [line];
-    };
-    if (!groups) return under ? rows.flatMap(entry) : rows.map((row, at) => entry(row, at)[0]!);
+  // Groups and opened rows put further lines between the records; a plain list is its rows.
+  const lines = useMemo(() => {
+    if (!groups && (!under || open === undefined)) return undefined;
+    const line = (row: Row): Entry<Row>[] =>
+      under && row.id === open
+        ? [
+            { kind: 'row', row },
+            { kind: 'under', row },
+          ]
+        : [{ kind: 'row', row }];
+    if (!groups) return rows.flatMap(line);
     const { of, total: totalOf = undefined } = typeof groups === 'function' ? { of: groups } : groups;
     return groupRows(rows, of).flatMap(({ key, rows: grouped }): Entry<Row>[] => [
-      { kind: 'group', label: key, id: `g${key}` },
-      ...grouped.flatMap(entry),
-      ...(totalOf ? [{ kind: 'total' as const, total: totalOf(grouped, key), id: `t${key}` }] : []),
+      { kind: 'group', label: key },
+      ...grouped.flatMap(line),
+      ...(totalOf ? [{ kind: 'total' as const, label: key, total: totalOf(grouped, key) }] : []),
     ]);
   }, [rows, groups, under, open]);
+  const count = lines?.length ?? rows.length;
+  const entryAt = (at: number): Entry<Row> | undefined => (lines ? lines[at] : rows[at] && { kind: 'row', row: rows[at] });
 
   const shown = useContext(Shown);
   const whole = useSyncExternalStore(hear, () => complete && shown);
-  const windowed = entries.length > ALL_DRAWN && !whole;
+  const windowed = count > ALL_DRAWN && !whole;
   const virtual = useVirtualizer({
-    count: entries.length,
+    count,
     enabled: windowed,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW,
@@ -232,25 +298,14 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   });
   const items = windowed ? virtual.getVirtualItems() : undefined;
   const from = items?.[0]?.index ?? 0;
-  const to = items ? (items.at(-1)?.index ?? -1) + 1 : entries.length;
+  const to = items ? (items.at(-1)?.index ?? -1) + 1 : count;
   const above = items?.[0]?.start ?? 0;
   const below = items ? virtual.getTotalSize() - (items.at(-1)?.end ?? 0) : 0;
 
-  // The longest text of each column keeps its place, so that columns do not jump while the rows pass by.
-  const longest = useMemo(() => {
-    if (!windowed) return undefined;
-    return columns.map(column => {
-      let text = '';
-      for (const row of data) {
-        const value = cellOf(column, row, facts);
-        if (typeof value === 'string' ? value.length > text.length : typeof value === 'number') {
-          const written = column.as ? column.as(value) : String(value);
-          if (written.length > text.length) text = written;
-        }
-      }
-      return text;
-    });
-  }, [windowed, columns, data, facts]);
+  const { tracks, longest } = useTracks(scroller, windowed, columns, data, facts);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search or order is another list to read from its start.
+  useLayoutEffect(() => void scroller.current?.scrollTo(0, 0), [props.pickedBy, sorted]);
 
   const clickable = Boolean(onRowClick || under);
   const latest = useRef(onRowClick);
@@ -273,11 +328,11 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
       ArrowUp: -1,
       PageDown: 12,
       PageUp: -12,
-      Home: -entries.length,
-      End: entries.length,
+      Home: -count,
+      End: count,
     };
     const step = steps[event.key];
-    const here = entries[at];
+    const here = entryAt(at);
     if (step === undefined && event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
     if (step === undefined) {
@@ -285,9 +340,9 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
       return;
     }
     const way = Math.sign(step);
-    let next = Math.max(0, Math.min(entries.length - 1, at + step));
-    while (entries[next] && entries[next]!.kind !== 'row') next += way;
-    if (!entries[next]) return;
+    let next = Math.max(0, Math.min(count - 1, at + step));
+    while (entryAt(next) && entryAt(next)!.kind !== 'row') next += way;
+    if (!entryAt(next)) return;
     setTab(next);
     if (windowed) virtual.scrollToIndex(next);
     requestAnimationFrame(() => scroller.current?.querySelector<HTMLElement>(`tr[data-index="${next}"]`)?.focus());
@@ -299,7 +354,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
 
   const sortBy = (at: number) => setSorted(now => ({ at, down: now?.at === at && !now.down }));
   const measure = under ? virtual.measureElement : undefined;
-  const style = { '--tracks': columns.map(trackOf).join(' ') } as CSSProperties;
+  const style = { '--tracks': tracks ?? columns.map(trackOf).join(' ') } as CSSProperties;
   const totalLine = (sums: Partial<Row>, key: string, className: string) => (
     <tr key={key} className={className}>
       {columns.map((column, at) => {
@@ -317,10 +372,10 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   return (
     <div ref={scroller} className="table-scroll">
       <table
-        className={clickable ? 'table clickable' : 'table'}
+        className={`table ${clickable ? 'clickable' : ''} ${tracks ? 'settled' : ''}`}
         style={style}
         aria-label={label}
-        aria-rowcount={windowed ? entries.length : undefined}
+        aria-rowcount={windowed ? count : undefined}
       >
         <thead>
           <tr>
@@ -329,7 +384,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
               const sortable = column.sort !== false && text !== '' && (column.key ?? column.value);
               const way = sorted?.at === at ? (sorted.down ? 'descending' : 'ascending') : undefined;
               return (
-                <th key={at} scope="col" className={column.align} aria-sort={way}>
+                <th key={at} scope="col" className={`${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''}`} aria-sort={way}>
                   {column.head ??
                     (sortable ? (
                       <button type="button" onClick={() => sortBy(at)}>
@@ -354,41 +409,38 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
             </tr>
           )}
           {above > 0 && <tr className="space" style={{ height: above }} />}
-          {entries.slice(from, to).map((entry, offset) => {
+          {Array.from({ length: to - from }, (_, offset) => {
             const index = from + offset;
+            const entry = entryAt(index);
+            if (!entry) return null;
             if (entry.kind === 'group') {
               return (
-                <tr key={entry.id} className="group">
+                <tr key={`g${entry.label}`} className="group">
                   <td>{entry.label || '—'}</td>
                 </tr>
               );
             }
-            if (entry.kind === 'total') return totalLine(entry.total, entry.id, 'subtotal');
+            if (entry.kind === 'total') return totalLine(entry.total, `t${entry.label}`, 'subtotal');
+            const { row } = entry;
+            const key = row.id ?? index;
             if (entry.kind === 'under') {
               return (
-                <tr key={entry.id} ref={measure} data-index={index} className="under">
-                  <td>{under!(entry.row)}</td>
+                <tr key={`u${key}`} ref={measure} data-index={index} className="under">
+                  <td>{under!(row)}</td>
                 </tr>
               );
             }
-            const { row } = entry;
             const tone = rowTone?.(row, facts);
             const selected = row.id !== undefined && (row.id === selectedId || (under && row.id === open));
             return (
               <MemoLine
-                key={entry.id}
+                key={key}
                 row={row}
                 columns={columns}
                 facts={facts}
                 index={index}
                 className={`${tone ? `tint-${tone}` : ''} ${selected ? 'selected' : ''}`}
-                tab={
-                  clickable
-                    ? index === Math.min(tab, entries.length - 1) || (index === from && (tab < from || tab >= to))
-                      ? 0
-                      : -1
-                    : undefined
-                }
+                tab={clickable ? (index === Math.min(tab, count - 1) || (index === from && (tab < from || tab >= to)) ? 0 : -1) : undefined}
                 onClick={clickable ? pressRow : undefined}
                 measure={measure}
               />
