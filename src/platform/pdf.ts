@@ -2,7 +2,7 @@ import { type Browser, startBrowser } from './browser.ts';
 import type { PdfOptions } from './desktop.ts';
 
 /** Width and height in inches, upright. */
-const PAPER: Record<string, [number, number]> = { letter: [8.5, 11], legal: [8.5, 14], a4: [8.27, 11.69], tabloid: [11, 17] };
+const PAPER: Record<string, [number, number]> = { letter: [8.5, 11], legal: [8.5, 14], a4: [210 / 25.4, 297 / 25.4], tabloid: [11, 17] };
 const MARGIN = 0.4;
 /** The browser that prints ends by itself after this long without work. */
 const IDLE = 5 * 60_000;
