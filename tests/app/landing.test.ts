@@ -5,17 +5,17 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { addDaysIso, toIsoDate } from '../../src/rules/dates.ts';
 import { insertRow } from '../../src/service/writer.ts';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, startSampleApplication } from '../support/sample-application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 const inDays = (days: number) => addDaysIso(toIsoDate(new Date()), days);
 
 /** Small enough to be summed up by hand. */
 function fill(): void {
   const { id: project_id } = insertRow('projects', { name: 'Mill', client_name: 'Ann', status: 'Active', contract_value: 1_000_000 });
-  insertRow('projects', { name: 'School', status: 'Planning', contract_value: 250_000.5, health: 'delayed' });
+  const { id: school } = insertRow('projects', { name: 'School', status: 'Planning', contract_value: 250_000.5, health: 'delayed' });
   const claim = { project_id, claim_number: 3, status: 'approved', due_date: inDays(-12), net_amount: 101_700 };
   insertRow('payments', { project_id, claim_id: insertRow('progress_claims', claim).id, amount: 51_700 });
-  insertRow('invoices', { project_id, invoice_number: 'N-7', status: 'approved', due_date: inDays(-1), total: 1_130 });
+  insertRow('invoices', { project_id: school, invoice_number: 'N-7', status: 'approved', due_date: inDays(-1), total: 1_130 });
   insertRow('bid_tracker', { project_name: 'Fire Hall', client: 'City', status: 'Active', bid_due_date: inDays(0) });
 }
 
@@ -57,13 +57,18 @@ it('shows the figures of the records, and follows them', async () => {
     /AR Outstanding\s*\$50,000\.00/,
     /Active Bids\s*1/,
     /At Risk \/ Delayed\s*1/,
-    /^N-7 — Mill \$1,130\.00 1d over/,
+    /^N-7 — School \$1,130\.00 1d over/,
     /^1 overdue AP invoice Past due/,
     /^Fire Hall .* Today/,
   ]) {
     await button(tile).waitFor();
   }
-  await callService(page, 'saveInvoice', { id: 1, project_id: 1, status: 'paid' });
+  // The bill opens among those of its own project.
+  await button(/^N-7/).click();
+  await page.locator('[data-module="ap"]').waitFor();
+  expect(await page.evaluate(() => localStorage.getItem('hbk:last-project-id'))).toBe('2');
+  await showModule(page, 'landing');
+  await callService(page, 'saveInvoice', { id: 1, project_id: 2, status: 'paid' });
   await button(/^1 overdue AP invoice/).waitFor({ state: 'detached' });
   expect(await button(/^N-7/).count()).toBe(0);
 });

@@ -2,8 +2,7 @@ import { ArrowRight, CircleCheckBig, Sunrise, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { plural } from '../../../rules/text.ts';
 import { Overlay, stored } from '../../kit/index.ts';
-import { openModule } from '../../shell/index.ts';
-import { type AlertRow, severityTones } from './alerts.ts';
+import { type AlertRow, severityTones, type Target } from './alerts.ts';
 
 const SHOWN_ON = 'hbk:briefing-shown-on';
 const OPENS_AFTER = 600;
@@ -15,10 +14,11 @@ interface BriefingProps {
   today: string;
   /** Counts how often the user has asked for it. */
   openTrigger: number;
+  onNavigate: (target: Target) => void;
 }
 
 /** What the day asks for, told once a day by itself. */
-export function DailyBriefing({ rows = [], today, openTrigger }: BriefingProps) {
+export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: BriefingProps) {
   const [open, setOpen] = useState(false);
   const count = rows.length;
   useEffect(() => {
@@ -60,22 +60,22 @@ export function DailyBriefing({ rows = [], today, openTrigger }: BriefingProps) 
       </header>
       {count > 0 ? (
         <div className="briefing-rows">
-          {rows.map(({ id, severity, icon: Icon, title, body, cta }) => (
+          {rows.map(({ icon: Icon, ...row }) => (
             <button
-              key={id}
+              key={row.id}
               type="button"
               onClick={() => {
                 finish();
-                openModule(cta);
+                onNavigate(row);
               }}
             >
-              <i className={`tone-${severityTones[severity]}`}>
+              <i className={`tone-${severityTones[row.severity]}`}>
                 <Icon aria-hidden="true" />
               </i>
               <span>
-                <b>{title}</b>
-                <em className={`tone-${severityTones[severity]}`}>{words[severity]}</em>
-                <small>{body}</small>
+                <b>{row.title}</b>
+                <em className={`tone-${severityTones[row.severity]}`}>{words[row.severity]}</em>
+                <small>{row.body}</small>
               </span>
               <ArrowRight aria-hidden="true" />
             </button>

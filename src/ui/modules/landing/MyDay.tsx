@@ -1,8 +1,8 @@
 import { ArrowRight, CalendarDays, ListTodo, type LucideIcon, NotebookPen, X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { Overlay } from '../../kit/index.ts';
-import { type ModuleId, sendEvent } from '../../shell/index.ts';
-import { type AlertRow, severityTones } from './alerts.ts';
+import { sendEvent } from '../../shell/index.ts';
+import { type AlertRow, severityTones, type Target } from './alerts.ts';
 import {
   dismissedAlerts,
   dueCount,
@@ -21,7 +21,7 @@ import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
 interface Priorities {
   alerts: AlertRow[];
   dismiss: (id: string) => void;
-  onNavigate: (module: ModuleId) => void;
+  onNavigate: (target: Target) => void;
 }
 
 const TodaysPriorities = ({ alerts, dismiss, onNavigate }: Priorities) => (
@@ -31,16 +31,16 @@ const TodaysPriorities = ({ alerts, dismiss, onNavigate }: Priorities) => (
       <span className="quiet">{alerts.length} auto</span>
     </header>
     <div>
-      {alerts.map(({ id, severity, icon: Icon, title, body, cta }) => (
-        <div key={id}>
-          <button type="button" onClick={() => onNavigate(cta)}>
-            <i className={`tone-${severityTones[severity]}`}>
+      {alerts.map(({ icon: Icon, ...alert }) => (
+        <div key={alert.id}>
+          <button type="button" onClick={() => onNavigate(alert)}>
+            <i className={`tone-${severityTones[alert.severity]}`}>
               <Icon aria-hidden="true" />
             </i>
             <span>
-              <b className="cut">{title}</b>
-              <small className="cut" title={body}>
-                {body}
+              <b className="cut">{alert.title}</b>
+              <small className="cut" title={alert.body}>
+                {alert.body}
               </small>
             </span>
             <ArrowRight aria-hidden="true" />
@@ -49,8 +49,8 @@ const TodaysPriorities = ({ alerts, dismiss, onNavigate }: Priorities) => (
             type="button"
             className="icon-button"
             title="Dismiss for today"
-            aria-label={`Dismiss for today: ${title}`}
-            onClick={() => dismiss(id)}
+            aria-label={`Dismiss for today: ${alert.title}`}
+            onClick={() => dismiss(alert.id)}
           >
             <X />
           </button>
@@ -128,7 +128,7 @@ interface MyDayProps {
   today: string;
   onCountChange: (count: number) => void;
   autoItems?: readonly AlertRow[];
-  onAutoNavigate: (module: ModuleId) => void;
+  onAutoNavigate: (target: Target) => void;
 }
 
 /** The user's own planner: tasks, a month to plan in, and a page of notes. */

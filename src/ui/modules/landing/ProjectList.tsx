@@ -2,7 +2,18 @@ import { Archive, Eye, LayoutGrid, List, ReceiptText, Search, X } from 'lucide-r
 import { type CSSProperties, type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { clientOf } from '../../../rules/projects.ts';
 import { num } from '../../../rules/values.ts';
-import { type Column, EmptyState, formatCurrency, type Project, StatusBadge, Switch, Table, useMayWrite } from '../../kit/index.ts';
+import {
+  ActionButton,
+  type Column,
+  EmptyState,
+  formatCurrency,
+  type Project,
+  readAgain,
+  StatusBadge,
+  Switch,
+  Table,
+  useMayWrite,
+} from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 import { type Health, healthOf, isListed, type ListView } from './rules.ts';
 
@@ -141,6 +152,7 @@ const HEALTH: Record<string, Health> = { All: 'all', 'On Track': 'on-track', 'At
 
 interface ProjectListProps {
   projects: readonly Project[];
+  error?: string;
   shown: Project[];
   view: ListView;
   onView: (changes: Partial<ListView>) => void;
@@ -148,7 +160,7 @@ interface ProjectListProps {
 }
 
 /** Search, filters and the projects they leave, as a table or as cards. */
-export function ProjectList({ projects, shown, view, onView, onAction }: ProjectListProps) {
+export function ProjectList({ projects, error, shown, view, onView, onAction }: ProjectListProps) {
   const [grid, setGrid] = useState(false);
   const { search, health, sortKey, sortDir } = view;
   const sort = useCallback(
@@ -197,7 +209,9 @@ export function ProjectList({ projects, shown, view, onView, onAction }: Project
           <List />
         </button>
       </div>
-      {projects.length === 0 ? (
+      {projects.length === 0 && error ? (
+        <EmptyState icon="⚠️" title="Could not load projects" message={error} action={<ActionButton label="Try again" run={readAgain} />} />
+      ) : projects.length === 0 ? (
         <EmptyState
           icon="🏗️"
           title="No projects yet"

@@ -1,4 +1,5 @@
 import { Banknote, HandCoins, Landmark, type LucideIcon, PiggyBank, ReceiptText, Scale } from 'lucide-react';
+import type { Id } from '../../../contract/operation.ts';
 import type { AttentionItems } from '../../../contract/projects.ts';
 import { shortMoney } from '../../../rules/money.ts';
 import { plural } from '../../../rules/text.ts';
@@ -18,16 +19,22 @@ export interface AlertRow {
   cta: ModuleId;
   title: string;
   body: string;
+  /** The project that the text names, on which the module opens. */
+  project?: Id | null;
 }
 
-export const row = (id: string, severity: Severity, icon: LucideIcon, cta: ModuleId, title: string, body: string): AlertRow => ({
-  id,
-  severity,
-  icon,
-  cta,
-  title,
-  body,
-});
+/** Where something leads: a module, opened on the project that it is about. */
+export type Target = Pick<AlertRow, 'cta' | 'project'>;
+
+export const row = (
+  id: string,
+  severity: Severity,
+  icon: LucideIcon,
+  cta: ModuleId,
+  title: string,
+  body: string,
+  project?: Id | null,
+): AlertRow => ({ id, severity, icon, cta, title, body, project });
 
 /** One row for a list, told by its first item; none for an empty list. */
 export const about = <Item>(items: readonly Item[] | undefined, tell: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
@@ -40,7 +47,7 @@ const moneyOf = (items: readonly { amount: unknown }[]): string => shortMoney(it
 export function buildAttentionAlerts(attention: Partial<AttentionItems> | null | undefined): AlertRow[] {
   const { ownerOverdue, liensExpiring, holdbackReady, ownerDueSoon, unbilledCOs, bankRecOverdue } = attention ?? {};
   return [
-    ...about(ownerOverdue, ({ project, claim, days }, all) =>
+    ...about(ownerOverdue, ({ project_id, project, claim, days }, all) =>
       row(
         'owner-overdue',
         'critical',
@@ -48,9 +55,10 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'receivable-payable',
         `${moneyOf(all)} overdue from owners · ${plural(all.length, 'claim')}`,
         `${project} claim #${claim ?? '—'} — ${-days}d past due. Consider a payment reminder or notice.`,
+        project_id,
       ),
     ),
-    ...about(liensExpiring, ({ project, claimant, days }, all) => {
+    ...about(liensExpiring, ({ project_id, project, claimant, days }, all) => {
       const left = days < 0 ? `${-days}d past expiry, still open` : days === 0 ? 'expires today' : `${days}d left`;
       return row(
         'liens-expiring',
@@ -59,9 +67,10 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'lien-management',
         `${plural(all.length, 'lien')} expiring within 30 days`,
         `${claimant || 'Lien'} on ${project} — ${left}`,
+        project_id,
       );
     }),
-    ...about(holdbackReady, ({ project }, all) =>
+    ...about(holdbackReady, ({ project_id, project }, all) =>
       row(
         'holdback-ready',
         'warn',
@@ -69,9 +78,10 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'holdback',
         `${moneyOf(all)} holdback ready to release`,
         `Lien period ended on ${plural(all.length, 'release')} — ${project}. Confirm no liens, then release.`,
+        project_id,
       ),
     ),
-    ...about(ownerDueSoon, ({ project, claim, days }, all) =>
+    ...about(ownerDueSoon, ({ project_id, project, claim, days }, all) =>
       row(
         'owner-due-soon',
         'info',
@@ -79,9 +89,10 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'receivable-payable',
         `${moneyOf(all)} due from owners this week`,
         `${project} claim #${claim ?? '—'} — ${days === 0 ? 'due today' : `due in ${days}d`}`,
+        project_id,
       ),
     ),
-    ...about(unbilledCOs, (_first, all) =>
+    ...about(unbilledCOs, ({ project_id }, all) =>
       row(
         'unbilled-cos',
         'warn',
@@ -89,9 +100,10 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'billing',
         `${moneyOf(all)} in approved change orders not yet billed`,
         `${plural(all.length, 'CO')} approved since the last progress claim — ${firstTwo(all, ({ co, project }) => `${co} (${project})`)}`,
+        project_id,
       ),
     ),
-    ...about(bankRecOverdue, ({ project, lastReconciled, days }, all) =>
+    ...about(bankRecOverdue, ({ project_id, project, lastReconciled, days }, all) =>
       row(
         'bank-rec-overdue',
         'info',
@@ -99,6 +111,7 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'accounting',
         `Bank reconciliation due on ${plural(all.length, 'project')}`,
         `${project} — ${lastReconciled ? `last reconciled ${days}d ago` : 'never reconciled'}`,
+        project_id,
       ),
     ),
   ];

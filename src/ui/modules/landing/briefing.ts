@@ -45,6 +45,7 @@ const soonestFirst = <Item>(items: Dated<Item>[]) => items.toSorted((a, b) => a.
 const when = (count: number | undefined, tell: (count: number) => AlertRow): AlertRow[] => (count && count > 0 ? [tell(count)] : []);
 
 interface Paper {
+  project?: number | null;
   name: string | null;
   expiry: string | null;
 }
@@ -59,13 +60,14 @@ export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }
   const overdueBids = due(-Infinity, -1).filter(bid => bid.status === 'Active');
 
   const papers = (id: string, icon: LucideIcon, cta: ModuleId, noun: string, otherwise: string, list: Paper[] | undefined) =>
-    about(list, ({ name, expiry }, all) => {
+    about(list, ({ project, name, expiry }, all) => {
       const days = daysUntil(expiry, today);
       const severity = days !== null && days <= 14 ? 'critical' : 'warn';
       const left = days === null ? '' : ` — ${days}d remaining`;
-      return row(id, severity, icon, cta, `${plural(all.length, noun)} expiring soon`, `Soonest: ${name || otherwise}${left}`);
+      return row(id, severity, icon, cta, `${plural(all.length, noun)} expiring soon`, `Soonest: ${name || otherwise}${left}`, project);
     });
-  const ofProject = (paper: { project_name: string | null; expiry_date: string | null }): Paper => ({
+  const ofProject = (paper: { project_id: number | null; project_name: string | null; expiry_date: string | null }): Paper => ({
+    project: paper.project_id,
     name: paper.project_name,
     expiry: paper.expiry_date,
   });
@@ -79,14 +81,14 @@ export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }
       const title = `${plural(all.length, 'project')} starting this week`;
       return row('proj-starting-week', 'info', CalendarClock, 'project-setup', title, `Soonest: ${name} in ${days}d`);
     }),
-    ...about(ending(0, 14), ({ name, days }, all) => {
+    ...about(ending(0, 14), ({ id, name, days }, all) => {
       const title = `${plural(all.length, 'project')} due to complete soon`;
       const body = `Soonest: ${name} — ${days === 0 ? 'today' : `${days}d left`}`;
-      return row('proj-finishing-soon', days <= 3 ? 'warn' : 'info', CalendarCheck2, 'schedule', title, body);
+      return row('proj-finishing-soon', days <= 3 ? 'warn' : 'info', CalendarCheck2, 'schedule', title, body, id);
     }),
-    ...about(late, ({ name, days }, all) => {
+    ...about(late, ({ id, name, days }, all) => {
       const title = `${plural(all.length, 'project')} past target completion`;
-      return row('proj-overdue-finish', 'critical', CalendarX2, 'schedule', title, `${name} — ${-days}d overdue`);
+      return row('proj-overdue-finish', 'critical', CalendarX2, 'schedule', title, `${name} — ${-days}d overdue`, id);
     }),
 
     ...due(0, 0).map(bid => row(`bid-today-${bid.id}`, 'critical', Gavel, 'bid-management', 'Bid due today', bid.project_name)),
@@ -101,7 +103,15 @@ export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }
 
     ...when(summary.overdueAP, n => {
       const body = 'Past payment terms — review and pay or reach out to vendor';
-      return row('ap-overdue', 'critical', TriangleAlert, 'ap', plural(n, 'overdue AP invoice'), body);
+      return row(
+        'ap-overdue',
+        'critical',
+        TriangleAlert,
+        'ap',
+        plural(n, 'overdue AP invoice'),
+        body,
+        summary.overdueAPList?.[0]?.project_id,
+      );
     }),
     ...buildAttentionAlerts(summary.attention),
     ...when(summary.openRFIs, n => {

@@ -6,6 +6,7 @@ import '../../kit/styles/day-planner.css';
 import { api } from '../../api.ts';
 import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
 import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
+import type { Target } from './alerts.ts';
 import { DailyBriefing } from './Briefing.tsx';
 import { buildBriefingItems } from './briefing.ts';
 import { MyDayDrawer } from './MyDay.tsx';
@@ -41,7 +42,7 @@ const fewer = (count: number) => (count > 9 ? '9+' : count);
 
 export default function PortfolioDashboard() {
   const today = useToday();
-  const { projects, loading, selectProject, updateProject } = useProjects();
+  const { projects, loading, error, selectProject, updateProject } = useProjects();
   const summary = useRead(api.getDashboardSummary);
   const bidTracker = useRead(api.getBidTracker);
   const [view, setView] = useState<ListView>({ search: '', health: 'all', sortKey: 'updated_at', sortDir: 'desc' });
@@ -60,12 +61,15 @@ export default function PortfolioDashboard() {
   }, [summary.data, bidTracker.data, figures, today]);
 
   const changeView = useCallback((changes: Partial<ListView>) => setView(now => ({ ...now, ...changes })), []);
+  const open = useCallback(
+    async ({ cta, project }: Target) => {
+      if (!project || (await selectProject({ id: project }))) openModule(cta);
+    },
+    [selectProject],
+  );
   const act = useCallback(
     async (action: ProjectAction, project: Project) => {
-      if (action !== 'archive') {
-        if (await selectProject(project)) openModule(action === 'view' ? 'cost-control' : 'ar');
-        return;
-      }
+      if (action !== 'archive') return open({ cta: action === 'view' ? 'cost-control' : 'ar', project: project.id });
       const sure = await confirm({
         title: `Archive "${project.name}"?`,
         message: 'The project moves to archived status. You can restore it later from Project Setup.',
@@ -73,7 +77,7 @@ export default function PortfolioDashboard() {
       });
       if (sure) await updateProject(project.id, { status: 'archived' });
     },
-    [selectProject, updateProject],
+    [open, updateProject],
   );
 
   const now = new Date();
@@ -130,11 +134,11 @@ export default function PortfolioDashboard() {
           />
           <div className="dashboard-left">
             <QuickActions />
-            <BillsDue summary={summary.data} today={today} />
+            <BillsDue summary={summary.data} today={today} open={open} />
           </div>
           <div className="dashboard-middle">
             <Trend trend={summary.data?.trend} bids={bidTracker.data ?? []} />
-            <ProjectList projects={projects} shown={shown} view={view} onView={changeView} onAction={act} />
+            <ProjectList projects={projects} error={error} shown={shown} view={view} onView={changeView} onAction={act} />
           </div>
           <div className="dashboard-right">
             <Alerts
@@ -142,6 +146,7 @@ export default function PortfolioDashboard() {
               error={summary.error}
               atRisk={figures.atRisk}
               overdueBids={bids.filter(bid => bid.bid_due_date && bid.bid_due_date < today).length}
+              open={open}
             />
             <Bids bids={bids} error={bidTracker.error} today={today} />
           </div>
@@ -149,16 +154,16 @@ export default function PortfolioDashboard() {
       ) : (
         <div className="skeleton" role="status" aria-label="Loading…" />
       )}
-      <DailyBriefing rows={ready ? briefing : undefined} today={today} openTrigger={briefed} />
+      <DailyBriefing rows={ready ? briefing : undefined} today={today} openTrigger={briefed} onNavigate={open} />
       {planning && (
         <MyDayDrawer
           today={today}
           autoItems={briefing}
           onCountChange={setPlanned}
           onClose={() => setPlanning(false)}
-          onAutoNavigate={module => {
+          onAutoNavigate={target => {
             setPlanning(false);
-            openModule(module);
+            void open(target);
           }}
         />
       )}

@@ -19,7 +19,7 @@ import { daysUntil, parseDateLoose } from '../../../rules/dates.ts';
 import { plural } from '../../../rules/text.ts';
 import { formatCurrency } from '../../kit/index.ts';
 import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
-import { buildAttentionAlerts, type Severity } from './alerts.ts';
+import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';
 import type { Bid } from './rules.ts';
 
 const quickActions: [label: string, module: ModuleId, icon: LucideIcon][] = [
@@ -33,6 +33,8 @@ const quickActions: [label: string, module: ModuleId, icon: LucideIcon][] = [
   ['Change Orders', 'changes', GitPullRequestArrow],
   ['Analytics', 'analytics', ChartNoAxesCombined],
 ];
+
+type Open = (target: Target) => void;
 
 export const newProject = () => openModule('project-setup', { action: 'new' });
 
@@ -82,7 +84,7 @@ function DueLine({ name, detail, date, today, calmFrom = Infinity, onClick }: Du
 }
 
 /** What has to be paid: the bills that are late, then those that soon are due. */
-export function BillsDue({ summary, today }: { summary?: DashboardSummary; today: string }) {
+export function BillsDue({ summary, today, open }: { summary?: DashboardSummary; today: string; open: Open }) {
   const bills = [...(summary?.overdueAPList ?? []), ...(summary?.upcomingAP ?? [])].slice(0, 5);
   if (bills.length === 0) return null;
   return (
@@ -98,7 +100,7 @@ export function BillsDue({ summary, today }: { summary?: DashboardSummary; today
             detail={formatCurrency(bill.total)}
             date={bill.due_date}
             today={today}
-            onClick={() => openModule('ap')}
+            onClick={() => open({ cta: 'ap', project: bill.project_id })}
           />
         ))}
       </ul>
@@ -106,86 +108,73 @@ export function BillsDue({ summary, today }: { summary?: DashboardSummary; today
   );
 }
 
-const words: Record<Severity, string> = { critical: 'Urgent', warn: 'Review', info: 'Soon' };
-
-interface AlertLineProps {
+type Paint = Severity | 'orange' | 'violet' | 'rose';
+interface AlertLineProps extends Target {
   icon: LucideIcon;
   label: string;
   value: string;
-  color: Severity | 'orange' | 'violet' | 'rose';
-  onClick: () => void;
+  color: Paint;
 }
 
-const AlertLine = ({ icon: Icon, label, value, color, onClick }: AlertLineProps) => (
-  <li>
-    <button type="button" className="alert-line" onClick={onClick}>
-      <i className={`solid-${color}`}>
-        <Icon aria-hidden="true" />
-      </i>
-      <div>{label}</div>
-      <b>{value}</b>
-      <ChevronRight aria-hidden="true" />
-    </button>
-  </li>
-);
+const words: Record<Severity, string> = { critical: 'Urgent', warn: 'Review', info: 'Soon' };
 
 interface AlertsProps {
   summary?: DashboardSummary;
   error?: string;
   atRisk: number;
   overdueBids: number;
+  open: Open;
 }
 
-export function Alerts({ summary, error, atRisk, overdueBids }: AlertsProps) {
+export function Alerts({ summary, error, atRisk, overdueBids, open }: AlertsProps) {
   const attention = buildAttentionAlerts(summary?.attention);
-  const counts: [count: number | undefined, label: string, value: string, AlertLineProps['color'], LucideIcon, ModuleId][] = [
-    [summary?.overdueAP, 'overdue AP invoice', 'Past due', 'critical', ReceiptText, 'ap'],
-    [summary?.openCOs, 'change order', 'Review', 'orange', GitPullRequestArrow, 'changes'],
-    [summary?.openRFIs, 'open RFI', 'Action', 'violet', MessageCircleQuestionMark, 'submissions'],
-    [atRisk, 'project', 'Review', 'critical', TriangleAlert, 'performance'],
-    [overdueBids, 'overdue bid', 'Urgent', 'rose', Gavel, 'bid-management'],
+  const { overdueAP = 0, openCOs = 0, openRFIs = 0, overdueAPList = [] } = summary ?? {};
+  const counted = (count: number, label: string, value: string, color: Paint, icon: LucideIcon, target: Target): AlertLineProps[] =>
+    count > 0 ? [{ label, value, color, icon, ...target }] : [];
+  const lines: AlertLineProps[] = [
+    ...attention.map(row => ({ ...row, label: row.title, value: words[row.severity], color: row.severity })),
+    ...counted(overdueAP, plural(overdueAP, 'overdue AP invoice'), 'Past due', 'critical', ReceiptText, {
+      cta: 'ap',
+      project: overdueAPList[0]?.project_id,
+    }),
+    ...counted(openCOs, `${plural(openCOs, 'change order')} pending`, 'Review', 'orange', GitPullRequestArrow, { cta: 'changes' }),
+    ...counted(openRFIs, plural(openRFIs, 'open RFI'), 'Action', 'violet', MessageCircleQuestionMark, { cta: 'submissions' }),
+    ...counted(atRisk, `${plural(atRisk, 'project')} at risk`, 'Review', 'critical', TriangleAlert, { cta: 'performance' }),
+    ...counted(overdueBids, plural(overdueBids, 'overdue bid'), 'Urgent', 'rose', Gavel, { cta: 'bid-management' }),
   ];
-  const after: Record<string, string> = { 'change order': ' pending', project: ' at risk' };
-  const total = counts.reduce((sum, [count]) => sum + (count ?? 0), attention.length);
   return (
     <section className="card side-panel">
       <header>
         <h2>Alerts</h2>
         <p>Action required</p>
-        {total > 0 && <span className="badge tone-red">{total}</span>}
+        {lines.length > 0 && (
+          <span className="badge tone-red">{attention.length + overdueAP + openCOs + openRFIs + atRisk + overdueBids}</span>
+        )}
       </header>
       <ul>
-        {attention.map(row => (
-          <AlertLine
-            key={row.id}
-            icon={row.icon}
-            label={row.title}
-            value={words[row.severity]}
-            color={row.severity}
-            onClick={() => openModule(row.cta)}
-          />
+        {lines.map(({ icon: Icon, label, value, color, ...target }) => (
+          <li key={label}>
+            <button type="button" className="alert-line" onClick={() => open(target)}>
+              <i className={`solid-${color}`}>
+                <Icon aria-hidden="true" />
+              </i>
+              <div>{label}</div>
+              <b>{value}</b>
+              <ChevronRight aria-hidden="true" />
+            </button>
+          </li>
         ))}
-        {counts.map(
-          ([count, noun, value, color, icon, module]) =>
-            Boolean(count) && (
-              <AlertLine
-                key={noun}
-                icon={icon}
-                label={plural(count!, noun) + (after[noun] ?? '')}
-                value={value}
-                color={color}
-                onClick={() => openModule(module)}
-              />
-            ),
-        )}
       </ul>
-      {!summary && error && <p className="nothing">Could not load the dashboard figures</p>}
-      {total === 0 && !(!summary && error) && (
-        <div className="all-clear">
-          <CircleCheckBig aria-hidden="true" />
-          <strong>All clear</strong>
-          <p>No outstanding alerts</p>
-        </div>
+      {!summary && error ? (
+        <p className="nothing">Could not load the dashboard figures</p>
+      ) : (
+        lines.length === 0 && (
+          <div className="all-clear">
+            <CircleCheckBig aria-hidden="true" />
+            <strong>All clear</strong>
+            <p>No outstanding alerts</p>
+          </div>
+        )
       )}
     </section>
   );
