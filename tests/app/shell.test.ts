@@ -11,7 +11,7 @@ const { appMenus } = await import('../../src/ui/shell/menus.ts');
 const { commandPaletteEntries } = await import('../../src/ui/shell/palette-entries.ts');
 const { shortcutTable } = await import('../../src/ui/shell/shortcuts.ts');
 const { visibleTabs } = await import('../../src/ui/shell/ribbon-tabs.ts');
-const { isBuilt, moduleRegistry } = await import('../../src/ui/shell/registry.ts');
+const { isBuilt, moduleIds, moduleRegistry } = await import('../../src/ui/shell/registry.ts');
 
 let application: RunningApplication;
 let page: Page;
@@ -169,6 +169,19 @@ describe('the window', () => {
     expect(await name.inputValue()).toBe('Half typed');
     await page.keyboard.press('F5');
     await Promise.all([reloads(), page.getByRole('button', { name: 'Discard changes' }).click()]);
+  });
+
+  it('keeps a module as it was left, and for as long as something typed in it is unsaved', async () => {
+    await showModule(page, 'vendors');
+    await page.getByRole('button', { name: 'Add Vendor' }).click();
+    await page.getByRole('dialog').getByRole('textbox').first().fill('Half typed');
+    const others = moduleIds.filter(id => id !== 'vendors' && isBuilt(id)).slice(0, 10);
+    for (const id of others) await showModule(page, id);
+    expect(await page.locator('.module-slot').count()).toBe(Math.min(others.length + 1, 8));
+    await showModule(page, 'vendors');
+    expect(await page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('Half typed');
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Discard changes' }).click();
   });
 
   it('goes on working, and keeps the error, when a module does not arrive', async () => {

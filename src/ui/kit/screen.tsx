@@ -106,6 +106,8 @@ function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: Reco
 
   const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
   const place = useMemo(() => ({ buttons }), [buttons]);
+  const around = useContext(UnsavedHere);
+  const here = useMemo(() => [...around, unsaved.current], [around]);
   const lent = <div className="buttons" ref={setButtons} data-no-print />;
   return (
     <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
@@ -138,7 +140,7 @@ function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: Reco
           ))}
         </div>
       )}
-      <UnsavedHere.Provider value={unsaved.current}>
+      <UnsavedHere.Provider value={here}>
         {Shown && (
           <Place.Provider value={place}>
             <Shown key={current?.title} />

@@ -4,8 +4,8 @@ import { confirm, type Question } from './confirm.tsx';
 
 const unsaved = new Set<symbol>();
 
-/** What is unsaved on one screen, for a part of it that is about to go. */
-export const UnsavedHere = createContext<Set<symbol> | null>(null);
+/** What is unsaved in each of the parts of the window that a form stands in, for a part that is about to go. */
+export const UnsavedHere = createContext<readonly Set<symbol>[]>([]);
 
 const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
 
@@ -21,10 +21,10 @@ export function useUnsaved(changed: boolean): void {
   useEffect(() => {
     if (!changed) return;
     const mine = Symbol();
-    here?.add(mine);
+    for (const part of here) part.add(mine);
     if (unsaved.add(mine).size === 1) report();
     return () => {
-      here?.delete(mine);
+      for (const part of here) part.delete(mine);
       unsaved.delete(mine);
       if (unsaved.size === 0) report();
     };

@@ -2,6 +2,7 @@ import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
 import { idInWords } from '../../rules/text.ts';
 import { Shown } from '../kit/surroundings.ts';
+import { UnsavedHere } from '../kit/unsaved.ts';
 import { useAuth } from './cloud-auth.tsx';
 import { logError } from './errors.ts';
 import { fetchScreen, screenOf } from './lazy-module.ts';
@@ -20,9 +21,20 @@ export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user |
 
 const KEPT = 8;
 
-/** The modules visited last, the latest at the end. */
-export const visited = (kept: readonly ModuleId[], id: ModuleId): readonly ModuleId[] =>
-  kept.at(-1) === id ? kept : [...kept.filter(one => one !== id), id].slice(-KEPT);
+/** The modules visited last, the latest at the end. One in which something is unsaved stays, however long ago that was. */
+export function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
+  if (kept.at(-1) === id) return kept;
+  const now = [...kept.filter(one => one !== id), id];
+  const left = now.filter(one => one !== id && !isUnsaved(one)).slice(0, Math.max(0, now.length - KEPT));
+  return now.filter(one => !left.includes(one));
+}
+
+const unsaved = new Map<ModuleId, [Set<symbol>]>();
+function unsavedIn(id: ModuleId): [Set<symbol>] {
+  const known = unsaved.get(id) ?? [new Set()];
+  unsaved.set(id, known);
+  return known;
+}
 
 /** Shows the active module and keeps those visited last as they were left. */
 export function ModuleHost({ active }: { active: ModuleId }) {
@@ -30,12 +42,24 @@ export function ModuleHost({ active }: { active: ModuleId }) {
   const local = useLocalAuth();
   const cloud = useAuth();
   const [kept, setKept] = useState<readonly ModuleId[]>([active]);
-  const now = visited(kept, active);
+  const now = visited(kept, active, id => unsavedIn(id)[0].size > 0);
   if (now !== kept) setKept(now);
 
-  if ((cloud.status === 'authenticated' && !cloud.can(active)) || !mayOpenModule(active, local)) return <AccessRestricted id={active} />;
-  if (!activeProject && !projectFreeModules.has(active)) return loading ? null : <NoProject id={active} />;
-  return now.map(id => <ModuleSlot key={id} id={id} shown={id === active} />);
+  const isAllowed = (id: ModuleId) => (cloud.status !== 'authenticated' || cloud.can(id)) && mayOpenModule(id, local);
+  const hasProject = (id: ModuleId) => activeProject !== null || projectFreeModules.has(id);
+  return (
+    <>
+      {!isAllowed(active) && <AccessRestricted id={active} />}
+      {isAllowed(active) && !hasProject(active) && !loading && <NoProject id={active} />}
+      {now
+        .filter(id => isAllowed(id) && hasProject(id))
+        // In an order of their own: an element that is moved forgets how far it was scrolled.
+        .sort()
+        .map(id => (
+          <ModuleSlot key={id} id={id} shown={id === active} />
+        ))}
+    </>
+  );
 }
 
 const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown: boolean }) {
@@ -44,9 +68,11 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
     <div className="module-slot" hidden={!shown} aria-hidden={!shown} data-module={id}>
       <ModuleContext value={id}>
         <Shown value={around && shown}>
-          <ModuleBoundary>
-            <ModuleScreen id={id} />
-          </ModuleBoundary>
+          <UnsavedHere value={unsavedIn(id)}>
+            <ModuleBoundary>
+              <ModuleScreen id={id} />
+            </ModuleBoundary>
+          </UnsavedHere>
         </Shown>
       </ModuleContext>
     </div>
