@@ -38,7 +38,7 @@ export async function act<Reply>(call: () => Reply | Promise<Reply>, say: Say<Va
   return { ok: false, error: text };
 }
 
-/** Runs one call at a time: while it runs, further calls do nothing. */
+/** Runs one call at a time: while it runs, further calls do nothing. What it throws is told, so that no screen has to catch it. */
 export function useBusy<Given extends unknown[]>(
   run: (...given: Given) => unknown,
 ): [run: (...given: Given) => Promise<void>, busy: boolean] {
@@ -52,6 +52,9 @@ export function useBusy<Given extends unknown[]>(
       if (!(answer instanceof Promise)) return;
       setBusy(true);
       await answer;
+    } catch (error) {
+      console.error(error);
+      toast.error(error instanceof Error ? error.message : String(error));
     } finally {
       running.current = false;
       setBusy(false);

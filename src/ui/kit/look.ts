@@ -85,6 +85,8 @@ export interface Look<Row, F> {
   /** Default: the service's order. */
   order?: (a: Row, b: Row) => number;
   tint?: (row: Row, facts: F) => Tone | undefined;
+  /** What the tints mean: `{ Expired: 'red' }`. */
+  legend?: Record<string, Tone>;
   /** File name, title. */
   csv?: string | Paper<Row, F>;
   print?: string | Paper<Row, F>;

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
 import type { AddressSuggestion } from '../../contract/projects.ts';
+import { ALL_SCOPES } from '../../rules/catalogues.ts';
 import { getAllProvinces, getAllUSStates } from '../../rules/tax.ts';
 import { api } from '../api.ts';
 import { outcomeOf } from './act.tsx';
@@ -8,8 +9,6 @@ import { Combobox, type ComboboxProps } from './combobox.tsx';
 import { type CompanyRecord, knownCompanies } from './companies.ts';
 import { mergeCustomOptions } from './match.ts';
 import { useRead } from './read.ts';
-
-const ALL_SCOPES: string[] = [];
 
 type Picker = Omit<ComboboxProps, 'options' | 'onPick'>;
 

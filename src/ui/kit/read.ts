@@ -27,16 +27,29 @@ function numberOf(method: Method): number {
   return known;
 }
 
+/** Operations that answer a page at a time, with the largest page that they give. */
+const PAGES: Record<string, number> = { getCostEntries: 5000, getCostItems: 5000 };
+
+/** The answer of an operation: a list that comes in pages is read to its last one. */
+async function answerOf(method: Method, given: readonly unknown[]): Promise<unknown> {
+  const limit = PAGES[method.name];
+  const all: unknown[] = [];
+  for (;;) {
+    const outcome = outcomeOf(await method(...given, ...(limit ? [{ limit, offset: all.length }] : [])));
+    if (!outcome.ok) throw new Error(outcome.error);
+    if (!limit) return outcome.value ?? null;
+    const page = outcome.value as unknown[];
+    all.push(...page);
+    if (page.length < limit) return all;
+  }
+}
+
 function queryOf(method: Method, given: readonly unknown[], shown: boolean) {
   return {
     queryKey: [method.name, numberOf(method), ...given],
     enabled: !given.includes(undefined),
     subscribed: shown,
-    queryFn: async () => {
-      const outcome = outcomeOf(await method(...given));
-      if (outcome.ok) return outcome.value ?? null;
-      throw new Error(outcome.error);
-    },
+    queryFn: () => answerOf(method, given),
   };
 }
 
@@ -45,7 +58,9 @@ interface Result {
   isLoading: boolean;
   error: Error | null;
 }
-const errorOf = ({ error }: Result): string | undefined => (error ? error.message || 'Could not load the data' : undefined);
+/** Stands in for a failure that has no text of its own. */
+export const NOT_LOADED = 'Could not load the data';
+const errorOf = ({ error }: Result): string | undefined => (error ? error.message || NOT_LOADED : undefined);
 
 export interface Read<Value> {
   /** The last good answer: it stays when a later read fails. */

@@ -9,14 +9,14 @@ import { formatCurrency, orDash } from './formats.ts';
 import type { Action, RecordColumn, RecordList } from './look.ts';
 import { ActionButtons } from './register-parts.tsx';
 import { InlineStatusSelect } from './status-select.tsx';
-import { type Column, cellText } from './table.tsx';
+import { type Column, cellOf, cellText } from './table.tsx';
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 const listed = (options: unknown): options is Choices => typeof options === 'object' && options !== null;
 
 /** How a column looks that says nothing itself: as its field does. */
-function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
-  const key = field?.key as Key<Row>;
+function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
+  const valueOf = (row: Row, facts: F) => cellOf(column, row, facts);
   switch (field?.kind) {
     case 'money':
       return { align: 'right', as: orDash(formatCurrency) };
@@ -29,14 +29,14 @@ function lookOf<Row, F>(field: Field<Row, F> | undefined): Partial<Column<Row, F
     case 'dateTime':
       return { fit: true };
     case 'flag':
-      return { align: 'center', show: row => (row[key] ? <Check className="said-green" aria-label="Yes" /> : '—') };
+      return { align: 'center', show: (row, facts) => (valueOf(row, facts) ? <Check className="said-green" aria-label="Yes" /> : '—') };
     case 'file':
-      return { show: row => fileName(row[key] as string) || '—' };
+      return { show: (row, facts) => fileName(valueOf(row, facts) as string) || '—' };
     case 'choice': {
       const { options } = field;
       if (!listed(options)) return {};
       if (!options.options.some(one => one.tone)) return { as: value => options.label(value) || '—' };
-      return { show: row => <StatusBadge status={row[key]} of={options} /> };
+      return { show: (row, facts) => <StatusBadge status={valueOf(row, facts)} of={options} /> };
     }
     default:
       return {};
@@ -54,7 +54,7 @@ export function recordColumns<Row extends { id: number }, F>(
   return columns.map(given => {
     const column: RecordColumn<Row, F> = typeof given === 'string' ? { key: given } : given;
     const field = fields.find(one => one.key === column.key);
-    const full: RecordColumn<Row, F> = { ...lookOf(field), label: field?.short ?? field?.label, ...column };
+    const full: RecordColumn<Row, F> = { ...lookOf(column, field), label: field?.short ?? field?.label, ...column };
     const { inline, key } = column;
     const acting = actions.filter(action => key && action.column === key && (mayWrite || action.reads));
     if (acting.length > 0) {

@@ -2,6 +2,7 @@ import { Download, Printer, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { toIsoDate } from '../../rules/dates.ts';
 import { ActionButton } from './act.tsx';
+import type { Tone } from './choices.ts';
 import { type CsvColumn, csvText, LIST_CSV } from './csv.ts';
 import { downloadFile } from './export.tsx';
 import type { Key } from './fields.tsx';
@@ -123,6 +124,18 @@ export function Switch({ names, value, onChange, label }: SwitchProps) {
     </div>
   );
 }
+
+/** What the colours of the rows mean. */
+export const Legend = ({ of }: { of: Record<string, Tone> }) => (
+  <ul className="legend">
+    {Object.entries(of).map(([text, tone]) => (
+      <li key={text}>
+        <span className={`tone-${tone}`} />
+        {text}
+      </li>
+    ))}
+  </ul>
+);
 
 /** The panel of the clicked row, with what can be done to it at its foot. */
 export const Beside = ({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) => (

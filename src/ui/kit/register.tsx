@@ -7,10 +7,10 @@ import { type FilterState, Filters, keptRows, startState, searchedText } from '.
 import { Fields, useForm } from './form.tsx';
 import { FormDialog, FormPage } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
-import { readAgain } from './read.ts';
+import { NOT_LOADED, readAgain } from './read.ts';
 import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
 import { type Facts, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
-import { ActionButtons, Beside, CsvButton, PrintButton, Skeleton, Switch } from './register-parts.tsx';
+import { ActionButtons, Beside, CsvButton, Legend, PrintButton, Skeleton, Switch } from './register-parts.tsx';
 import { Heading, Place, type Register } from './screen.tsx';
 import { useSurroundings } from './surroundings.ts';
 import { Table } from './table.tsx';
@@ -158,6 +158,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
           placeholder={texts.search}
         />
       )}
+      {look.legend && <Legend of={look.legend} />}
       {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
       {marked.length > 0 && (
         <div className="bulk">
@@ -166,7 +167,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       )}
       {error !== undefined && (
         <Banner tone="red" role="alert">
-          <span className="cut">{error || texts.notLoaded}</span>
+          <span className="cut">{error === NOT_LOADED ? texts.notLoaded : error}</span>
           <ActionButton tone="quiet" label="Retry" run={readAgain} />
         </Banner>
       )}

@@ -5,7 +5,7 @@ import { ActionButton, type ValueOf } from './act.tsx';
 import { Banner, type Figure, Figures } from './cards.tsx';
 import type { Topic } from './disclaimers.tsx';
 import type { Html } from './documents/html.ts';
-import { type Method, readAgain, useReads } from './read.ts';
+import { type Method, NOT_LOADED, readAgain, useReads } from './read.ts';
 import { Skeleton } from './register-parts.tsx';
 import { Heading } from './screen.tsx';
 import { type Project, useSurroundings } from './surroundings.ts';
@@ -99,7 +99,7 @@ function Report({ sources, work, look }: Given) {
       </Heading>
       {read.error !== undefined && (
         <Banner tone="red" role="alert">
-          {read.error || look.notLoaded}
+          {read.error === NOT_LOADED ? look.notLoaded : read.error}
         </Banner>
       )}
       {read.loading && <Skeleton />}

@@ -47,6 +47,7 @@ const permits = register(
       { key: 'notes', paper: false },
     ],
     tint: permit => permitTint(permit, new Date()),
+    legend: { Expired: 'red', 'Expiring <30 days': 'yellow' },
     figures: ({ rows }) => permitFigures(rows, new Date()),
     csv: 'permits',
     print: 'Regulatory',

@@ -1,0 +1,67 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { RunningApplication } from '../support/application.ts';
+import { showModule, startSampleApplication } from '../support/sample-application.ts';
+
+let application: RunningApplication;
+let page: Page;
+beforeAll(async () => {
+  application = await startSampleApplication();
+  page = application.page;
+  page.setDefaultTimeout(8000);
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await showModule(page, 'vendors');
+});
+afterAll(() => application?.close());
+
+const screen = () => page.locator('.module-slot:not([hidden])');
+const row = (text: string) => screen().locator('tbody tr[data-index]', { hasText: text });
+const dialog = (name: string) => page.getByRole('dialog', { name });
+const search = (text: string) => page.getByPlaceholder('Search vendor, material, contact…').fill(text);
+
+it('a vendor is added, found, changed, printed and deleted', async () => {
+  await page.getByRole('button', { name: 'Add Vendor' }).click();
+  const form = dialog('Add Vendor');
+  await form.getByRole('button', { name: 'Save Vendor' }).click();
+  await form.getByText('Vendor name is required').waitFor();
+  await form.getByLabel('Vendor / Company Name').fill('Kingsway Glass');
+  await form.getByLabel('Materials / Trades Supplied').fill('Glazing, Curtain Wall');
+  await form.getByRole('button', { name: '4 of 5 stars' }).click();
+  await page.keyboard.press('Enter');
+  await form.getByLabel('Phone').press('Enter');
+  await form.waitFor({ state: 'hidden' });
+
+  await search('curtain');
+  await expect.poll(() => screen().locator('tbody tr[data-index]').count()).toBe(1);
+  await row('Kingsway Glass').getByText('Kingsway Glass').click();
+  const details = screen().getByRole('complementary');
+  await details.getByRole('button', { name: 'Edit' }).click();
+  await dialog('Edit Vendor').getByLabel('Phone').fill('416-555-0199');
+  await page.keyboard.press('Enter');
+  await details.getByText('416-555-0199').waitFor();
+
+  await screen().getByRole('button', { name: 'Print' }).click();
+  const paper = dialog('Print Preview').frameLocator('iframe').first();
+  await paper.getByText('Kingsway Glass').first().waitFor();
+  expect(await paper.getByText('Northwind Glazing').count()).toBe(0);
+  await page.keyboard.press('Escape');
+
+  await details.getByRole('button', { name: 'Delete' }).click();
+  await dialog('Delete vendor "Kingsway Glass"?').getByRole('button', { name: 'Delete' }).click();
+  await screen().getByText('No vendors match your filter.').waitFor();
+  expect(await details.count()).toBe(0);
+  await search('');
+});
+
+it('vendors come in from a file, with what cannot be taken told before', async () => {
+  const text = 'Vendor,Company,Province\r\n"Beaver ""B"" Steel, Ltd.",,on\r\n,Maple Lumber,\r\n,,QC\r\nMaple Lumber,,\r\n';
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Import CSV' }).click();
+  await (await chooser).setFiles({ name: 'vendors.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
+  const preview = dialog('Import Vendors from CSV');
+  await preview.getByText('Row 4: [name] Company name is required').waitFor();
+  await preview.getByRole('button', { name: 'Import 3 Vendors' }).click();
+  await page.getByText('Imported 2 vendors (1 skipped — duplicate name)').waitFor();
+  await row('Beaver "B" Steel, Ltd.').waitFor();
+  expect(await row('Maple Lumber').count()).toBe(1);
+});
