@@ -71,7 +71,10 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
 
   const refresh = useCallback(async () => {
     try {
-      const answer = await api.localAuth.status(sessionToken() || undefined);
+      const asked = sessionToken();
+      const answer = await api.localAuth.status(asked || undefined);
+      // Meanwhile somebody signed in or out.
+      if (sessionToken() !== asked) return;
       if ('error' in answer) throw new Error(String(answer.error));
       const session = answer.needsSetup ? null : (answer.session ?? (await sessionByEmail()));
       if (session) return adopt(session);
