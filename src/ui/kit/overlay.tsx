@@ -231,7 +231,7 @@ export function Popover({ anchor, onClose, wide, className = '', children }: Pop
           left: place?.left,
           top: place?.top ?? 'auto',
           bottom: place?.bottom,
-          maxHeight: place && Math.min(place.room, 360),
+          maxHeight: place && Math.min(place.room, 420),
           minWidth: wide ? place?.width : undefined,
         }}
         onClick={event => event.stopPropagation()}
