@@ -94,7 +94,7 @@ function ModuleScreen({ id }: { id: ModuleId }) {
   return state.Screen ? <state.Screen /> : <ModuleLoading />;
 }
 
-function ModuleLoading() {
+export function ModuleLoading() {
   const [slow, setSlow] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setSlow(true), 30_000);
@@ -117,7 +117,7 @@ function ModuleLoading() {
 }
 
 /** A module that fails shows so in its own place; the rest of the window goes on working. */
-class ModuleBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
+export class ModuleBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
   override state: { error?: Error } = {};
 
   static getDerivedStateFromError(error: unknown) {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { DesktopQuestions } from '../kit/desktop-questions.tsx';
 import { DialogHost } from '../kit/dialog.tsx';
 import { ToastHost } from '../kit/toast.tsx';
@@ -6,12 +7,11 @@ import { AuthProvider } from './cloud-auth.tsx';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { CloudSignInGate, LocalAuthGate } from './gates.tsx';
 import { LocalAuthProvider } from './local-auth.tsx';
-import { MainLayout } from './MainLayout.tsx';
 import { NotificationsProvider } from './notifications.tsx';
 import { ProjectProvider } from './projects.tsx';
 
-/** The gates at the start, one in the other, and behind them the window. */
-export const Root = () => (
+/** The gates at the start, one in the other, and behind them what the window shows. */
+export const Root = ({ children }: { children: ReactNode }) => (
   <ErrorBoundary>
     <AuthProvider>
       <CloudSignInGate>
@@ -19,9 +19,7 @@ export const Root = () => (
           <LocalAuthGate>
             <AppProvider>
               <ProjectProvider>
-                <NotificationsProvider>
-                  <MainLayout />
-                </NotificationsProvider>
+                <NotificationsProvider>{children}</NotificationsProvider>
               </ProjectProvider>
             </AppProvider>
           </LocalAuthGate>

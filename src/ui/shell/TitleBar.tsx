@@ -1,20 +1,16 @@
 import {
   Building2,
   ChevronDown,
-  Copy,
   DatabaseBackup,
   FolderKanban,
   HardHat,
   type LucideIcon,
-  Minus,
   Paperclip,
   Plus,
   Printer,
   RefreshCw,
   Save,
   Search,
-  Square,
-  X,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { api, onNotice } from '../api.ts';
@@ -29,11 +25,7 @@ import { useLocalAuth } from './local-auth.tsx';
 import { ProjectSwitcher } from './ProjectSwitcher.tsx';
 import { selectedProject } from './projects.tsx';
 import { openDialog, openModule, openSearch } from './state.ts';
-
-declare global {
-  /** Whether the system draws a title bar with buttons around the window. */
-  var __TESSALINE_FRAMED__: boolean | undefined;
-}
+import { WindowControls } from './WindowControls.tsx';
 
 /** The topmost row: quick actions, the project on the screen, search, the company, and the window's own buttons. */
 export function TitleBar() {
@@ -67,7 +59,7 @@ export function TitleBar() {
         <kbd className="wide-only">Ctrl+K</kbd>
       </button>
       <CompanyMenu />
-      {!globalThis.__TESSALINE_FRAMED__ && <WindowControls />}
+      <MainWindowControls />
     </header>
   );
 }
@@ -189,23 +181,11 @@ function Logo() {
   return logo ? <img src={logo} alt="Logo" className="logo" /> : <Building2 />;
 }
 
-function WindowControls() {
+function MainWindowControls() {
   const [maximized, setMaximized] = useState(false);
   useEffect(() => {
     api.isMaximized().then(setMaximized, () => {});
     return onNotice('window:maximized', setMaximized);
   }, []);
-  return (
-    <div className="window-controls">
-      <WindowControl icon={Minus} label="Minimize" run={() => api.minimizeWindow()} />
-      <WindowControl icon={maximized ? Copy : Square} label={maximized ? 'Restore Down' : 'Maximize'} run={() => api.maximizeWindow()} />
-      <WindowControl icon={X} label="Close" run={() => api.closeWindow()} />
-    </div>
-  );
+  return <WindowControls maximized={maximized} minimize={api.minimizeWindow} maximize={api.maximizeWindow} close={api.closeWindow} />;
 }
-
-const WindowControl = ({ icon: Icon, label, run }: QuickActionProps) => (
-  <button type="button" title={label} aria-label={label} className={label === 'Close' ? 'close' : undefined} onClick={run}>
-    <Icon />
-  </button>
-);

@@ -182,15 +182,13 @@ type Screens = Record<string, ComponentType | undefined>;
 /** A module's screen is the default export of `index.tsx` in the folder of its id. A module without that file is not built yet. */
 const folders = import.meta.glob<Screens>('../modules/*/index.tsx');
 
-const folderOf = (id: ModuleId) => folders[`../modules/${moduleRegistry[id].entry?.[0] ?? id}/index.tsx`];
+export const isBuilt = (id: ModuleId) => `../modules/${moduleRegistry[id].entry?.[0] ?? id}/index.tsx` in folders;
 
-export const isBuilt = (id: ModuleId) => folderOf(id) !== undefined;
-
-export async function loadModule(id: ModuleId): Promise<ComponentType> {
-  const load = folderOf(id);
-  if (!load) throw new Error(`The module ${id} has no screen`);
-  const name = moduleRegistry[id].entry?.[1] ?? 'default';
-  const Screen = (await load())[name];
-  if (!Screen) throw new Error(`The module ${id} exports no ${name}`);
-  return Screen;
+/** A screen by the folder of its module and the name under which it is exported there. */
+export async function loadScreen(folder: string, name: string): Promise<ComponentType> {
+  const screen = (await folders[`../modules/${folder}/index.tsx`]?.())?.[name];
+  if (!screen) throw new Error(`The module ${folder} has no screen "${name}"`);
+  return screen;
 }
+
+export const loadModule = (id: ModuleId): Promise<ComponentType> => loadScreen(...(moduleRegistry[id].entry ?? ([id, 'default'] as const)));
