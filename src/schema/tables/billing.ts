@@ -121,7 +121,13 @@ export const billing = {
       variance_amount: real(0),
       variance_reason: text(),
     },
-    { byProject: true, indexes: [{ name: 'idx_invoices_project_status', on: 'project_id, status' }] },
+    {
+      byProject: true,
+      indexes: [
+        { name: 'idx_invoices_project_status', on: 'project_id, status' },
+        { name: 'idx_invoices_due', on: 'due_date, status' },
+      ],
+    },
   ),
   payments: table(
     {

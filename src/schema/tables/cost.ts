@@ -80,7 +80,7 @@ export const cost = {
       indexes: [
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
         // All that the costs of recent months are summed up from.
-        { name: 'idx_cost_entries_month', on: 'entry_date, status, category, project_id, amount' },
+        { name: 'idx_cost_entries_by_month', on: 'substr(entry_date, 1, 7), status, category, project_id, amount' },
       ],
     },
   ),

@@ -6,49 +6,65 @@ import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
 import { deadlineBands } from '../../rules/deadlines.ts';
 import { holdbackReceivable } from '../../rules/holdback.ts';
 import { sumMoney } from '../../rules/money.ts';
-import { actualCostByMonth, lastMonths, revenueByMonth } from '../../rules/months.ts';
+import { actualCostByMonth, lastMonths, type RevenueFields, revenueByMonth } from '../../rules/months.ts';
 import { inPortfolio, isLiveClaim, isOutgoingClaim, SQL_CO_APPROVED, sqlConditions } from '../../rules/statuses.ts';
 import { num, word } from '../../rules/values.ts';
+import type { Row } from '../../schema/tables.ts';
 import { rows, value } from '../database.ts';
 import { errorText } from '../errors.ts';
 
 const BILLS_DUE_WITHIN_DAYS = 14;
 
-interface Claim extends BilledClaim {
-  id: number;
-  gross_amount: number | null;
-  tax_amount: number | null;
-  holdback_amount: number | null;
+const NOT_DEMO = 'project_id not in (select id from projects where is_demo = 1)';
+
+type ClaimSums = BilledClaim & { holdback_amount: number | null };
+
+/** The claims of the company: those still to be paid, each with what was received or credited on it, and one row a project for all that were. */
+function billedClaims(): ClaimSums[] {
+  const isPaid = "lower(trim(coalesce(status, ''))) = 'paid'";
+  const open = `
+    select project_id, claim_number, status, role, claim_date, invoice_date, submitted_date, due_date, terms_days, paid_date, period_end,
+      holdback_amount, net_amount, (select total(amount) from payments where claim_id = c.id)
+      + (select total(amount + coalesce(tax_amount, 0)) from credit_notes where project_id = c.project_id and claim_id = c.id) as settled
+    from progress_claims c where not ${isPaid}`;
+  const paid = `
+    select project_id, role, status, total(holdback_amount) as holdback_amount,
+      max(coalesce(nullif(period_end, ''), nullif(invoice_date, ''), submitted_date)) as period_end
+    from progress_claims where ${isPaid} group by project_id, role order by min(id)`;
+  return [open, paid].flatMap(claims => rows<ClaimSums>(claims)).filter(isOutgoingClaim);
 }
 
-/** What the company billed, each claim with what was received or credited on it. */
-function billedClaims(): Claim[] {
-  const settled = new Map(
-    rows<{ claim_id: number; amount: number }>(`
-      select claim_id, total(amount) as amount from (
-        select claim_id, amount from payments where claim_id is not null
-        union all select claim_id, coalesce(amount, 0) + coalesce(tax_amount, 0) from credit_notes where claim_id is not null
-      ) group by claim_id`).map(one => [one.claim_id, one.amount]),
-  );
-  const claims = rows<Claim>(`
-    select id, project_id, claim_number, status, role, claim_date, invoice_date, submitted_date, due_date, terms_days, paid_date,
-      period_end, gross_amount, tax_amount, holdback_amount, net_amount from progress_claims`).filter(isOutgoingClaim);
-  for (const claim of claims) claim.settled = settled.get(claim.id);
-  return claims;
-}
-
-/** Bills of vendors that still have to be paid, the most urgent first. */
-const unpaidBills = (until: string) =>
+/** Bills of vendors that still have to be paid. */
+const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}`;
+const unpaidBills = (when: string, ...days: string[]) =>
   rows<DashboardSummary['upcomingAP'][number]>(
     `select i.*, p.name as project_name from invoices i left join projects p on p.id = i.project_id
-     where i.due_date <> '' and i.due_date <= ? and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}
-     order by i.due_date`,
-    until,
+     where ${UNPAID_BILL} and i.due_date ${when} order by i.due_date limit 10`,
+    ...days,
   );
 
-const withProject = (table: string) => `select r.*, p.name as project_name from ${table} r left join projects p on p.id = r.project_id`;
-const expiring = <Row>(table: string, today: string, last: string) =>
-  rows<Row>(`${withProject(table)} where r.expiry_date between ? and ? order by r.expiry_date limit 20`, today, last);
+/** Records of the last months, one row for each month and kind: all that the trend needs. */
+function monthlyRecords(since: string) {
+  const claims = rows<RevenueFields>(
+    `select substr(coalesce(nullif(submitted_date, ''), nullif(period_end, ''), invoice_date), 1, 7) as submitted_date, status, role,
+       total(gross_amount) as gross_amount, total(tax_amount) as tax_amount
+     from progress_claims where ${NOT_DEMO} group by 1, 2, 3`,
+  );
+  const costs = rows<Pick<Row<'cost_entries'>, 'entry_date' | 'status' | 'category' | 'amount'>>(
+    `select substr(entry_date, 1, 7) as entry_date, status, category, total(amount) as amount
+     from cost_entries where substr(entry_date, 1, 7) >= ? and ${NOT_DEMO} group by 1, 2, 3`,
+    since,
+  );
+  return { claims, costs };
+}
+
+const expiring = <Paper>(table: 'insurance_bonds' | 'permits', from: string, to: string) =>
+  rows<Paper>(
+    `select r.*, p.name as project_name from ${table} r left join projects p on p.id = r.project_id
+     where r.expiry_date between ? and ? order by r.expiry_date limit 20`,
+    from,
+    to,
+  );
 
 /** A list that cannot be read leaves the others standing. */
 function readable<Row>(sql: string): Row[] {
@@ -87,16 +103,8 @@ function getDashboardSummary(): DashboardSummary {
     'select id, name, province, status, is_demo, contract_value from projects',
   );
   const portfolio = all.filter(inPortfolio);
-  const own = new Set(all.filter(project => !project.is_demo).map(project => project.id));
   const claims = billedClaims();
-  const bills = unpaidBills(addDaysIso(today, BILLS_DUE_WITHIN_DAYS)!);
-  const overdue = bills.filter(bill => bill.due_date! < today);
-  // One row for each kind of entry and month is all that the sums need.
-  const costs = rows<{ entry_date: string; status: string | null; category: string | null; amount: number }>(
-    `select substr(entry_date, 1, 7) as entry_date, status, category, total(amount) as amount from cost_entries
-     where entry_date >= ? and project_id not in (select id from projects where is_demo = 1) group by 1, 2, 3`,
-    months[0]!.key,
-  );
+  const monthly = monthlyRecords(months[0]!.key);
 
   return {
     portfolioValue: sumMoney(portfolio.map(project => num(project.contract_value))),
@@ -104,7 +112,7 @@ function getDashboardSummary(): DashboardSummary {
     totalProjects: portfolio.length,
     holdbackOutstanding: holdbackReceivable(claims, rows('select sub_id, amount from holdback_releases')),
     arOutstanding: sumMoney(claims.filter(claim => isLiveClaim(claim) && word(claim.status) !== 'paid').map(claimOwed)),
-    overdueAP: overdue.length,
+    overdueAP: value<number>(`select count(*) from invoices i where ${UNPAID_BILL} and i.due_date < ?`, today)!,
     openCOs: value<number>(
       `select count(*) from change_orders where lower(trim(coalesce(status, ''))) not in ('', 'approved', 'rejected')`,
     )!,
@@ -113,8 +121,8 @@ function getDashboardSummary(): DashboardSummary {
       `select c.*, p.name as project_name, p.colour_code from progress_claims c left join projects p on p.id = c.project_id
        order by coalesce(c.invoice_date, c.submitted_date) desc, c.claim_number desc limit 5`,
     ),
-    overdueAPList: overdue.slice(0, 10),
-    upcomingAP: bills.slice(overdue.length).slice(0, 10),
+    overdueAPList: unpaidBills('< ?', today),
+    upcomingAP: unpaidBills('between ? and ?', today, addDaysIso(today, BILLS_DUE_WITHIN_DAYS)!),
     expiringBonds: expiring('insurance_bonds', today, papersUntil),
     expiringPermits: expiring('permits', today, papersUntil),
     expiringVendorIns: rows(
@@ -124,13 +132,7 @@ function getDashboardSummary(): DashboardSummary {
       papersUntil,
     ),
     attention: attentionOf(today, { projects: portfolio, claims }),
-    trend: {
-      revenue: revenueByMonth(
-        claims.filter(claim => own.has(claim.project_id ?? 0)),
-        months,
-      ),
-      costs: actualCostByMonth(costs, months),
-    },
+    trend: { revenue: revenueByMonth(monthly.claims, months), costs: actualCostByMonth(monthly.costs, months) },
   };
 }
 
