@@ -17,7 +17,7 @@ import {
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SearchHit } from '../../contract/projects.ts';
 import { api } from '../api.ts';
-import { outcomeOf } from '../kit/act.tsx';
+import { outcomeOf } from '../kit/outcome.ts';
 import { Overlay } from '../kit/overlay.tsx';
 import { toast } from '../kit/toast.tsx';
 import { isAvailable, perform } from './commands.ts';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { toIsoDate } from '../../rules/dates.ts';
 import { api } from '../api.ts';
-import { outcomeOf } from '../kit/act.tsx';
+import { outcomeOf } from '../kit/outcome.ts';
 import { stored } from '../kit/stored.ts';
 import { type Alert, bidAlerts, taskAlerts } from './alerts.ts';
 import { onEvent } from './events.ts';

@@ -1,6 +1,6 @@
 import { sampleBids } from '../../data/sample-bids.ts';
 import { api } from '../api.ts';
-import { outcomeOf } from '../kit/act.tsx';
+import { outcomeOf } from '../kit/outcome.ts';
 import { stored } from '../kit/stored.ts';
 
 const SEEDED = 'hbk.bidsSeeded';

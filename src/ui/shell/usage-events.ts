@@ -1,5 +1,5 @@
 import { api } from '../api.ts';
-import { outcomeOf } from '../kit/act.tsx';
+import { outcomeOf } from '../kit/outcome.ts';
 import { cloudAddress } from './cloud.ts';
 import { readConsent } from './consent.ts';
 
