@@ -60,7 +60,7 @@ const addPermit = () => page.getByRole('button', { name: 'Add Permit' }).click()
 
 async function pickProject(name: string): Promise<void> {
   await page.getByRole('button', { name: /^Project: / }).click();
-  await page.getByLabel('Search projects').fill(name);
+  await page.getByRole('textbox', { name: 'Search projects' }).fill(name);
   await page.keyboard.press('Enter');
 }
 const FIRST = 'Maple Grove School Addition';

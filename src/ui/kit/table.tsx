@@ -136,6 +136,9 @@ const isForRow = (target: EventTarget, row: Element) => {
 /** A column that shows no value and has no name holds what can be done to the row. */
 const holdsActions = <Row, F>({ key, value, label, head }: Column<Row, F>) => !key && !value && !label && !head;
 
+const isNegative = <Row, F>({ align }: Column<Row, F>, content: ReactNode) =>
+  align === 'right' && typeof content === 'string' && /^[-−]/.test(content);
+
 function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, measure }: LineProps<Row, F>) {
   return (
     <tr
@@ -147,12 +150,11 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
     >
       {columns.map((column, at) => {
         const content = contentOf(column, row, facts);
-        const negative = typeof content === 'string' && column.align === 'right' && /^[-−]/.test(content);
         const tone = column.tone?.(row, facts);
         return (
           <td
             key={at}
-            className={`${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''} ${negative ? 'negative' : ''} ${tone ? `said-${tone}` : ''}`}
+            className={`${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''} ${isNegative(column, content) ? 'negative' : ''} ${tone ? `said-${tone}` : ''}`}
             title={typeof content === 'string' && content.length > 16 ? content : undefined}
           >
             {content}
@@ -360,9 +362,10 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
       {columns.map((column, at) => {
         const value = column.key ? sums[column.key] : undefined;
         const summed = column.key ? !isNothing(value) : column.value !== undefined;
+        const text = summed ? cellText(column, sums as Row, facts) : '';
         return (
-          <td key={at} className={column.align}>
-            {summed ? contentOf({ ...column, show: undefined }, sums as Row, facts) : ''}
+          <td key={at} className={`${column.align ?? ''} ${isNegative(column, text) ? 'negative' : ''}`}>
+            {text}
           </td>
         );
       })}
