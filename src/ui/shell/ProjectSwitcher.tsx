@@ -73,7 +73,10 @@ function ProjectList({ onPicked }: { onPicked: () => void }) {
             value={typed}
             onChange={event => setTyped(event.target.value)}
             onKeyDown={event => {
-              if (event.key === 'Enter' && matches[0]) pick(matches[0]);
+              if (event.key !== 'Enter' || !matches[0]) return;
+              // The button gets the focus back, and the same press would open the list again.
+              event.preventDefault();
+              pick(matches[0]);
             }}
           />
           {typed && (
