@@ -107,6 +107,25 @@ it('keeps the rows and tells why when a read fails, and never calls that an empt
   await pickProject(FIRST);
 });
 
+it('reads what others have changed at once, and in a module that is not shown when it shows again', async () => {
+  const reads = () => line.sent.filter(call => /^get(Permits|RegulatoryInspections)$/.test(call.method)).length;
+  await screen().getByRole('tab', { name: 'Inspections' }).click();
+  await expect.poll(() => rows().count()).toBe(7);
+  line.sent.splice(0);
+  await callService(page, 'saveRegulatoryInspection', { id: 1, inspector: 'Seen at once' });
+  await rows().filter({ hasText: 'Seen at once' }).waitFor();
+  expect(reads()).toBe(2);
+
+  await showModule(page, 'vendors');
+  line.sent.splice(0);
+  await callService(page, 'saveRegulatoryInspection', { id: 1, inspector: 'Seen later' });
+  await page.waitForTimeout(300);
+  expect(reads()).toBe(0);
+  await showModule(page, 'regulatory');
+  await rows().filter({ hasText: 'Seen later' }).waitFor();
+  await screen().getByRole('tab', { name: 'Permits' }).click();
+});
+
 it('saves once however often Save is pressed, and sends a new record with its project', async () => {
   let arrive = () => {};
   line.hold.set('savePermit', new Promise<void>(resolve => (arrive = resolve)));
@@ -153,7 +172,7 @@ it('puts a status back that could not be saved', async () => {
   await expect.poll(() => status.inputValue()).toBe(before);
 });
 
-it('asks before typed input is lost: on Escape, on a change of the project and on closing the window', async () => {
+it('asks before typed input is lost: on Escape, on a new form, on a change of the project and on closing the window', async () => {
   await showModule(page, 'visitors');
   await page.getByRole('button', { name: 'Sign In Visitor' }).click();
   await screen().getByLabel('Visitor Name').fill('Ana Silva');
@@ -164,6 +183,10 @@ it('asks before typed input is lost: on Escape, on a change of the project and o
   // This Escape answers the question alone.
   await page.keyboard.press('Escape');
   await dialog('Discard your changes?').waitFor({ state: 'hidden' });
+  expect(await screen().getByLabel('Visitor Name').inputValue()).toBe('Ana Silva');
+
+  await page.getByRole('button', { name: 'Sign In Visitor' }).click();
+  await dialog('Discard your changes?').getByRole('button', { name: 'Keep editing' }).click();
   expect(await screen().getByLabel('Visitor Name').inputValue()).toBe('Ana Silva');
 
   // What waits in a module that is not shown counts too, and is there when it shows again.

@@ -46,6 +46,8 @@ export interface FormRules<Row, F> {
   changes?: Partial<Row>;
   /** After a save or when the user leaves the form. */
   closed?: () => void;
+  /** What follows a save, once the form is closed: it may open the next one. */
+  saved?: (row: Row, before: Row | undefined) => unknown;
 }
 
 const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
@@ -139,7 +141,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     },
     async save({ stay } = {}) {
       if (state.saving) return { ok: false };
-      const { refusal = ([first]) => first!, ask, send, save, closed } = latest.current;
+      const { refusal = ([first]) => first!, ask, send, save, closed, saved } = latest.current;
       const facts = latest.current.facts as F;
       const problems = problemsOf(latest.current, state.draft);
       state.tried = true;
@@ -152,22 +154,23 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       }
       state.saving = true;
       redraw();
+      const { draft, before } = state;
+      let outcome: Outcome<{ id: Id }> = { ok: false };
       try {
-        const question = ask?.(state.draft, facts);
-        if (question && !(await confirm(question))) return { ok: false };
-        const { draft, before } = state;
+        const question = ask?.(draft, facts);
         const changes = before ? state.changes : draft;
-        const outcome = await save(send ? send(changes, draft, facts) : changes, { draft, before });
-        if (!outcome.ok) return outcome;
-        const row = { ...draft, id: outcome.value.id } as Row;
-        Object.assign(state, { before: row, start: row, tried: false });
-        actions.current!.set({});
-        if (!stay) closed?.();
-        return outcome;
+        if (!question || (await confirm(question))) outcome = await save(send ? send(changes, draft, facts) : changes, { draft, before });
       } finally {
         state.saving = false;
         redraw();
       }
+      if (!outcome.ok) return outcome;
+      const row = { ...draft, id: outcome.value.id } as Row;
+      Object.assign(state, { before: row, start: row, tried: false });
+      actions.current!.set({});
+      if (!stay) closed?.();
+      saved?.(row, before);
+      return outcome;
     },
     async close() {
       if (state.saving || (Object.keys(state.changes).length > 0 && !(await confirm(DISCARD)))) return false;

@@ -86,6 +86,7 @@ export function useReads<Methods extends Record<string, Method>>(
   const names = Object.keys(methods);
   return useQueries(
     {
+      subscribed: shown,
       queries: names.map(name => queryOf(methods[name]!, given, shown)),
       combine: results => ({
         ...(Object.fromEntries(names.map((name, at) => [name, results[at]!.data ?? undefined])) as Lists<Methods>),

@@ -123,9 +123,12 @@ export function useRecords<S extends Source>(
       async save(changes: Partial<Row>): Promise<Outcome<{ id: Id }>> {
         const { rows, parent, texts } = now.current;
         const stored = changes.id === undefined ? undefined : rows.find(row => row.id === changes.id);
-        const owner = by === null ? {} : { [by]: stored ? stored[by as keyof Row] : (parent ?? null) };
+        const owner = stored ? stored[by as keyof Row] : changes.id === undefined ? (parent ?? null) : undefined;
         const done = changes.id === undefined ? texts.added : texts.updated;
-        return act(() => save!({ ...owner, ...changes } as Partial<Row>), { done, failed: texts.notSaved });
+        return act(() => save!({ ...(by !== null && owner !== undefined && { [by]: owner }), ...changes } as Partial<Row>), {
+          done,
+          failed: texts.notSaved,
+        });
       },
       async remove(row: Row): Promise<Outcome<unknown>> {
         const { texts } = now.current;

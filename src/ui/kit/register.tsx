@@ -1,10 +1,10 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react';
-import { useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
 import { ActionButton } from './act.tsx';
 import { Banner, Figures } from './cards.tsx';
 import { type FilterState, Filters, keptRows, startState, searchedText } from './filters.tsx';
-import { Fields, useForm } from './form.tsx';
+import { Fields, type FormState, useForm } from './form.tsx';
 import { FormDialog, FormPage } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
 import { NOT_LOADED, readAgain } from './read.ts';
@@ -47,6 +47,7 @@ interface Opened {
 }
 
 const NONE: never[] = [];
+let formCount = 0;
 const NOBODY: ReadonlySet<Id> = new Set();
 
 function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
@@ -73,19 +74,27 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
     [known, ordered],
   );
 
+  const form = useRef<FormState>(undefined);
+  const closeForm = () => {
+    form.current = undefined;
+    setOpened(undefined);
+  };
+
   // One object for the life of the list, so that rows are not drawn again for it.
   const latest = useRef({ facts, save, remove });
   latest.current = { facts, save, remove };
   const list = useMemo<List>(() => {
-    const open = (start: Partial<Row>, changes?: Partial<Row>) =>
-      setOpened(before => ({ number: (before?.number ?? 0) + 1, start, changes }));
+    // A form that stands open beside the list is left first, which asks when something was typed.
+    const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
+      if (!form.current || (await form.current.close())) setOpened({ number: ++formCount, start, changes });
+    };
     const blank = () => (typeof look.blank === 'function' ? look.blank(latest.current.facts) : look.blank);
     return {
       get facts() {
         return latest.current.facts;
       },
-      add: start => open({ ...blank(), ...start }),
-      edit: open,
+      add: start => void open({ ...blank(), ...start }),
+      edit: (row, changes) => void open(row, changes),
       save: changes => latest.current.save(changes),
       remove: row => latest.current.remove(row),
     };
@@ -105,11 +114,11 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   }, [look, tickable, ticked, own, edits, removes, list]);
 
   const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
-  const marked = shown.filter(row => ticked.has(row.id));
+  const marked = look.bulk ? shown.filter(row => ticked.has(row.id)) : NONE;
   const filtered = shown.length < ordered.length;
   const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.add} run={() => list.add()} />;
-  const inner = (slot: ((list: List) => React.ReactNode) | undefined) =>
-    slot && <Place.Provider value="inner">{slot(list)}</Place.Provider>;
+  const inner = (slot: ((list: List) => ReactNode) | undefined) => slot && <Slot draw={() => slot(list)} />;
+  const under = useMemo(() => look.under && ((row: Row) => <Slot draw={() => look.under!(row, list)} />), [look, list]);
   const drawn = look.views?.[view!] ?? 'table';
 
   const press = (row: Row) => {
@@ -127,7 +136,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       selectedId={selected}
       emptyMessage={filtered ? texts.noMatch : texts.empty}
       emptyAction={filtered ? undefined : addButton}
-      under={look.under && (row => inner(() => look.under!(row, list)))}
+      under={under}
       onRowClick={look.click || look.beside ? press : undefined}
       {...look.table}
     />
@@ -146,7 +155,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       </Heading>
       {inner(look.above)}
       {look.figures && <Figures of={look.figures(facts)} />}
-      {opened && <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} close={() => setOpened(undefined)} />}
+      {opened && <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} open={form} close={closeForm} />}
       {(look.search || look.filters || look.toggles) && (
         <Filters
           {...look}
@@ -185,7 +194,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
               </>
             }
           >
-            {look.beside(chosen, list)}
+            <Slot key={chosen.id} draw={() => look.beside!(chosen, list)} />
           </Beside>
         )}
       </div>
@@ -194,26 +203,28 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   );
 }
 
+/** A piece of the module's own, with a life of its own: it may hold state, and lists in it are lists within a list. */
+const Slot = ({ draw }: { draw: () => ReactNode }) => <Place.Provider value="inner">{draw()}</Place.Provider>;
+
 interface FormProps extends Pick<Given, 'look' | 'texts'> {
   opened: Opened;
+  open: RefObject<FormState | undefined>;
   close: () => void;
   list: List;
   facts: Known;
 }
 
-function RecordForm({ look, texts, opened, close, list, facts }: FormProps) {
+function RecordForm({ look, texts, opened, open, close, list, facts }: FormProps) {
   const { fields = NONE, checks, ask, send, host: Host = FormDialog } = look;
   const stored = facts.rows.find(row => row.id === opened.start.id);
   const form = useForm<Row, Known>(stored ?? opened.start, {
     ...{ fields, checks, ask, send, facts },
     changes: opened.changes,
     closed: close,
-    async save(changes, { draft, before }) {
-      const outcome = await list.save(before ? { ...changes, id: before.id } : changes);
-      if (outcome.ok) void look.saved?.({ ...draft, id: outcome.value.id }, before, list);
-      return outcome;
-    },
+    save: (changes, { before }) => list.save(before ? { ...changes, id: before.id } : changes),
+    saved: (row, before) => look.saved?.(row, before, list),
   });
+  open.current = form;
   const { before } = form;
   const title = before ? (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit) : texts.add;
   return (
