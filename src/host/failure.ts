@@ -10,16 +10,3 @@ export class CannotStart extends Error {
 
 /** The user was asked, and would rather end the program than go on. */
 export class StartDeclined extends Error {}
-
-const REASONS: Record<string, string> = {
-  EACCES: 'it may not be written to',
-  EPERM: 'it may not be written to',
-  EROFS: 'it is read-only',
-  ENOSPC: 'the disk is full',
-  ENOTDIR: 'its place is taken by a file',
-};
-
-export function fileReason(error: unknown): string {
-  const { code, message } = error as NodeJS.ErrnoException;
-  return REASONS[code ?? ''] ?? message ?? String(error);
-}

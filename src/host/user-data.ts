@@ -1,7 +1,8 @@
 import { accessSync, appendFileSync, constants, copyFileSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { CannotStart, fileReason } from './failure.ts';
+import { fileReason } from '../service/errors.ts';
+import { CannotStart } from './failure.ts';
 import { APP_IDENTITY } from './identity.ts';
 
 const DATABASE = 'harbrook.db';

@@ -1,5 +1,5 @@
 import { appendFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 
 export const LOCAL_ERROR_LOG_MAX = 512_000;
 
@@ -23,6 +23,26 @@ export function errorText(error: unknown): string {
   const message = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
   return typeof message === 'string' && message ? message : String(error);
 }
+
+const FILE_REASONS: Record<string, string> = {
+  EBUSY: 'it is open in another program',
+  EPERM: 'the system does not allow it',
+  EACCES: 'the system does not allow it',
+  EROFS: 'it is read-only',
+  ENOSPC: 'the disk is full',
+  ENOENT: 'the file or its folder is not there',
+  ENOTDIR: 'its place is taken by a file',
+  EISDIR: 'its place is taken by a folder',
+};
+/** Why the system refused a file, without codes and paths. */
+export const fileReason = (error: unknown): string => FILE_REASONS[(error as NodeJS.ErrnoException).code ?? ''] ?? errorText(error);
+
+/** To catch what goes wrong with a file: `readFile(path).catch(couldNotBe('read', path))`. */
+export const couldNotBe =
+  (done: 'copied' | 'read' | 'saved', path: string) =>
+  (error: unknown): never => {
+    throw new Error(`"${basename(path)}" could not be ${done}: ${fileReason(error)}`, { cause: error });
+  };
 
 export function logErrorLocally(label: string, error: unknown): void {
   const path = errorLogPath();

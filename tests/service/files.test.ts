@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { run, value } from '../../src/service/database.ts';
 import { usableRelativePath } from '../../src/service/files/paths.ts';
 import { insertRow } from '../../src/service/writer.ts';
+import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 let service: TestService;
@@ -18,11 +19,6 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-async function data<T>(answer: Promise<{ success: true; data: T } | { success: false; error: string }>): Promise<T> {
-  const given = await answer;
-  if (!given.success) throw new Error(given.error);
-  return given.data;
-}
 function file(name: string, content: string | Buffer = name): string {
   const path = join(home, 'Documents', name);
   writeFileSync(path, content);
@@ -132,6 +128,7 @@ describe('files and dialogs', () => {
     const cases: [Promise<unknown>, string | RegExp][] = [
       [service.api.writeTextFile(join(home, 'run.exe'), ''), 'file type not allowed: .exe'],
       [service.api.writeTextFile('/etc/list.csv', ''), /^path_traversal/],
+      [service.api.writeTextFile(join(home, 'gone', 'list.csv'), ''), '"list.csv" could not be saved: the file or its folder is not there'],
       [service.api.writeTextFile(csv, 'é'.repeat(26_214_401)), 'content too large (max 50 MB)'],
       [service.api.fileToDataUrl(join(home, 'harbrook.db')), 'file type not allowed: .db'],
       [service.api.openPath(join(home, 'x.LNK')), 'file type not allowed: .lnk'],

@@ -5,7 +5,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { row, rows, run, value } from '../database.ts';
 import { desktop } from '../desktop.ts';
 import { insertRow } from '../writer.ts';
-import { copyInto, isFile } from './copying.ts';
+import { copyInto, isFile, pickedFile } from './copying.ts';
 import { assertExecSafe, assertInside, assertSafePath, extension, isInside } from './paths.ts';
 
 const MEDIA_TYPES: Record<string, string> = {
@@ -46,8 +46,7 @@ async function add(kind: Kind, parent: number, sourcePath: string, further: { do
   const { name, owners, table, parent: column, docType } = KINDS[kind];
   const folder = attachmentFolder(kind, parent);
   if (typeof sourcePath !== 'string' || !sourcePath) throw new Error('sourcePath required');
-  const source = assertSafePath(sourcePath);
-  if (!isFile(source)) throw new Error(`source file not found: ${source}`);
+  const source = pickedFile(sourcePath);
   if (!value(`select 1 from ${owners} where id = ?`, parent)) throw new Error(`${name} not found`);
 
   const path = await copyInto(assertInside(folder, desktop().folders.userData), source);

@@ -1,42 +1,43 @@
 import { mkdirSync, readFileSync, statSync } from 'node:fs';
-import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { files, LegalDocument } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { settings } from '../../contract/settings.ts';
+import { atomicWriteSync } from '../atomic-write.ts';
 import { inTransaction } from '../database.ts';
 import { desktop } from '../desktop.ts';
-import { errorText } from '../errors.ts';
+import { couldNotBe, errorText } from '../errors.ts';
 import { removeSetting, setSetting, setting } from '../settings.ts';
-import { copyInto, isFile } from './copying.ts';
+import { copyInto, pickedFile } from './copying.ts';
 import { dataUrl } from './dialogs.ts';
-import { assertSafePath, extension } from './paths.ts';
+import { extension } from './paths.ts';
 
 const MAX_LOGO_BYTES = 10 * 1024 * 1024;
 const SHRUNK = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
 
 /** Every printed document carries the logo inside it, so it is kept small. The picture library would slow each start down. */
-async function shrink(source: string): Promise<Buffer> {
+async function shrink(picture: Buffer): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
-  return sharp(source).resize(600, 200, { fit: 'inside', withoutEnlargement: true }).png({ quality: 85 }).toBuffer();
+  return sharp(picture).resize(600, 200, { fit: 'inside', withoutEnlargement: true }).png({ quality: 85 }).toBuffer();
 }
 
 export const logo: Handlers<typeof settings, 'uploadLogo' | 'removeLogo' | 'getLogo'> = {
   async uploadLogo(sourcePath) {
     if (typeof sourcePath !== 'string' || !sourcePath) throw new Error('file path required');
-    const source = assertSafePath(sourcePath);
-    if (!isFile(source)) throw new Error(`source file not found: ${source}`);
+    const source = pickedFile(sourcePath);
     if (statSync(source).size > MAX_LOGO_BYTES) return { error: 'Logo file is too large (max 10 MB). Please pick a smaller file.' };
 
     // A damaged picture fails here, before it could replace the present logo.
     const type = extension(source);
-    const small = SHRUNK.includes(type) ? await shrink(source) : undefined;
+    const picture = await readFile(source).catch(couldNotBe('read', source));
+    const small = SHRUNK.includes(type) ? await shrink(picture) : undefined;
     const library = join(desktop().folders.userData, 'library');
     const original = join(library, `company_logo${type}`);
     mkdirSync(library, { recursive: true });
-    await copyFile(source, original);
-    if (small) await writeFile(join(library, 'company_logo_thumb.png'), small);
-    const image = small ? dataUrl('image/png', small) : dataUrl(type === '.svg' ? 'image/svg+xml' : 'image/png', await readFile(original));
+    atomicWriteSync(original, picture);
+    if (small) atomicWriteSync(join(library, 'company_logo_thumb.png'), small);
+    const image = small ? dataUrl('image/png', small) : dataUrl(type === '.svg' ? 'image/svg+xml' : 'image/png', picture);
     inTransaction(() => {
       setSetting('logo_path', image);
       setSetting('logo_file_path', original);
@@ -54,8 +55,7 @@ const CERTIFICATE_TYPES = ['.pdf', '.png', '.jpg', '.jpeg', '.gif', '.webp', '.b
 
 export const certificates: Handlers<typeof files, 'copyToCerts'> = {
   async copyToCerts(sourcePath) {
-    const source = assertSafePath(sourcePath);
-    if (!isFile(source)) throw new Error(`source file not found: ${source}`);
+    const source = pickedFile(sourcePath);
     if (!CERTIFICATE_TYPES.includes(extension(source))) throw new Error('certificate must be a PDF or image');
     const name = basename(source);
     const stored = `${Date.now()}_${name.replace(/[^A-Za-z0-9 ._-]/g, '_')}`;

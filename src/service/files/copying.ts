@@ -1,18 +1,17 @@
 import { constants, statSync } from 'node:fs';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
-import { errorText } from '../errors.ts';
-
-const REASONS: Record<string, string> = {
-  EBUSY: 'it is open in another program',
-  EPERM: 'the system does not allow it',
-  EACCES: 'the system does not allow it',
-  ENOSPC: 'the disk is full',
-  ENOENT: 'it is no longer there',
-};
+import { couldNotBe } from '../errors.ts';
+import { assertSafePath } from './paths.ts';
 
 export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
-const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? '';
+
+/** The file that a window wants to have copied, by its full path. */
+export function pickedFile(path: unknown, missing = 'source file not found'): string {
+  const source = assertSafePath(path);
+  if (!isFile(source)) throw new Error(`${missing}: ${source}`);
+  return source;
+}
 
 /** Tries "plan.pdf", "plan (2).pdf" … until `write` finds a name free: it must fail with EEXIST where a file stands. Answers the path taken. */
 export async function underFreeName(folder: string, filename: string, write: (path: string) => Promise<unknown>): Promise<string> {
@@ -23,7 +22,7 @@ export async function underFreeName(folder: string, filename: string, write: (pa
       await write(path);
       return path;
     } catch (error) {
-      if (codeOf(error) !== 'EEXIST') throw error;
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
 }
@@ -31,10 +30,7 @@ export async function underFreeName(folder: string, filename: string, write: (pa
 /** Copies a file into a folder, never over another file. One that already lies there stays where it is. */
 export async function copyInto(folder: string, source: string, filename = basename(source)): Promise<string> {
   if (dirname(source) === folder) return source;
-  await mkdir(folder, { recursive: true });
-  try {
-    return await underFreeName(folder, filename, path => copyFile(source, path, constants.COPYFILE_EXCL));
-  } catch (error) {
-    throw new Error(`"${basename(source)}" could not be copied: ${REASONS[codeOf(error)] ?? errorText(error)}`);
-  }
+  return mkdir(folder, { recursive: true })
+    .then(() => underFreeName(folder, filename, path => copyFile(source, path, constants.COPYFILE_EXCL)))
+    .catch(couldNotBe('copied', source));
 }

@@ -5,6 +5,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { Choosing } from '../../platform/desktop.ts';
 import { caller } from '../caller.ts';
 import { desktop } from '../desktop.ts';
+import { couldNotBe } from '../errors.ts';
 import { setting } from '../settings.ts';
 import { appDataRoots, assertExecSafe, assertSafePath, extension } from './paths.ts';
 
@@ -48,7 +49,8 @@ export async function fileToDataUrl(path: string): Promise<string> {
   assertPathGiven(path);
   const type = SHOWN_TYPES[extension(path)];
   if (!type) throw new Error(`file type not allowed: ${extension(path)}`);
-  return dataUrl(type, await readFile(assertSafePath(path, desktop().folders.temp, setting('root_folder'))));
+  const file = assertSafePath(path, desktop().folders.temp, setting('root_folder'));
+  return dataUrl(type, await readFile(file).catch(couldNotBe('read', file)));
 }
 
 export const fileDialogs: Handlers<
@@ -75,7 +77,8 @@ export const fileDialogs: Handlers<
     if (bytes > MAX_TEXT_BYTES) throw new Error('content too large (max 50 MB)');
     const type = typeof path === 'string' ? extension(path) : '';
     if (!WRITE_TEXT_EXTS.includes(type)) throw new Error(`file type not allowed: ${type}`);
-    await writeFile(assertSafePath(path, ...appDataRoots()), content, { mode: 0o644 });
+    const target = assertSafePath(path, ...appDataRoots());
+    await writeFile(target, content, { mode: 0o644 }).catch(couldNotBe('saved', target));
     return { ok: true, path, bytes };
   },
   getFileSize(path) {

@@ -6,7 +6,7 @@ import type { settings } from '../../contract/settings.ts';
 import { row } from '../database.ts';
 import { desktop } from '../desktop.ts';
 import { removeSetting, setSetting, setting } from '../settings.ts';
-import { copyInto, isFile } from './copying.ts';
+import { copyInto, pickedFile } from './copying.ts';
 import { assertInside, assertSafePath, usableName, usableRelativePath } from './paths.ts';
 
 const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
@@ -36,8 +36,7 @@ export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRoo
   },
 
   async copyToProject(sourcePath, project, module) {
-    const source = assertSafePath(sourcePath);
-    if (!isFile(source)) throw new Error(`source file not found or not a file: ${source}`);
+    const source = pickedFile(sourcePath, 'source file not found or not a file');
     const own = projectFolder(row<{ id: number; name: string }>('select id, name from projects where id = ?', project) ?? { id: project });
     const folder = join(own, usableRelativePath(module || 'General') ?? module);
     return copyInto(assertInside(folder, own), source);
