@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import type { Row, TableName } from '../schema/tables.ts';
 
 /** The one connection to the company's database. */
 let open: Database.Database | undefined;
@@ -67,6 +68,8 @@ export function rows<T = Record<string, unknown>>(sql: string, ...values: Values
 export function row<T = Record<string, unknown>>(sql: string, ...values: Values): T | undefined {
   return statement(sql).get(...boundAll(values)) as T | undefined;
 }
+
+export const rowById = <T extends TableName>(table: T, id: Value): Row<T> | undefined => row(`select * from ${table} where id = ?`, id);
 
 /** The first column of the first row. */
 export function value<T = unknown>(sql: string, ...values: Values): T | undefined {

@@ -24,6 +24,12 @@ export function columns(table: string): Set<string> {
   return known;
 }
 
+/** What of the given fields is a column of the table. The id is left out: it is not for whoever sent the fields to choose. */
+export function knownFields(table: TableName, given: object): Record<string, unknown> {
+  const known = columns(table);
+  return Object.fromEntries(Object.entries(given).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
+}
+
 const isGiven = (id: unknown) => id !== null && id !== undefined && id !== 0 && id !== false && id !== '';
 
 /**

@@ -6,6 +6,7 @@ import { type TableName, tables } from '../../src/schema/tables.ts';
 import { chainHash, CHAIN_START, type ChainedFields } from '../../src/service/audit/chain.ts';
 import { rows, run, value } from '../../src/service/database.ts';
 import { insertRow } from '../../src/service/writer.ts';
+import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 let service: TestService;
@@ -17,11 +18,6 @@ afterEach(() => {
   service.close();
 });
 
-async function data<T>(answer: Promise<{ success: true; data: T } | { success: false; error: string }>): Promise<T> {
-  const given = await answer;
-  if (!given.success) throw new Error(given.error);
-  return given.data;
-}
 const create = (fields: object) => data(service.api.createProject(fields));
 
 describe('project records', () => {

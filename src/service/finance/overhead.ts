@@ -3,7 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { toIsoDate } from '../../rules/dates.ts';
 import { roundCents } from '../../rules/money.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, row, rows, run, value } from '../database.ts';
+import { inTransaction, rowById, rows, run, value } from '../database.ts';
 import { upsert } from '../writer.ts';
 import { replacePostedCosts } from './posted-costs.ts';
 
@@ -29,7 +29,7 @@ function charge(allocation: Partial<Allocation>) {
 export const overhead: Handlers<typeof accounting, 'saveOverheadAllocation' | 'deleteOverheadAllocation' | 'deleteOverheadPool'> = {
   saveOverheadAllocation: ({ auto_post, ...allocation }) =>
     inTransaction(() => {
-      const stored = allocation.id ? row<Allocation>('select * from overhead_allocations where id = ?', allocation.id) : undefined;
+      const stored = rowById('overhead_allocations', allocation.id);
       const cost_entry_id = replacePostedCosts([stored?.cost_entry_id], auto_post ? charge({ ...stored, ...allocation }) : undefined);
       return upsert('overhead_allocations', { ...allocation, cost_entry_id }, allocation.id);
     }),

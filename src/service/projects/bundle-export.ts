@@ -4,11 +4,10 @@ import { join, relative, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import type { Project } from '../../contract/projects.ts';
 import { belongingTables, belongs, filePathsOf, referencesOf } from '../../schema/belonging.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { caller } from '../caller.ts';
-import { isDatabaseOpen, row, rows, value } from '../database.ts';
+import { isDatabaseOpen, rowById, rows, value } from '../database.ts';
 import { desktop } from '../desktop.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside } from '../files/paths.ts';
@@ -93,7 +92,7 @@ async function filesBelow(folder: string): Promise<{ path: string; bytes: number
 export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
   async exportProject(id) {
     if (!isDatabaseOpen() || !id) return { success: false, error: 'No database or project' };
-    const project = row<Project>('select * from projects where id = ?', id);
+    const project = rowById('projects', id);
     if (!project) return { success: false, error: 'Project not found' };
     const target = await desktop().choosePathToSave(
       {

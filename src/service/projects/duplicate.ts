@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
-import type { Project, projects } from '../../contract/projects.ts';
-import { inTransaction, row, rows } from '../database.ts';
+import type { projects } from '../../contract/projects.ts';
+import { inTransaction, rowById, rows } from '../database.ts';
 import { insertRow } from '../writer.ts';
 import { insertCopies } from './copies.ts';
 import type { ProjectRows } from './new-ids.ts';
@@ -27,7 +27,7 @@ const planOf = (project: number): ProjectRows =>
 export const projectDuplication: Handlers<typeof projects, 'duplicateProject'> = {
   duplicateProject: id =>
     inTransaction(() => {
-      const source = row<Project>('select * from projects where id = ?', id);
+      const source = rowById('projects', id);
       if (!source) throw new Error('Project not found');
       const { id: _, ...fields } = source;
       const now = new Date().toISOString();
@@ -45,6 +45,6 @@ export const projectDuplication: Handlers<typeof projects, 'duplicateProject'> =
         updated_at: now,
       });
       insertCopies(planOf(id), { project: copy.id, rows: new Map() });
-      return row<Project>('select * from projects where id = ?', copy.id)!;
+      return rowById('projects', copy.id)!;
     }),
 };

@@ -1,8 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
-import { inTransaction, row, rows, value } from '../database.ts';
-import { wholeBetween } from '../page.ts';
-import { columns, upsert } from '../writer.ts';
+import { inTransaction, row, rowById, rows, value } from '../database.ts';
+import { pageOf } from '../page.ts';
+import { columns, knownFields, upsert } from '../writer.ts';
 import { moveProjectFolder } from './folder-rename.ts';
 
 /** Two creates of the same project within this time are one click too many. */
@@ -21,15 +21,12 @@ function storable(given: ProjectFields): { fields: Fields; unknown: string[] } {
   if ('client' in fields && isBlank(fields.client_name)) fields.client_name = fields.client;
   else if ('client_name' in fields && isBlank(fields.client)) fields.client = fields.client_name;
 
-  const known = columns('projects');
-  const kept = Object.entries(fields).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined);
+  const kept = Object.entries(knownFields('projects', fields));
   return {
     fields: Object.fromEntries(kept.map(([name, field]) => [name, typeof field === 'object' && field ? JSON.stringify(field) : field])),
-    unknown: Object.keys(fields).filter(name => !known.has(name)),
+    unknown: Object.keys(fields).filter(name => !columns('projects').has(name)),
   };
 }
-
-const stored = (id: number) => row<Project>('select * from projects where id = ?', id);
 
 function justCreated(fields: Fields): Project | undefined {
   const same = ['name', 'client', 'location'].map(name => `lower(trim(coalesce(${name}, ''))) = lower(trim(@${name}))`).join(' and ');
@@ -45,20 +42,15 @@ export const projectRecords: Handlers<
   typeof projects,
   'getProjects' | 'getProject' | 'getProjectsCount' | 'createProject' | 'createProjectsBatch' | 'importProjectsBatch' | 'updateProject'
 > = {
-  getProjects(page) {
-    return rows<Project>(
-      'select * from projects order by updated_at desc, id desc limit ? offset ?',
-      wholeBetween(1, LARGEST_PAGE, page?.limit, LARGEST_PAGE),
-      wholeBetween(0, Number.MAX_SAFE_INTEGER, page?.offset, 0),
-    );
-  },
-  getProject: id => stored(id),
+  getProjects: page =>
+    rows<Project>('select * from projects order by updated_at desc, id desc limit ? offset ?', ...pageOf(page, LARGEST_PAGE)),
+  getProject: id => rowById('projects', id),
   getProjectsCount: () => value<number>('select count(*) from projects') ?? 0,
 
   createProject(given) {
     const { fields } = storable(given);
     const now = new Date().toISOString();
-    return justCreated(fields) ?? stored(upsert('projects', { ...fields, created_at: now, updated_at: now }).id)!;
+    return justCreated(fields) ?? rowById('projects', upsert('projects', { ...fields, created_at: now, updated_at: now }).id)!;
   },
   createProjectsBatch(given) {
     if (!Array.isArray(given) || given.length === 0) return { ok: true, count: 0, ids: [] };
@@ -80,10 +72,10 @@ export const projectRecords: Handlers<
     const { fields, unknown } = storable(changes);
     if (unknown.length > 0) console.warn(`[update-project] skipped unknown columns: ${unknown.join(', ')}`);
     return inTransaction(() => {
-      const before = stored(id);
+      const before = rowById('projects', id);
       if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
       upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
-      const after = stored(id)!;
+      const after = rowById('projects', id)!;
       if (after.name && after.name !== before.name) moveProjectFolder(before, after);
       return after;
     });

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
-import type { Project, projects } from '../../contract/projects.ts';
+import type { projects } from '../../contract/projects.ts';
 import type { Row } from '../../schema/tables.ts';
-import { row, rows, run } from '../database.ts';
+import { rowById, rows, run } from '../database.ts';
 import { insertRow } from '../writer.ts';
 
 type Template = Row<'project_templates'>;
@@ -23,7 +23,7 @@ export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'save
   listTemplates: () => rows<Template>('select * from project_templates order by name'),
 
   saveTemplate({ projectId, name, description }) {
-    const project = row<Project>('select * from projects where id = ?', projectId);
+    const project = rowById('projects', projectId);
     if (!project) throw new Error('Project not found');
     const now = new Date().toISOString();
     const rates = Object.entries(DEFAULTS).map(([field, otherwise]) => {
@@ -51,7 +51,7 @@ export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'save
       updated_at: now,
     };
     const { id } = insertRow('project_templates', template);
-    return row<Template>('select * from project_templates where id = ?', id)!;
+    return rowById('project_templates', id)!;
   },
   deleteTemplate(id) {
     run('delete from project_templates where id = ?', id);

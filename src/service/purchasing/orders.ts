@@ -6,15 +6,13 @@ import { nextOrderNumber } from '../../rules/numbering.ts';
 import { SQL_BILL_LIVE } from '../../rules/statuses.ts';
 import { strictNum, word } from '../../rules/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, row, rows, value } from '../database.ts';
+import { inTransaction, row, rowById, rows, value } from '../database.ts';
 import { errorText } from '../errors.ts';
 import { upsert } from '../writer.ts';
 
 type Order = Row<'purchase_orders'>;
 
 const DAYS_TO_PAY = 30;
-
-export const orderOf = (id: number) => row<Order>('select * from purchase_orders where id = ?', id);
 
 /** The number of the next order that the service writes in a project. */
 export function orderNumberFor(project: number | null): string {
@@ -71,9 +69,9 @@ export const purchaseOrders: Handlers<typeof purchasing, 'getPurchaseOrders' | '
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
   savePurchaseOrder(order) {
     return inTransaction(() => {
-      const isNews = word(order.status) === 'received' && !(order.id && word(orderOf(order.id)?.status) === 'received');
+      const isNews = word(order.status) === 'received' && word(rowById('purchase_orders', order.id)?.status) !== 'received';
       const saved = upsert('purchase_orders', order, order.id);
-      const stored = isNews ? orderOf(saved.id) : undefined;
+      const stored = isNews ? rowById('purchase_orders', saved.id) : undefined;
       if (!stored?.project_id) return saved;
       try {
         return inTransaction(() => draftBill(stored)) ? { ...saved, apDrafted: true as const } : saved;

@@ -5,14 +5,14 @@ import { toIsoDate } from '../../rules/dates.ts';
 import { roundCents } from '../../rules/money.ts';
 import { strictNum } from '../../rules/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, row, run } from '../database.ts';
+import { inTransaction, rowById, run } from '../database.ts';
 import { insertRow, upsert } from '../writer.ts';
-import { billOf, orderNumberFor, orderOf, vendorNameOf } from './orders.ts';
+import { billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
 const today = () => toIsoDate(new Date());
 
 function existingOrder(id: number): Row<'purchase_orders'> {
-  const order = orderOf(id);
+  const order = rowById('purchase_orders', id);
   if (!order) throw new Error(`purchase_order ${id} not found`);
   return order;
 }
@@ -21,7 +21,7 @@ function existingOrder(id: number): Row<'purchase_orders'> {
 const chain: Handlers<typeof wiring, 'procurementToPO' | 'receivePO' | 'apFromPO'> = {
   procurementToPO: id =>
     inTransaction(() => {
-      const item = row<Row<'procurement_items'>>('select * from procurement_items where id = ?', id);
+      const item = rowById('procurement_items', id);
       if (!item) throw new Error(`procurement_item ${id} not found`);
       if (item.po_id) throw new Error(`procurement_item already promoted to PO #${item.po_id}`);
       const po_number = orderNumberFor(item.project_id);

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { site } from '../../contract/site.ts';
 import { inTransaction, row, rows, run, value } from '../database.ts';
-import { columns, insertRow } from '../writer.ts';
+import { insertRow, knownFields } from '../writer.ts';
 
 export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | 'saveFieldLog'> = {
   getFieldLogs: project => rows('select date from field_logs where project_id = ? order by date desc', project),
@@ -9,16 +9,13 @@ export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | '
 
   /** A project has one log a day: its date chooses the row, never an id. */
   saveFieldLog(log) {
-    const known = columns('field_logs');
-    const fields = Object.entries(log ?? {}).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined);
-    if (fields.length === 0) throw new Error('No valid fields to save in field_logs');
+    const fields = knownFields('field_logs', log ?? {});
+    const names = Object.keys(fields);
+    if (names.length === 0) throw new Error('No valid fields to save in field_logs');
     return inTransaction(() => {
       const id = value<number>('select id from field_logs where project_id = ? and date = ?', log.project_id, log.date);
-      if (!id) return insertRow('field_logs', Object.fromEntries(fields));
-      run(`update field_logs set ${fields.map(([name]) => `${name} = @${name}`).join(', ')} where id = @id`, {
-        ...Object.fromEntries(fields),
-        id,
-      });
+      if (!id) return insertRow('field_logs', fields);
+      run(`update field_logs set ${names.map(name => `${name} = @${name}`).join(', ')} where id = @id`, { ...fields, id });
       return { id };
     });
   },

@@ -2,15 +2,14 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { sustainability } from '../../contract/sustainability.ts';
 import { carbonFactors, leedCredits } from '../../data/sustainability.ts';
 import { strictNum } from '../../rules/values.ts';
-import type { Row } from '../../schema/tables.ts';
-import { row } from '../database.ts';
+import { rowById } from '../database.ts';
 import { addMissingRows } from '../seeds/missing-rows.ts';
 import { upsert } from '../writer.ts';
 
 export const sustainabilityRecords: Handlers<typeof sustainability, 'saveSustainabilityEntry' | 'seedCarbonFactors' | 'seedLeedCredits'> = {
   /** An update that leaves out quantity or factor keeps the stored one. */
   saveSustainabilityEntry(entry) {
-    const stored = entry.id ? row<Row<'sustainability_entries'>>('select * from sustainability_entries where id = ?', entry.id) : undefined;
+    const stored = rowById('sustainability_entries', entry.id);
     const { qty, kg_co2e_per_unit } = { ...stored, ...entry };
     return upsert('sustainability_entries', { ...entry, total_kg_co2e: strictNum(qty) * strictNum(kg_co2e_per_unit) }, entry.id);
   },

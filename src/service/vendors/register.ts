@@ -4,9 +4,9 @@ import { plural } from '../../rules/text.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { inTransaction, rows, run, value } from '../database.ts';
 import { errorText } from '../errors.ts';
-import { wholeBetween } from '../page.ts';
+import { pageOf } from '../page.ts';
 import { masked, wrapped } from '../secret-columns.ts';
-import { columns, insertRow, upsert } from '../writer.ts';
+import { insertRow, knownFields, upsert } from '../writer.ts';
 
 const LARGEST_PAGE = 1000;
 const LARGEST_IMPORT = 5000;
@@ -35,20 +35,11 @@ function carryRename(id: number, oldName: string, newName: string): void {
   console.info(`[cascade] vendor "${oldName}" renamed to "${newName}"`);
 }
 
-/** A row of a file as it is stored: whatever is no column of the register is left out. */
-function imported(vendor: object): Record<string, unknown> {
-  const known = columns('vendors');
-  const fields = Object.entries(wrapped(vendor as Partial<Row<'vendors'>>, 'sin'));
-  return Object.fromEntries(fields.filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
-}
-
 export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor' | 'importVendorsBatch' | 'deleteVendor'> = {
   getVendors: page =>
-    rows<Row<'vendors'>>(
-      'select * from vendors order by name, id limit ? offset ?',
-      wholeBetween(1, LARGEST_PAGE, page?.limit, LARGEST_PAGE),
-      wholeBetween(0, Number.MAX_SAFE_INTEGER, page?.offset, 0),
-    ).map(vendor => masked(vendor, 'sin')),
+    rows<Row<'vendors'>>('select * from vendors order by name, id limit ? offset ?', ...pageOf(page, LARGEST_PAGE)).map(vendor =>
+      masked(vendor, 'sin'),
+    ),
 
   saveVendor(vendor) {
     const oldName = vendor.id ? nameOf(vendor.id) : '';
@@ -73,7 +64,7 @@ export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor
       for (const vendor of read) {
         const name = String(vendor?.name ?? '').trim();
         if (!name || known.has(name)) continue;
-        insertRow('vendors', imported(vendor));
+        insertRow('vendors', knownFields('vendors', wrapped(vendor, 'sin')));
         known.add(name);
         inserted += 1;
       }
