@@ -22,7 +22,9 @@ export type BundleCheck =
 
 export type BundleExport =
   { success: true; path: string; size: number; file_count: number; file_bytes: number } | { success: false; error: string };
-export type BundleImport = { success: true; newProjectId: Id; name: string; files_extracted: boolean } | { success: false; error: string };
+export type BundleImport =
+  /** `files_missing`: the project is there, but not every file of its bundle could be unpacked. */
+  { success: true; newProjectId: Id; name: string; files_extracted: boolean; files_missing?: true } | { success: false; error: string };
 
 export interface BundleFile {
   path: string;

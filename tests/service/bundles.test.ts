@@ -86,6 +86,8 @@ async function exportTower(): Promise<string> {
   insertRow('drawing_pins', { ...pin, id: 'pin', deficiency_id });
   insertRow('drawing_pins', { ...pin, id: 'words', deficiency_id: 'Cracked tile' });
 
+  // A folder further up bears the project's name too.
+  await api.setRootFolder(join(userData, 'Tower A', 'Jobs'));
   const plan = write(join(userData, 'Documents', 'plan.pdf'), 'plan of the exporting office');
   const file_path = (await api.copyToProject(plan, id, 'Drawings')) as { data: string };
   insertRow('documents', { project_id: id, title: 'Plan', file_path: file_path.data });
@@ -205,10 +207,12 @@ describe('a file that is no sound bundle', () => {
       'files/__/__/__/harbrook.db': 'x',
       'attachments/__/1/x.pdf': 'x',
       'files/ok.pdf': 'x',
+      // Its folder cannot be made, and that is told.
+      'files/ok.pdf/inner.pdf': 'x',
       'texts/rfis/5/project_id': String(other),
       'texts/users/1/password_hash': 'x',
     });
-    expect(await api.importProject(path)).toMatchObject({ success: true, files_extracted: true });
+    expect(await api.importProject(path)).toMatchObject({ success: true, files_extracted: false, files_missing: true });
     expect(existsSync(join(userData, 'Documents', 'Harbrook', 'Guest', 'ok.pdf'))).toBe(true);
     expect(existsSync(join(userData, 'projects'))).toBe(false);
     expect(readFileSync(join(userData, 'harbrook.db')).subarray(0, 6).toString()).toBe('SQLite');

@@ -4,27 +4,21 @@ import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import type { Project } from '../../contract/projects.ts';
 import { belongingTables, filePathsOf, referencesOf } from '../../schema/belonging.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { caller } from '../caller.ts';
-import { inTransaction, isDatabaseOpen, row, run, value } from '../database.ts';
+import { inTransaction, isDatabaseOpen, rowById, run, value } from '../database.ts';
 import { desktop } from '../desktop.ts';
 import { errorText } from '../errors.ts';
 import { underFreeName } from '../files/copying.ts';
 import { isInside, usableRelativePath } from '../files/paths.ts';
 import { projectFolder } from '../files/project-folder.ts';
 import { type ZipEntry, zipEntries } from '../files/zip.ts';
-import { columns, insertRow } from '../writer.ts';
+import { columns, insertRow, knownFields } from '../writer.ts';
 import { BUNDLE_FILTER, type BundleDocument, namesFile, ownFolders, readDocument } from './bundle.ts';
 import { insertCopies } from './copies.ts';
 import { type TextsThatNameRows, textsThatNameRows } from './named-in-text.ts';
 import { type Key, type NewIds, newIdOf, type StoredRow } from './new-ids.ts';
-
-function knownFields(table: TableName, record: StoredRow): StoredRow {
-  const known = columns(table);
-  return Object.fromEntries(Object.entries(record).filter(([name]) => name !== 'id' && known.has(name)));
-}
 
 /** The vendor of the same name here, or a new one. */
 function vendorHere({ company_name, ...vendor }: StoredRow): Key | undefined {
@@ -85,7 +79,7 @@ async function unpackFiles(
   document: BundleDocument,
   ids: NewIds,
 ): Promise<{ placed: Map<string, string>; complete: boolean }> {
-  const project = row<Project>('select * from projects where id = ?', ids.project)!;
+  const project = rowById('projects', ids.project)!;
   const folders: Record<string, string> = { files: projectFolder(project), ...ownFolders(ids.project) };
   const inTexts = textsThatNameRows(document, ids);
   const placed = new Map<string, string>();
@@ -104,14 +98,16 @@ async function unpackFiles(
   return { placed, complete };
 }
 
-/** The entry that holds the file of a path from the other computer. */
-function entryOf(stored: string, document: BundleDocument): string {
+/** Where the file of a path from the other computer lies here. */
+function placeOf(stored: string, document: BundleDocument, placed: Map<string, string>): string | undefined {
   const own = document.stored_files?.[stored];
-  if (own) return own;
-  const path = stored.replaceAll('\\', '/');
-  const folder = `/${document.project_folder_name}/`.toLowerCase();
-  const start = document.project_folder_name ? path.toLowerCase().indexOf(folder) : -1;
-  return `files/${start >= 0 ? path.slice(start + folder.length) : path.split('/').slice(-2).join('/')}`;
+  if (own) return placed.get(own);
+  const parts = stored.split(/[\\/]/);
+  const folder = document.project_folder_name?.toLowerCase();
+  // A folder further up may bear the same name: /home/smith/Harbrook/Smith/plan.pdf.
+  const below = parts.flatMap((part, place) => (part.toLowerCase() === folder ? [parts.slice(place + 1)] : []));
+  const inside = below.length > 0 ? below : [parts.slice(-2)];
+  return inside.map(path => placed.get(`files/${path.join('/')}`)).find(path => path);
 }
 
 /** Points the rows at the files as they lie here. */
@@ -122,7 +118,7 @@ function followFiles(document: BundleDocument, ids: NewIds, placed: Map<string, 
     for (const column of filePathsOf(table).filter(name => columns(table).has(name))) {
       for (const { id: old, [column]: stored } of document[table] ?? []) {
         const id = newIdOf(ids, table, old);
-        const path = id !== undefined && namesFile(stored) && placed.get(entryOf(stored, document));
+        const path = id !== undefined && namesFile(stored) && placeOf(stored, document, placed);
         // Drawings are kept by their path below the user-data folder.
         if (path) run(`update ${table} set ${column} = ? where id = ?`, isInside(path, drawings) ? relative(userData, path) : path, id);
       }
@@ -143,13 +139,14 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
       return { success: false, error: 'Invalid bundle — missing project data' };
 
     const ids = insertProject(document);
-    let complete = false;
+    let complete = true;
     if (document.version >= 2) {
       try {
         const unpacked = await unpackFiles(chosen, document, ids);
         inTransaction(() => followFiles(document, ids, unpacked.placed));
         complete = unpacked.complete;
       } catch (error) {
+        complete = false;
         console.error(`project:import file extraction error: ${errorText(error)}`);
       }
     }
@@ -158,6 +155,7 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
       newProjectId: ids.project,
       name: String(document.project.name ?? ''),
       files_extracted: Boolean(document.has_files) && complete,
+      ...(!complete && { files_missing: true }),
     };
   },
 };

@@ -67,6 +67,7 @@ export async function exportProject(): Promise<void> {
 export async function importProject(): Promise<void> {
   const outcome = await act(() => api.importProject(), { busy: 'Importing project…', failed: 'Import failed' });
   if (!outcome.ok) return;
-  const { name, files_extracted } = outcome.value;
-  toast.success(`"${name}" imported${files_extracted ? ' (with files)' : ''}`, { duration: 5000 });
+  const { name, files_extracted, files_missing } = outcome.value;
+  if (files_missing) toast.error(`"${name}" imported, but not all of its files could be unpacked`, { duration: 10_000 });
+  else toast.success(`"${name}" imported${files_extracted ? ' (with files)' : ''}`, { duration: 5000 });
 }

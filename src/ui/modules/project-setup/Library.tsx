@@ -3,7 +3,7 @@ import { useContext, useEffect, useState } from 'react';
 import type { BundleFile } from '../../../contract/backup.ts';
 import { plural } from '../../../rules/text.ts';
 import { api } from '../../api.ts';
-import { ActionButton, act, Banner, outcomeOf, useBusy, useStored } from '../../kit/index.ts';
+import { ActionButton, act, Banner, outcomeOf, toast, useBusy, useStored } from '../../kit/index.ts';
 import { Shown } from '../../kit/surroundings.ts';
 
 const REFUSALS: Record<string, string> = {
@@ -40,11 +40,14 @@ async function importBundle(file: BundleFile): Promise<void> {
   const found = await act(() => check(file), { failed: 'Could not open project.' });
   if (!found.ok || !('bundlePath' in found.value)) return;
   const { bundlePath } = found.value;
-  await act(() => api.importProject(bundlePath), {
+  const imported = await act(() => api.importProject(bundlePath), {
     busy: 'Importing project…',
-    done: ({ name }) => `"${name}" imported successfully.`,
+    done: ({ name, files_missing }) => (files_missing ? '' : `"${name}" imported successfully.`),
     failed: 'Import failed',
   });
+  if (imported.ok && imported.value.files_missing) {
+    toast.error(`"${imported.value.name}" imported, but not all of its files could be unpacked.`, { duration: 10_000 });
+  }
 }
 
 const size = (bytes: number): string => {
