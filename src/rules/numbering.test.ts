@@ -28,4 +28,6 @@ test.each([
   [['PO-007', 'PO-2026-004', 'S-12'], 'PO-008'],
   // The latest, not the highest; what is taken is skipped.
   [['PO-009', 'PO-010', 'PO-008'], 'PO-011'],
+  // Only a number in capitals is counted on from.
+  [['PO-099', 'po-012'], 'PO-001'],
 ])('after the orders %j the service makes %s', (existing, next) => expect(nextOrderNumber(existing)).toBe(next));

@@ -44,13 +44,9 @@ export const dailyReportNumbers: Series = { prefix: '' };
  * latest one of the form PO-12, never one numbered by year (PO-2026-012), and skips what is taken.
  */
 export function nextOrderNumber(existing: readonly unknown[]): string {
-  const numbers = existing.map(number =>
-    String(number ?? '')
-      .trim()
-      .toUpperCase(),
-  );
-  const latest = numbers.findLast(number => /^PO-/.test(number) && !/^PO-\d{4}-/.test(number));
-  const taken = new Set(numbers);
+  const numbers = existing.map(number => String(number ?? '').trim());
+  const latest = numbers.findLast(number => /^PO-/i.test(number) && !/^PO-\d{4}-/i.test(number));
+  const taken = new Set(numbers.map(number => number.toUpperCase()));
   let next = Number(/^PO-(\d+)/.exec(latest ?? '')?.[1] ?? 0);
   let number: string;
   do {

@@ -100,7 +100,7 @@ it('scopes portal invitations by bid before package, and submissions by invitati
   const invited = async (of?: Parameters<typeof service.api.getSubPortalInvites>[0]) =>
     (await data(service.api.getSubPortalInvites(of))).map(({ id }) => id);
   expect([await invited(1), await invited({ bidId: 2, bidPackageId: 3 }), await invited({ bidPackageId: 3 })]).toEqual([[1], [2], [3]]);
-  expect([(await invited({})).length, (await invited()).length]).toEqual([3, 3]);
+  expect([(await invited({})).length, (await invited()).length, (await invited({ bidId: 0 })).length]).toEqual([3, 3, 0]);
 
   insertRow('sub_submissions', { sub_portal_invite_id: 1, project_id: 1 });
   insertRow('sub_submissions', { sub_portal_invite_id: 2, project_id: 1 });

@@ -16,15 +16,16 @@ function stored(key: string): unknown {
   }
 }
 
-const byId = (list: unknown) => new Map((Array.isArray(list) ? (list as Punch[]) : []).map(punch => [String(punch.id), punch]));
+const listOf = (given: unknown) => (Array.isArray(given) ? (given as Punch[]) : []);
 
 /** New punches go to the front: the list runs from the newest. */
 function punches({ put, remove = [] }: Change): Punch[] {
-  const list = byId(stored('entries'));
-  const added = byId(put);
-  for (const [id, punch] of added) if (list.has(id) && added.delete(id)) list.set(id, punch);
-  for (const id of remove) list.delete(String(id));
-  return [...added.values(), ...list.values()];
+  const list = listOf(stored('entries'));
+  const sent = new Map(listOf(put).map(punch => [String(punch.id), punch]));
+  const known = new Set(list.map(({ id }) => String(id)));
+  const removed = new Set(remove.map(String));
+  const added = [...sent.values()].filter(({ id }) => !known.has(String(id)));
+  return [...added, ...list.map(punch => sent.get(String(punch.id)) ?? punch)].filter(({ id }) => !removed.has(String(id)));
 }
 
 /** One fence for each project, by the project's id. */

@@ -20,8 +20,9 @@ export const subcontractorPortal: Handlers<typeof vendors, 'getSubPortalInvites'
   /** For a live project, for a bid or for one package of a bid; else all of them. */
   getSubPortalInvites(of) {
     if (typeof of !== 'object') return invitations(of ? ['project_id', of] : undefined);
-    if (of?.bidId) return invitations(['bid_tracker_id', of.bidId]);
-    return invitations(of?.bidPackageId ? ['bid_package_id', of.bidPackageId] : undefined);
+    // A bid that is not saved yet has the id 0, and nobody was invited to it.
+    if (of?.bidId != null) return invitations(['bid_tracker_id', of.bidId]);
+    return invitations(of?.bidPackageId != null ? ['bid_package_id', of.bidPackageId] : undefined);
   },
   getSubSubmissions(of) {
     if (of?.sub_portal_invite_id) return submissions(['sub_portal_invite_id', of.sub_portal_invite_id]);
