@@ -13,7 +13,8 @@ export function guardPage(locked: boolean): void {
   const tell = (...word: PageWord) => send(JSON.stringify(word));
 
   addEventListener('resize', () => tell('bounds'));
-  addEventListener('pagehide', () => tell('leaving', screenX, screenY, outerWidth, outerHeight));
+  // A minimised window lies nowhere.
+  addEventListener('pagehide', () => !document.hidden && tell('leaving', screenX, screenY, outerWidth, outerHeight));
 
   const isHere = (address: string) => {
     const to = new URL(address, location.href);

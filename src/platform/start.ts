@@ -106,15 +106,15 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
         window = opened;
       }, reject);
     });
-    if (print)
-      setTimeout(
-        () =>
-          void window?.focus().then(
-            () => window?.print(),
-            () => {},
-          ),
-        PRINT_AFTER,
-      );
+    if (print) setTimeout(() => void printNow(), PRINT_AFTER);
+    async function printNow(): Promise<void> {
+      try {
+        await window?.focus();
+        await window?.print();
+      } catch {
+        // The user has closed it meanwhile.
+      }
+    }
   }
 
   const shut = async () => {

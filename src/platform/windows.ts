@@ -43,6 +43,7 @@ export function keepWindows(options: WindowsOptions) {
   const open = new Map<string, Open>();
   const expected = new Map<string, (target: string, session: string) => void>();
   let browser: Browser | undefined;
+  let turn: Promise<unknown> = Promise.resolve();
   let tellFirstOpened = () => {};
   const firstOpened = new Promise<void>(resolve => {
     tellFirstOpened = resolve;
@@ -123,10 +124,8 @@ export function keepWindows(options: WindowsOptions) {
     const { targetId, url } = targetInfo;
     const key = [...expected.keys()].find(id => url.endsWith(`window=${id}`)) ?? (url === '' ? [...expected.keys()][0] : undefined);
     const expecting = key && expected.get(key);
-    if (expecting) {
-      expected.delete(key);
-      expecting(targetId, sessionId);
-    } else quietly(browser!.send('Target.closeTarget', { targetId }));
+    if (expecting) expecting(targetId, sessionId);
+    else quietly(browser!.send('Target.closeTarget', { targetId }));
   }
 
   async function startBrowser(address: string): Promise<void> {
@@ -155,9 +154,8 @@ export function keepWindows(options: WindowsOptions) {
 
   /** Opened from the page of another window, which gives it the place asked for from the start. */
   async function openBeside(address: string, page: WindowPage): Promise<void> {
-    await firstOpened;
-    const beside = [...open.values()].at(-1);
-    if (!beside) return void (await browser!.send('Target.createTarget', { url: address, newWindow: true }));
+    const [beside] = open.values();
+    if (!beside) throw new BrowserEnded();
     const { x, y, width, height } = (await placeOf(page)).bounds;
     const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}=${value}`,
@@ -193,6 +191,27 @@ export function keepWindows(options: WindowsOptions) {
     return { bounds: { x, y, width, height }, maximized: false };
   }
 
+  /** The page that appears when this is done. */
+  async function found(id: string, appear: () => Promise<void>): Promise<[target: string, session: string]> {
+    const appeared = new Promise<[string, string]>(resolve => expected.set(id, (...both) => resolve(both)));
+    const lost = () => {
+      throw new BrowserEnded();
+    };
+    try {
+      await appear();
+      return await Promise.race([appeared, browser?.ended.then(lost) ?? lost()]);
+    } finally {
+      expected.delete(id);
+    }
+  }
+
+  /** One after the other: a page tells its address only once it has been let go. */
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = turn.then(work);
+    turn = done.catch(() => {});
+    return done;
+  }
+
   async function arrive(one: Open): Promise<void> {
     await say(one, 'Page.navigate', { url: one.address });
     one.arrived = true;
@@ -202,15 +221,11 @@ export function keepWindows(options: WindowsOptions) {
     const id = randomBytes(6).toString('hex');
     const address = `${server.origin}${page.path}${page.path.includes('?') ? '&' : '?'}window=${id}`;
     const isFirst = !browser;
-    if (!isFirst) await page.after;
-    const found = new Promise<[target: string, session: string]>(resolve => expected.set(id, (...both) => resolve(both)));
-    const lost = () => {
-      expected.delete(id);
-      throw new BrowserEnded();
-    };
-    if (isFirst) await startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`);
-    else await openBeside(address, page);
-    const [target, session] = await Promise.race([found, browser?.ended.then(lost) ?? lost()]);
+    // What a window waits for may open windows itself, to ask something.
+    if (!isFirst) await Promise.all([firstOpened, page.after]);
+    const [target, session] = isFirst
+      ? await found(id, () => startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`))
+      : await inTurn(() => found(id, () => openBeside(address, page)));
 
     const one: Open = {
       window: undefined as never,

@@ -67,6 +67,15 @@ test('a page leads nowhere else and opens no window; the program hears where it 
   expect(desktop.windows()).toHaveLength(1);
 });
 
+test('windows opened together are told apart, also when one waits for another', async () => {
+  const first = desktop.openWindow({ path: '/' });
+  const opened = await Promise.all([first, desktop.openWindow({ path: '/', after: first }), desktop.openWindow({ path: '/' })]);
+  const pages = page.context().pages();
+  expect(new Set(pages.map(one => new URL(one.url()).searchParams.get('window')))).toEqual(new Set(desktop.windows().map(({ id }) => id)));
+  for (const window of opened) await window.close();
+  await vi.waitFor(() => expect(desktop.windows()).toHaveLength(1));
+});
+
 test('a finished document prints alone: it reaches neither our storage nor our service', async () => {
   const opened = page.context().waitForEvent('page');
   await desktop.showDocument({ html: '<title>Invoice 12</title><script>document.title = isSecureContext + origin</script>' });
