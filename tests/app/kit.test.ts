@@ -178,7 +178,11 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await screen().getByLabel('Visitor Name').fill('Ana Silva');
   expect(line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given).toEqual([true]);
 
-  await page.keyboard.press('Escape');
+  // Enter in a field beside the form is not meant for it.
+  await screen().getByPlaceholder('Search name / company / host…').press('Enter');
+  expect(saves('saveSiteVisitor')).toEqual([]);
+
+  await screen().getByLabel('Visitor Name').press('Escape');
   await dialog('Discard your changes?').waitFor();
   // This Escape answers the question alone.
   await page.keyboard.press('Escape');

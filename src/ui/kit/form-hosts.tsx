@@ -1,6 +1,6 @@
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import type { FormState } from './form.tsx';
-import { Modal, type ModalSize, useKeys } from './overlay.tsx';
+import { focusFirstField, Modal, type ModalSize, useKeys } from './overlay.tsx';
 
 export interface FormHostProps {
   form: FormState;
@@ -45,9 +45,13 @@ const framed =
   (className: string): FormHost =>
   props => {
     const { form, title, children } = props;
-    useKeys(form.saving ? {} : { Escape: () => form.close(), Enter: () => form.save() });
+    const section = useRef<HTMLElement>(null);
+    // The screen around it goes on working: a press in its search field is not meant for the form.
+    const mine = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
+    useKeys(form.saving ? {} : { Escape: event => mine(event) && void form.close(), Enter: event => mine(event) && void form.save() });
+    useEffect(() => focusFirstField(section.current!), []);
     return (
-      <section className={className} aria-label={title}>
+      <section ref={section} className={className} aria-label={title}>
         <h2>{title}</h2>
         {children}
         <footer>

@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
 import { Shown } from './surroundings.ts';
 
-/** What a key does, by its name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl stands for the command key too. */
+/** What a key does, by its name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl stands for the command key too. One that answers false leaves the press to others. */
 export type KeyTable = Record<string, ((event: KeyboardEvent) => unknown) | undefined>;
 
 /** The screen, a dialog, a menu: only the topmost one hears keys. */
@@ -50,9 +50,8 @@ function heard(event: KeyboardEvent): void {
   if (plain && (event.key.length === 1 || event.key === 'Delete' || event.key === 'Backspace') && isTyping(event.target)) return;
   for (const table of [...top.tables].reverse()) {
     const run = table.current[name];
-    if (!run) continue;
+    if (!run || run(event) === false) continue;
     event.preventDefault();
-    run(event);
     return;
   }
 }

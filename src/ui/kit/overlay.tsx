@@ -11,15 +11,17 @@ const FOCUSABLE = `a[href], button:not(:disabled), ${FIELDS}, [tabindex]:not([ta
 
 const visible = (element: HTMLElement) => element.getClientRects().length > 0;
 
+export function focusFirstField(panel: HTMLElement): void {
+  const first = panel.querySelector<HTMLElement>('[autofocus]') ?? [...panel.querySelectorAll<HTMLElement>(FIELDS)].find(visible);
+  (first ?? panel).focus();
+}
+
 /** The focus goes to the first field on opening and back on closing. */
 function useFocusWithin(panel: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const before = document.activeElement;
     const element = panel.current!;
-    if (!element.contains(before)) {
-      const first = element.querySelector<HTMLElement>('[autofocus]') ?? [...element.querySelectorAll<HTMLElement>(FIELDS)].find(visible);
-      (first ?? element).focus();
-    }
+    if (!element.contains(before)) focusFirstField(element);
     return () => {
       // Another dialog may have opened on the way out, and keeps the focus that it took.
       const here = document.activeElement === document.body || element.contains(document.activeElement);

@@ -16,7 +16,7 @@ const listed = (options: unknown): options is Choices => typeof options === 'obj
 
 /** How a column looks that says nothing itself: as its field does. */
 function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
-  const valueOf = (row: Row, facts: F) => cellOf(column, row, facts);
+  const valueIn = (row: Row, facts: F) => cellOf(column, row, facts);
   switch (field?.kind) {
     case 'money':
       return { align: 'right', as: orDash(formatCurrency) };
@@ -29,14 +29,14 @@ function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined
     case 'dateTime':
       return { fit: true };
     case 'flag':
-      return { align: 'center', show: (row, facts) => (valueOf(row, facts) ? <Check className="said-green" aria-label="Yes" /> : '—') };
+      return { align: 'center', show: (row, facts) => (valueIn(row, facts) ? <Check className="said-green" aria-label="Yes" /> : '—') };
     case 'file':
-      return { show: (row, facts) => fileName(valueOf(row, facts) as string) || '—' };
+      return { show: (row, facts) => fileName(valueIn(row, facts) as string) || '—' };
     case 'choice': {
       const { options } = field;
       if (!listed(options)) return {};
       if (!options.options.some(one => one.tone)) return { as: value => options.label(value) || '—' };
-      return { show: (row, facts) => <StatusBadge status={valueOf(row, facts)} of={options} /> };
+      return { show: (row, facts) => <StatusBadge status={valueIn(row, facts)} of={options} /> };
     }
     default:
       return {};
