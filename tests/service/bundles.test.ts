@@ -93,6 +93,7 @@ async function exportTower(): Promise<string> {
   insertRow('documents', { project_id: id, title: 'Plan', file_path: file_path.data });
   insertRow('documents', { project_id: id, title: 'Secret', file_path: join(userData, 'harbrook.db') });
   await api.addProjectAttachment({ projectId: id, sourcePath: plan });
+  insertRow('permits', { project_id: id, file_path: write(join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit') });
   insertRow('site_photos', { project_id: id, photo_path: `data:image/png;base64,${'A'.repeat(300_000)}` });
 
   const path = join(folder, 'tower.hbkx');
@@ -158,6 +159,8 @@ it('carries a project to another office that has one of the same name', async ()
   expect(existsSync(secret!.file_path)).toBe(false);
   const attached = value<string>('select file_path from project_attachments')!;
   expect([attached, readFileSync(attached, 'utf8')]).toEqual([join(userData, 'projects', '2', 'plan.pdf'), 'plan of the exporting office']);
+  const permit = value<string>('select file_path from permits')!;
+  expect([permit, readFileSync(permit, 'utf8')]).toEqual([join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit']);
   const drawing = value<string>('select pdf_path from drawing_sheets')!;
   expect([drawing, readFileSync(join(userData, drawing), 'utf8')]).toEqual([join('drawings', '2', 'originals', 'set.pdf'), 'drawing']);
   expect(value('select length(photo_path) from site_photos')).toBe(300_022);

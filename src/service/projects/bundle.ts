@@ -32,6 +32,8 @@ export const BUNDLE_FILTER = { name: 'Harbrook Project', extensions: ['hbkx'] };
 export const ownFolders = (project: number) => ({
   attachments: attachmentFolder('project', project),
   drawings: join(desktop().folders.userData, 'drawings', String(project)),
+  /** Files that were dropped on a record's form. They lie together, each in a folder whose name only its record knows. */
+  dropped: join(desktop().folders.userData, 'library', 'files'),
 });
 
 /** Some columns for a path hold the picture itself. */
