@@ -70,8 +70,12 @@ test('a page leads nowhere else and opens no window; the program hears where it 
 test('windows opened together are told apart, also when one waits for another', async () => {
   const first = desktop.openWindow({ path: '/' });
   const opened = await Promise.all([first, desktop.openWindow({ path: '/', after: first }), desktop.openWindow({ path: '/' })]);
-  const pages = page.context().pages();
-  expect(new Set(pages.map(one => new URL(one.url()).searchParams.get('window')))).toEqual(new Set(desktop.windows().map(({ id }) => id)));
+  const shown = () =>
+    page
+      .context()
+      .pages()
+      .map(one => new URL(one.url()).searchParams.get('window'));
+  await vi.waitFor(() => expect(new Set(shown())).toEqual(new Set(desktop.windows().map(({ id }) => id))));
   for (const window of opened) await window.close();
   await vi.waitFor(() => expect(desktop.windows()).toHaveLength(1));
 });
