@@ -93,10 +93,13 @@ function unwrapped(answer: unknown): unknown {
   return envelope?.success === false ? { ok: false, error: envelope.error || 'IPC_ERROR' } : answer;
 }
 
-/** A file of the user's that the page holds, as a path that the service can read: its bytes are handed over first. */
-async function getPathForFile(file: File): Promise<string> {
+/**
+ * A file of the user's that the page holds, as a path that the service can read: its bytes are handed over first. The path
+ * lasts until the program ends, or for good when a record is to `keep` it.
+ */
+async function getPathForFile(file: File, { keep = false } = {}): Promise<string> {
   try {
-    const answer = await fetch(`/upload?name=${encodeURIComponent(file.name)}`, { method: 'POST', body: file });
+    const answer = await fetch(`/upload?name=${encodeURIComponent(file.name)}${keep ? '&keep' : ''}`, { method: 'POST', body: file });
     return answer.ok ? ((await answer.json()) as { path: string }).path : '';
   } catch {
     return '';

@@ -1,15 +1,16 @@
-import { ExternalLink, Eye, FileArchive, FileSpreadsheet, FileText, Image, Paperclip, Trash2, Upload } from 'lucide-react';
-import { type DragEvent, useId, useState } from 'react';
+import { ExternalLink, Eye, Paperclip, Trash2, Upload } from 'lucide-react';
+import { useId, useState } from 'react';
 import type { Answer, Id } from '../../contract/operation.ts';
 import { plural } from '../../rules/text.ts';
 import { api } from '../api.ts';
-import { ActionButton, act, useBusy } from './act.tsx';
+import { ActionButton, act } from './act.tsx';
 import { ATTACHMENT_TYPES, type AttachmentKind, classifyAttachment } from './attachment-types.ts';
 import { Badge } from './cards.tsx';
 import type { Choices } from './choices.ts';
-import { showDialog } from './dialog.tsx';
-import { fileName, isImageFile, sizeText } from './file-names.ts';
-import { FilePreviewModal } from './files.tsx';
+import { useDrop } from './drop.ts';
+import { FileIcon } from './file-icon.tsx';
+import { fileName, isImageFile, isPdfFile, sizeText } from './file-names.ts';
+import { previewFile } from './file-preview.tsx';
 import { Select } from './inputs.tsx';
 import { useRead } from './read.ts';
 import { InlineStatusSelect } from './status-select.tsx';
@@ -65,11 +66,7 @@ const DELETE = {
   confirmLabel: 'Delete',
 };
 
-function iconOf(name: string) {
-  if (isImageFile(name)) return Image;
-  if (/\.(xlsx?|csv)$/i.test(name)) return FileSpreadsheet;
-  return /\.(zip|rar|7z|tar|gz)$/i.test(name) ? FileArchive : FileText;
-}
+const canPreview = ({ filename }: Attachment) => isImageFile(filename) || isPdfFile(filename);
 
 async function chooseFiles(): Promise<string[]> {
   const chosen = await act(() => api.openFileDialog({ properties: ['openFile', 'multiSelections'], filters: FILTERS }));
@@ -97,11 +94,11 @@ export function AttachmentsPanel(props: AttachmentsProps) {
   const { kind = 'project', parentId, onSaveFirst, docTypes = ATTACHMENT_TYPES[kind], title = 'Documents', moduleRef, compact } = props;
   const { emptyHint = 'or click Upload to attach PDFs, drawings, specs, photos.' } = props;
   const operations = OPERATIONS[kind];
-  const { data: files = [], error } = useRead(operations.list, parentId);
+  const { data: files = [], loading, error } = useRead(operations.list, parentId);
   const mayWrite = useMayWrite();
   const heading = useId();
   const [fallback, setFallback] = useState(props.defaultDocType ?? String(docTypes.options[0]?.value ?? 'general'));
-  const [over, setOver] = useState(false);
+  const [uploads, setUploads] = useState(0);
 
   const parent = async (): Promise<Id | undefined> => {
     if (parentId) return parentId;
@@ -113,61 +110,42 @@ export function AttachmentsPanel(props: AttachmentsProps) {
     }
     return saved;
   };
-  const [attach, attaching] = useBusy(async (choose: () => Promise<string[]>) => {
-    const owner = await parent();
-    if (!owner) return;
-    let attached = 0;
-    for (const sourcePath of await choose()) {
-      const name = fileName(sourcePath);
-      const docType = classifyAttachment(name) ?? fallback;
-      const outcome = await act(() => operations.add({ parent: owner, sourcePath, docType, moduleRef }), {
-        failed: `Failed to attach ${name}`,
-      });
-      if (outcome.ok) attached++;
+  const attach = async (choose: () => Promise<string[]>) => {
+    setUploads(count => count + 1);
+    try {
+      const owner = await parent();
+      let attached = 0;
+      for (const sourcePath of owner ? await choose() : []) {
+        const name = fileName(sourcePath);
+        const file = { parent: owner!, sourcePath, docType: classifyAttachment(name) ?? fallback, moduleRef };
+        const outcome = await act(() => operations.add(file), { failed: `Failed to attach ${name}` });
+        if (outcome.ok) attached++;
+      }
+      if (attached > 0) toast.success(`Attached ${plural(attached, 'file')}`);
+    } finally {
+      setUploads(count => count - 1);
     }
-    if (attached > 0) toast.success(`Attached ${plural(attached, 'file')}`);
-  });
-  const drop = (event: DragEvent) => {
-    event.preventDefault();
-    setOver(false);
-    const dropped = [...event.dataTransfer.files];
-    if (dropped.length === 0) return;
-    void attach(async () => {
-      const paths = await Promise.all(dropped.map(file => api.getPathForFile(file)));
-      for (const [at, file] of dropped.entries()) if (!paths[at]) toast.error(`Failed to attach ${file.name}`);
+  };
+  const [over, dropping] = useDrop(files =>
+    attach(async () => {
+      const paths = await Promise.all(files.map(file => api.getPathForFile(file)));
+      for (const [at, file] of files.entries()) if (!paths[at]) toast.error(`Failed to attach ${file.name}`);
       return paths.filter(Boolean);
-    });
-  };
-  const dropping = mayWrite && {
-    onDragOver: (event: DragEvent) => {
-      event.preventDefault();
-      setOver(true);
-    },
-    onDragLeave: () => setOver(false),
-    onDrop: drop,
-  };
+    }),
+  );
 
   const open = (file: Attachment) => act(() => operations.open(file.id), { failed: 'Could not open file' });
-  const preview = (file: Attachment) =>
-    void showDialog(close => <FilePreviewModal filePath={file.file_path} displayName={file.filename} onClose={close} />);
+  const preview = (file: Attachment) => previewFile(file.file_path, file.filename);
   const columns: Column<Attachment>[] = [
     {
       key: 'filename',
       label: 'File',
-      show: file => {
-        const Icon = iconOf(file.filename);
-        return (
-          <button
-            type="button"
-            className="link line"
-            title={file.file_path}
-            onClick={() => (isImageFile(file.filename) ? preview(file) : open(file))}
-          >
-            <Icon aria-hidden="true" />
-            {file.filename}
-          </button>
-        );
-      },
+      show: file => (
+        <button type="button" className="link line" title={file.file_path} onClick={() => (canPreview(file) ? preview(file) : open(file))}>
+          <FileIcon name={file.filename} />
+          {file.filename}
+        </button>
+      ),
     },
     {
       key: 'doc_type',
@@ -190,7 +168,7 @@ export function AttachmentsPanel(props: AttachmentsProps) {
       align: 'right',
       show: file => (
         <span className="row-actions">
-          {isImageFile(file.filename) && <ActionButton iconOnly label="Preview" icon={<Eye />} run={() => preview(file)} />}
+          {canPreview(file) && <ActionButton iconOnly label="Preview" icon={<Eye />} run={() => preview(file)} />}
           <ActionButton iconOnly label="Open in default app" icon={<ExternalLink />} run={() => open(file)} />
           {mayWrite && (
             <ActionButton
@@ -207,7 +185,11 @@ export function AttachmentsPanel(props: AttachmentsProps) {
   ];
 
   return (
-    <section className={`attachments stack ${compact ? '' : 'card padded'} ${over ? 'over' : ''}`} aria-labelledby={heading} {...dropping}>
+    <section
+      className={`attachments stack ${compact ? '' : 'card padded'} ${over ? 'over' : ''}`}
+      aria-labelledby={heading}
+      {...(mayWrite && dropping)}
+    >
       <header className="heading">
         <h3 id={heading} className="line">
           <Paperclip aria-hidden="true" />
@@ -228,23 +210,18 @@ export function AttachmentsPanel(props: AttachmentsProps) {
                 </option>
               ))}
             </Select>
-            <button
-              type="button"
-              className="button"
-              title="Pick one or many files — drawings, specs, contracts, photos can all go in the same upload"
-              disabled={attaching}
-              onClick={() => attach(chooseFiles)}
-            >
-              <Upload />
-              {attaching ? 'Uploading…' : 'Upload (multi)'}
-            </button>
+            <ActionButton
+              label={uploads > 0 ? 'Uploading…' : 'Upload (multi)'}
+              hint="Pick one or many files — drawings, specs, contracts, photos can all go in the same upload"
+              icon={<Upload />}
+              run={() => attach(chooseFiles)}
+            />
           </div>
         )}
       </header>
       {error !== undefined && <p className="said-red">Could not load attachments{error && `: ${error}`}</p>}
-      {files.length > 0 ? (
-        <Table columns={columns} data={files} label={title} />
-      ) : (
+      {files.length > 0 && <Table columns={columns} data={files} label={title} />}
+      {files.length === 0 && !loading && error === undefined && (
         <p className={`drop ${over ? 'over' : ''}`}>
           <span>
             <strong>Drop files here</strong> {emptyHint}

@@ -17,13 +17,21 @@ export function downloadFile(content: BlobPart, name: string, type = 'applicatio
   setTimeout(() => URL.revokeObjectURL(address), 5000);
 }
 
-/** Lets the user choose a file of this computer and reads it as text; undefined when none was chosen. */
-export function chooseTextFile(accept: string): Promise<string | undefined> {
-  return new Promise((resolve, reject) => {
+/** Lets the user choose a file of this computer; undefined when none was chosen. */
+export function chooseFile(accept: string): Promise<File | undefined> {
+  return new Promise(resolve => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept });
     input.addEventListener('cancel', () => resolve(undefined));
-    input.addEventListener('change', () => void input.files?.[0]?.text().then(resolve, () => reject(new Error('Could not read file'))));
+    input.addEventListener('change', () => resolve(input.files?.[0]));
     input.click();
+  });
+}
+
+/** The same, read as text. */
+export async function chooseTextFile(accept: string): Promise<string | undefined> {
+  const file = await chooseFile(accept);
+  return file?.text().catch(() => {
+    throw new Error('Could not read file');
   });
 }
 
@@ -60,29 +68,4 @@ export function ExportButton({ data = [], filename = 'export', columns, label = 
     toast.success('Exported to CSV');
   };
   return <ActionButton label={label} icon={<Download />} run={run} />;
-}
-
-export interface Sheet {
-  name: string;
-  rows: Cell[][];
-  /** Widths in characters. */
-  widths?: number[];
-}
-
-/** An Excel workbook, first row of each sheet in bold. */
-export async function saveWorkbook(sheets: readonly Sheet[], name: string): Promise<void> {
-  const { Workbook } = await import('exceljs');
-  const book = new Workbook();
-  for (const { name: title, rows, widths = [] } of sheets) {
-    const sheet = book.addWorksheet(title.replace(/[[\]*?:/\\]/g, '-').slice(0, 31));
-    sheet.addRows(rows.map(row => row.map(cell => cell ?? '')));
-    sheet.getRow(1).font = { bold: true };
-    sheet.views = [{ state: 'frozen', ySplit: 1 }];
-    for (const [at, width] of widths.entries()) sheet.getColumn(at + 1).width = width;
-  }
-  downloadFile(
-    await book.xlsx.writeBuffer(),
-    name.endsWith('.xlsx') ? name : `${name}.xlsx`,
-    'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-  );
 }

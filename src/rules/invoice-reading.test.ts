@@ -1,0 +1,100 @@
+import { describe, expect, it, test } from 'vitest';
+import { extractInvoiceFromText, normaliseInvoiceDate } from './invoice-reading.ts';
+import { extractInvoiceFromRows, matchInvoiceHeader } from './invoice-sheets.ts';
+
+test.each([
+  ['03/04/2024', '2024-03-04'],
+  ['13/04/2024', '2024-04-13'],
+  ['5-6-24', '2024-05-06'],
+  ['Jan. 5, 2024', '2024-01-05'],
+  ['5 January 2024', '2024-01-05'],
+  ['2024-01-15', '2024-01-15'],
+  ['13/13/2024', ''],
+  ['April 31, 2024', ''],
+  ['15.01.2024', ''],
+])('the date %s is %j', (text, date) => expect(normaliseInvoiceDate(text)).toBe(date));
+
+describe('an invoice as text', () => {
+  test.each([
+    [
+      'on one line',
+      'From: ABC Supply Ltd. Invoice #123 Dated: March 5, 2024 Subtotal $1,000.00 HST $130.00 Total $1,130.00',
+      { vendor: 'ABC Supply Ltd.', invoiceNumber: '123', invoiceDate: '2024-03-05', amount: 1000, taxAmount: 130 },
+    ],
+    [
+      'with its values under their headings and two taxes',
+      `Béton Côté Inc.\tInvoice
+Date\tInvoice #
+3/4/2026\t10457
+Qty\tDescription\tRate\tAmount
+120\tACM panel 4 mm\t64.00\t7,680.00
+1\tDelivery\t320.00\t320.00
+GST on sales\t5.00%\t400.00
+PST on sales\t7.00%\t560.00
+Total\t$8,960.00`,
+      {
+        vendor: 'Béton Côté Inc.',
+        invoiceNumber: '10457',
+        invoiceDate: '2026-03-04',
+        amount: 8000,
+        taxAmount: 960,
+        description: 'ACM panel 4 mm',
+      },
+    ],
+    [
+      'with another total before the one that counts',
+      `Bayline Mechanical
+Invoice Date: 2024-01-15
+Due Date: 2024-02-14
+Invoice BM/2291
+Re: Circulation pump
+Total before tax: $2,000.00
+GST/HST (14% on $2,000.00): $280.00
+Amount Due: $2,280.00`,
+      {
+        vendor: 'Bayline Mechanical',
+        invoiceNumber: 'BM/2291',
+        invoiceDate: '2024-01-15',
+        amount: 2000,
+        taxAmount: 280,
+        description: 'Circulation pump',
+      },
+    ],
+    ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 174, taxAmount: 26, invoiceNumber: '' }],
+    ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: 0, lineItems: [] }],
+  ])('%s', (_name, text, found) => expect(extractInvoiceFromText(text)).toMatchObject(found));
+});
+
+describe('an invoice as a spreadsheet', () => {
+  it.each([
+    ['Invoice Date', 'date'],
+    ['Invoice #', 'invoice'],
+    ['Unit Price', 'unitCost'],
+    ['Amount (CAD)', 'amount'],
+    ['Subtotal', 'amount'],
+    ['Tax Amount', 'tax'],
+    ['Line Total', 'total'],
+    ['Colour', undefined],
+  ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
+
+  it('adds up its lines, and takes neither its sums nor what was not delivered for more', () => {
+    const headers = ['Invoice #', 'Invoice Date', 'Description', 'Qty', 'Unit Price', 'Line Total'];
+    const cells = [
+      ['A-7', '2026-03-14', 'Cap sheet', 40, 92.5, '$3,700.00'],
+      ['', '', 'Primer', 0, 118, 0],
+      ['', '', 'Total station rental', 2, 354, ''],
+      ['', '', 'HST 13%', '', '', 573.04],
+      ['', '', 'Total', '', '', 4981.04],
+      ['A-8', '2026-03-15', 'Next invoice', 1, 50, 50],
+    ];
+    const rows = cells.map(row => Object.fromEntries(row.map((cell, at) => [headers[at]!, cell])));
+    const invoice = extractInvoiceFromRows(headers, rows);
+    expect(invoice).toMatchObject({ invoiceNumber: 'A-7', invoiceDate: '2026-03-14', amount: 4408, taxAmount: 573.04 });
+    expect(invoice.lineItems.map(line => line.amount)).toEqual([3700, 0, 708]);
+  });
+
+  it('takes the tax out of a total that holds it', () => {
+    const row = { Vendor: 'Peel Roofing', HST: 13, Total: 113 };
+    expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({ vendor: 'Peel Roofing', amount: 100, taxAmount: 13 });
+  });
+});

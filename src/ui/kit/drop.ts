@@ -1,0 +1,22 @@
+import { type DragEvent, useState } from 'react';
+
+/** For an element on which files are dropped: whether some are held over it, and what it listens to. */
+export function useDrop(take: (files: File[]) => unknown) {
+  const [over, setOver] = useState(false);
+  const listeners = {
+    onDragOver(event: DragEvent) {
+      event.preventDefault();
+      setOver(true);
+    },
+    onDragLeave(event: DragEvent) {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      setOver(false);
+      const files = [...event.dataTransfer.files];
+      if (files.length > 0) take(files);
+    },
+  };
+  return [over, listeners] as const;
+}

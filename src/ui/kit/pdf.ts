@@ -1,0 +1,86 @@
+import type { PDFDocumentLoadingTask } from 'pdfjs-dist';
+import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
+
+type Renderer = typeof import('pdfjs-dist');
+
+/** What the renderer fetches when a document asks for it: decoders of scanned pages, fonts that it does not carry, Asian letters. */
+const PARTS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/', iccUrl: '/pdf/iccs/' };
+
+const TROUBLES: Record<string, string> = {
+  PasswordException: 'it is protected with a password',
+  InvalidPDFException: 'the file is damaged or is no PDF',
+};
+
+let renderer: Promise<Renderer> | undefined;
+
+/** Loaded when the first PDF is shown or read. */
+export function loadPdfRenderer(): Promise<Renderer> {
+  renderer ??= import('pdfjs-dist/legacy/build/pdf.mjs').then(loaded => {
+    loaded.GlobalWorkerOptions.workerSrc = workerAddress;
+    return loaded;
+  });
+  return renderer;
+}
+
+/** Why a PDF could not be opened, in words of the user. */
+export function pdfTrouble(error: unknown): string {
+  const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
+  return TROUBLES[name] ?? (message || 'unknown error');
+}
+
+/** The document comes as the task's promise; `destroy` frees it, or gives up loading. */
+export async function openPdf(data: Uint8Array): Promise<PDFDocumentLoadingTask> {
+  const { getDocument } = await loadPdfRenderer();
+  return getDocument({ data, ...PARTS, isEvalSupported: false, verbosity: 0 });
+}
+
+interface Piece {
+  text: string;
+  left: number;
+  right: number;
+  base: number;
+  height: number;
+}
+
+/** Pieces that stand on one line are read as one, wide gaps between them as tabs: a page's text is kept in any order. */
+export function linesOf(pieces: readonly Piece[]): string[] {
+  const lines: Piece[][] = [];
+  for (const piece of [...pieces].sort((a, b) => b.base - a.base)) {
+    const line = lines.at(-1);
+    if (line && line[0]!.base - piece.base < piece.height / 2) line.push(piece);
+    else lines.push([piece]);
+  }
+  return lines.map(line => {
+    let end = Number.POSITIVE_INFINITY;
+    return line
+      .sort((a, b) => a.left - b.left)
+      .reduce((text, piece) => {
+        const gap = (piece.left - end) / piece.height;
+        end = piece.right;
+        return text + (gap > 1 ? '\t' : gap > 0.1 ? ' ' : '') + piece.text;
+      }, '');
+  });
+}
+
+/** The text of every page, line by line. A scan has none. */
+export async function extractPdfText(file: Blob): Promise<string> {
+  const task = await openPdf(new Uint8Array(await file.arrayBuffer()));
+  try {
+    const pdf = await task.promise;
+    const lines: string[] = [];
+    for (let number = 1; number <= pdf.numPages; number++) {
+      const { items } = await (await pdf.getPage(number)).getTextContent();
+      const pieces = items.flatMap(item => {
+        if (!('str' in item) || !item.str.trim()) return [];
+        const [, , , , left, base] = item.transform as number[];
+        return { text: item.str, left: left!, right: left! + item.width, base: base!, height: item.height || 10 };
+      });
+      lines.push(...linesOf(pieces));
+    }
+    return lines.join('\n');
+  } catch (error) {
+    throw new Error(pdfTrouble(error));
+  } finally {
+    void task.destroy();
+  }
+}
