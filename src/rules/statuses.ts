@@ -69,11 +69,14 @@ export const isOpenRfi = (rfi: WithStatus): boolean => !!rfi && !isOne(settledRf
 
 export const isClosedLien = (lien: WithStatus): boolean => !!lien && isOne(closedLien, lien.status);
 
+/** By itself, SQL trims nothing but spaces. Texts pasted from sheets and mails bring tabs, line ends and fixed spaces along. */
+const BLANKS = ' \t\n\r\u00a0\ufeff';
+
 /** The same rules as SQL conditions, over the columns of the table with this alias. */
 export function sqlConditions(alias = '') {
   const column = (name: string) => (alias ? `${alias}.${name}` : name);
   const is = (name: string, { words, none }: List, not = '') =>
-    `lower(coalesce(nullif(trim(${column(name)}), ''), '${none}')) ${not}IN (${words.map(text => `'${text}'`).join(', ')})`;
+    `lower(coalesce(nullif(trim(${column(name)}, '${BLANKS}'), ''), '${none}')) ${not}IN (${words.map(text => `'${text}'`).join(', ')})`;
   const isNot = (name: string, list: List) => is(name, list, 'NOT ');
   const changeValue = `coalesce(${column('co_value')}, 0)`;
   return {

@@ -16,7 +16,7 @@ import {
 
 test('queries count exactly the records that the predicates count', () => {
   const statuses = [null, '', 'Draft', 'approved', ' PAID', 'void', 'Voided', 'canceled', 'cancelled', 'rejected', 'disputed', 'archived'];
-  statuses.push('answered', 'closed', 'Discharged', 'pending', 'issued');
+  statuses.push('answered', 'closed', 'Discharged', 'pending', 'issued', 'Void\r\n', '\u00a0draft\t', '\n');
   const kinds = [null, 'Deduction', ' ADDITION ', 'credit', 'Owner Directed', 'material', 'labor', 'subcontract'];
   const records = statuses.flatMap(status =>
     kinds.map((kind, index) => ({
