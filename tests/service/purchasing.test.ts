@@ -44,6 +44,12 @@ describe('purchase orders', () => {
     expect(bills()).toHaveLength(1);
   });
 
+  it('bill the tax that does not come back as cost', async () => {
+    const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
+    await data(service.api.savePurchaseOrder({ project_id, amount: 1000, tax_amount: 120, status: 'received' }));
+    expect(row('select amount, tax_amount, total from invoices')).toEqual({ amount: 1070, tax_amount: 50, total: 1120 });
+  });
+
   it('are received by value and billed once, with what differs from the order', async () => {
     const { id } = insertRow('purchase_orders', { project_id: 1, po_number: 'PO-001', amount: 1000, status: 'issued' });
     const { wiring } = service.api;

@@ -1,13 +1,15 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
 import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
-import { addMoney } from '../../rules/money.ts';
 import { nextOrderNumber } from '../../rules/numbering.ts';
+import { provinceOf } from '../../rules/projects.ts';
 import { SQL_BILL_LIVE } from '../../rules/statuses.ts';
-import { strictNum, word } from '../../rules/values.ts';
+import { vendorBillFromOrder } from '../../rules/tax.ts';
+import { word } from '../../rules/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rowById, rows, value } from '../database.ts';
 import { errorText } from '../errors.ts';
+import { setting } from '../settings.ts';
 import { upsert } from '../writer.ts';
 
 type Order = Row<'purchase_orders'>;
@@ -37,7 +39,7 @@ function draftBill(order: Order): boolean {
   if (isBilled || billOf(order.id)) return false;
 
   const today = toIsoDate(new Date());
-  const [amount, tax_amount] = [strictNum(order.amount), strictNum(order.tax_amount)];
+  const province = provinceOf(rowById('projects', order.project_id), setting('market'));
   upsert('invoices', {
     project_id: order.project_id,
     vendor_id: order.vendor_id || null,
@@ -46,9 +48,7 @@ function draftBill(order: Order): boolean {
     invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
     invoice_date: today,
     due_date: addDaysIso(today, DAYS_TO_PAY),
-    amount,
-    tax_amount,
-    total: addMoney(amount, tax_amount),
+    ...vendorBillFromOrder(order.amount, order.tax_amount, province),
     po_id: order.id,
     status: 'pending',
     description: `Auto-drafted from received PO ${number ?? `#${order.id}`}`,
