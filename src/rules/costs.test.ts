@@ -15,6 +15,7 @@ import {
 test.each([
   ['INV-7', 'Top Roofing Ltd.', ' inv-7 ', 'TOP ROOFING', true],
   ['INV-7', '', 'INV-7', 'Top Roofing', true],
+  ['INV-7', 'Élite Béton', 'INV-7', 'Elite Beton Inc.', true],
   ['INV-7', 'Top Roofing', 'INV-7', 'Top Drywall', false],
   ['INV-7', 'Top Roofing', 'INV-8', 'Top Roofing', false],
   ['', 'Top Roofing', '', 'Top Roofing', false],

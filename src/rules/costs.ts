@@ -34,7 +34,11 @@ export interface BudgetLineFields {
 
 // Vendor bills that are cost entries already
 
-const letters = (name: Stored): string => word(name).replace(/[^a-z0-9]/g, '');
+/** The letters and digits of a name. Accents do not tell two vendors apart. */
+const letters = (name: Stored): string =>
+  word(name)
+    .normalize('NFD')
+    .replace(/[^a-z0-9]/g, '');
 
 /** Whether a cost entry records this vendor bill: the same number, unless both name a vendor and the names differ from their beginning. */
 export function isSameBill(entry: CostFields, bill: BillFields): boolean {
@@ -48,6 +52,7 @@ export function isSameBill(entry: CostFields, bill: BillFields): boolean {
 /** The bills whose cost no entry carries yet. The caller hands in the bills that count; for cash out, the paid ones. */
 export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
   const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
+  byNumber.delete('');
   const costed = new Set<Bill>();
   for (const entry of entries) {
     const same = byNumber.get(docNumber(entry.invoice_number));

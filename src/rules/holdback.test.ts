@@ -48,6 +48,9 @@ test('what the owner holds and what is held of subcontractors never mix', () => 
   ];
   expect(holdbackReceivable(claims, releases)).toBe(700);
   expect(holdbackReceivable([], releases)).toBe(0);
+  // Nothing is left, not even what binary fractions leave of 0.1 + 0.2 - 0.3.
+  const small = [0.1, 0.2].map(holdback_amount => ({ status: 'paid', holdback_amount }));
+  expect(holdbackReceivable(small, [{ amount: 0.3 }])).toBe(0);
 
   const costEntries = [
     { status: 'approved', category: 'Subcontract', amount: 6000, invoice_number: 'A-1', vendor: 'Dry Co' },

@@ -60,7 +60,7 @@ const released = (releases: readonly Release[], toSubcontractors: boolean): numb
 /** What the owner still holds. Holdback paid out to subcontractors never counts against it. */
 export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
   const held = claims.reduce((total, claim) => total + (isLiveClaim(claim) ? num(claim.holdback_amount) : 0), 0);
-  return Math.max(0, held - released(releases, false));
+  return Math.max(0, roundMoney(held - released(releases, false)));
 }
 
 const isSubcontract = (category: Stored) => word(category).startsWith('subcontract');
@@ -82,9 +82,9 @@ export function holdbackPayable({
   const bills = uncostedBills(apInvoices.filter(isCountingBill), costEntries).filter(
     bill => !word(bill.category) || isSubcontract(bill.category),
   );
-  return Math.max(0, (total(entries) + total(bills)) * rate - released(holdbackReleases, true));
+  return Math.max(0, roundMoney((total(entries) + total(bills)) * rate - released(holdbackReleases, true)));
 }
 
 /** How much of the holdback a release may pay out; the one being edited gives its stored amount back first. */
 export const releaseRoom = (held: number, releasedSoFar: number, edited?: Release | null): number =>
-  Math.max(0, held - releasedSoFar + num(edited?.amount));
+  Math.max(0, roundMoney(held - releasedSoFar + num(edited?.amount)));

@@ -72,6 +72,7 @@ describe('money as text', () => {
   ])('%o', (format, texts) => expect(amounts.map(amount => format(amount))).toEqual(texts));
 
   test('decimals, currencies and what the platform does not know', () => {
+    expect([formatMoneyShort(1_150), compactMoney(1_150_000), formatMoneyShort(999_960)]).toEqual(['$1.2K', '$1.2M', '$1000.0K']);
     expect(formatCurrency(12.345)).toBe('$12.345');
     expect(formatLedgerCad(12.345)).toBe('$12.35');
     expect(formatCurrency(1234.5, { currency: 'USD', locale: 'fr-CA' })).toBe('$1,234.50');

@@ -84,18 +84,24 @@ export function formatWholeDollars(value: unknown, dash?: 'nothing' | 'zero' | '
 export const dollars = (value: unknown, least = 2, most = least): string =>
   `$${numberFormat('en-CA', least, most).format(strictNum(value))}`;
 
+/** An amount in thousands or millions. An exact half rounds up, which the quotient, a binary fraction, would often miss. */
+function inUnits(size: number, unit: number, decimals: number): string {
+  const steps = 10 ** decimals;
+  return (Math.round((size * steps) / unit) / steps).toFixed(decimals);
+}
+
 /** $1.5K, -$1.5K, $2.50M; "—" for nothing. */
 export function formatMoneyShort(value: unknown): string {
   if (value === null || value === undefined || value === '' || Number.isNaN(Number(value))) return '—';
   const amount = Number(value);
   const size = Math.abs(amount);
-  const text = size >= 1e6 ? `${(size / 1e6).toFixed(2)}M` : size >= 1e3 ? `${(size / 1e3).toFixed(1)}K` : size.toFixed(0);
+  const text = size >= 1e6 ? `${inUnits(size, 1e6, 2)}M` : size >= 1e3 ? `${inUnits(size, 1e3, 1)}K` : size.toFixed(0);
   return `${amount < 0 ? '-' : ''}$${text}`;
 }
 
 function shortened(amount: number, size: number): string {
-  if (size >= 1e6) return `$${(amount / 1e6).toFixed(1)}M`;
-  return size >= 1e3 ? `$${Math.round(amount / 1e3)}K` : `$${Math.round(amount) + 0}`;
+  if (size >= 1e6) return `$${inUnits(amount, 1e6, 1)}M`;
+  return size >= 1e3 ? `$${inUnits(amount, 1e3, 0)}K` : `$${Math.round(amount) + 0}`;
 }
 
 /** $2K, $-2K, $2.5M, $0. */

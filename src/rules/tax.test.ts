@@ -84,6 +84,7 @@ test.each([
 test.each([
   [{ tax_amount: 120, tax_amount_gst_hst: 50 }, 'cost entry', 'BC', 50],
   [{ tax_amount: 120, tax_amount_gst_hst: 0 }, 'cost entry', 'BC', 50],
+  [{ tax_amount: 70, tax_amount_pst: 70 }, 'cost entry', 'BC', 0],
   [{ tax_amount: 149.75 }, 'cost entry', 'QC', 50],
   [{ tax_amount: 149.75 }, 'bill', 'QC', 50],
   [{ tax_amount: 130 }, 'bill', 'ON', 130],

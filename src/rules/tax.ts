@@ -159,14 +159,15 @@ export function vendorBillFromOrder(
   return { amount: roundCents(total - recovered), tax_amount: recovered, total };
 }
 
-type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown };
+type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
 /** What a cost entry or a vendor bill takes off the federal return. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
   const tax = num(record.tax_amount);
   if (kind === 'bill') return (tax * federalReturnRate(province)) / gstHstRate(province);
-  return num(record.tax_amount_gst_hst) || (tax * federalReturnRate(province)) / getTaxRate(province);
+  const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
+  return isSplit ? num(record.tax_amount_gst_hst) : (tax * federalReturnRate(province)) / getTaxRate(province);
 }
 
 export const getUSStateRate = (state = 'TX'): { rate: number; label: string } => {
