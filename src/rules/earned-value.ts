@@ -114,10 +114,7 @@ export const index = (ev: number, other: number): number | null => (ev > 0 && ot
 const atCompletion = (ac: number, bac: number, ev: number, cpi: number | null): number => (cpi ? ac + (bac - ev) / cpi : Math.max(ac, bac));
 
 /** "03" and "3" are the same division. */
-export const divisionKey = (line: { division_id?: Stored }): string => {
-  const id = scopeKey(line.division_id);
-  return /^\d+$/.test(id) ? String(Number(id)) : id;
-};
+export const divisionKey = (line: { division_id?: Stored }): string => scopeKey(line.division_id).replace(/^0+(?=\d+$)/, '');
 
 /** Tells to which division of the budget a cost belongs. A budget of a single line takes everything. */
 export function divisionFinder(lines: readonly PlannedLine[]): (entry: CostFields) => string {
@@ -157,7 +154,14 @@ function divisionSummary<Line extends PlannedLine>(
  * One row a scope. Its change orders are shared among its lines by budget, which leaves the lines' weights as they are;
  * lines without any budget weigh the same.
  */
-function scopeRow(scope: string, lines: readonly PlannedLine[], coAmount: number, actual: number) {
+function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
+  scope: string,
+  lines: readonly PlannedLine[],
+  entries: readonly Entry[] = [],
+  cos: readonly Change[] = [],
+) {
+  const actual = sum(entries, entry => num(entry.amount));
+  const coAmount = sum(cos, coValue);
   const originalBudget = sum(lines, withTransfers);
   const revisedBudget = originalBudget + coAmount;
   const average =
@@ -182,26 +186,23 @@ function scopeRow(scope: string, lines: readonly PlannedLine[], coAmount: number
     cpi,
     eac,
     vac: revisedBudget - eac,
+    entries,
+    cos,
   };
 }
 
 const byScope = <Item extends { scope?: Stored }>(items: readonly Item[]) => groupBy(items, item => scopeKey(item.scope));
 
 /** Earned value of each scope of the budget, in the order in which they appear. Entries and change orders are those that count. */
-export function scopeEVM(
+export function scopeEVM<Entry extends CostFields, Change extends ChangeOrderFields>(
   lines: readonly PlannedLine[],
-  entries: readonly CostFields[],
-  approved: readonly (ChangeOrderFields & { scope?: Stored })[],
+  entries: readonly Entry[],
+  approved: readonly Change[],
 ) {
-  const actual = sumByKey(
-    entries,
-    entry => scopeKey(entry.scope),
-    entry => num(entry.amount),
-  );
-  const changed = sumByKey(approved, co => scopeKey(co.scope), coValue);
+  const [entriesOf, changesOf] = [byScope(entries), byScope(approved)];
   return [...byScope(lines)]
     .filter(([scope]) => scope)
-    .map(([scope, scopeLines]) => scopeRow(scope, scopeLines, changed.get(scope) ?? 0, actual.get(scope) ?? 0));
+    .map(([scope, scopeLines]) => scopeRow(scope, scopeLines, entriesOf.get(scope), changesOf.get(scope)));
 }
 
 export interface ProjectRecords<
@@ -253,8 +254,6 @@ export function computeFinancials<
   const cpi = index(ev, ac);
   const eac = atCompletion(ac, bac, ev, cpi);
 
-  const entriesOf = byScope(entries);
-  const changesOf = byScope(approvedCOs);
   const scopes = scopeEVM(budget, entries, approvedCOs);
   return {
     originalBudget,
@@ -275,12 +274,7 @@ export function computeFinancials<
     eac,
     vac: bac - eac,
     divisionSummary: divisionSummary(budget, entries, approvedCOs),
-    scopeSummary: Object.fromEntries(
-      scopes.map(({ scope, actual, coAmount }) => [
-        scope,
-        { scope, actual, coAmount, entries: entriesOf.get(scope) ?? [], cos: changesOf.get(scope) ?? [] },
-      ]),
-    ),
+    scopeSummary: Object.fromEntries(scopes.map(row => [row.scope, row])),
     scopeEVM: scopes,
     approvedCOCount: approvedCOs.length,
     pendingCOCount: pending.length,

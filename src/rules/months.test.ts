@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { actualCostByMonth, bidsByMonth, lastMonths, revenueByMonth } from './months.ts';
 
-const months = lastMonths(6, new Date(2026, 1, 28));
+const months = lastMonths(new Date(2026, 1, 28));
 const values = (points: { value: number }[]) => points.map(point => point.value);
 
 test('six months end with the present one, across the turn of the year', () => {
@@ -13,7 +13,7 @@ test('six months end with the present one, across the turn of the year', () => {
     'Jan 2026-01',
     'Feb 2026-02',
   ]);
-  expect(lastMonths(2, new Date(2026, 2, 31)).map(month => month.key)).toEqual(['2026-02', '2026-03']);
+  expect(lastMonths(new Date(2026, 2, 31), 2).map(month => month.key)).toEqual(['2026-02', '2026-03']);
 });
 
 test('revenue is what was billed before tax, in the month in which it was sent', () => {

@@ -13,7 +13,7 @@ export interface Month {
 const NAMES = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** The months up to that of a date, oldest first. */
-export const lastMonths = (count = 6, until = new Date()): Month[] =>
+export const lastMonths = (until: Date, count = 6): Month[] =>
   Array.from({ length: count }, (_, at) => {
     const first = new Date(until.getFullYear(), until.getMonth() - (count - 1 - at), 1);
     const month = first.getMonth();

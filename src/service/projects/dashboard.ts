@@ -97,7 +97,7 @@ function getDashboardSummary(): DashboardSummary {
   const now = new Date();
   const today = toIsoDate(now);
   const papersUntil = addDaysIso(today, deadlineBands.attentionPapers.soon)!;
-  const months = lastMonths(6, now);
+  const months = lastMonths(now);
 
   const all = rows<{ id: number; name: string; province: string | null; status: string | null; is_demo: number; contract_value: number }>(
     'select id, name, province, status, is_demo, contract_value from projects',

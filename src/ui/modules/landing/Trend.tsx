@@ -25,7 +25,7 @@ export function Trend({ trend, bids }: { trend?: DashboardSummary['trend']; bids
       </button>
     );
   }
-  const months = lastMonths();
+  const months = lastMonths(new Date());
   const none = months.map(({ label }) => ({ label, value: 0 }));
   const data = { Revenue: trend?.revenue ?? none, Costs: trend?.costs ?? none, Bids: bidsByMonth(bids, months) }[metric];
   return (
