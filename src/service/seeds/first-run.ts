@@ -1,4 +1,5 @@
 import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
+import { getAllProvinces } from '../../rules/tax.ts';
 import type { Row } from '../../schema/tables.ts';
 import { run, value } from '../database.ts';
 import { upsert } from '../writer.ts';
@@ -10,11 +11,11 @@ export function seedData(): void {
   seedUnless(
     () => value('select 1 from projects limit 1') !== undefined,
     () => {
-      for (const [province, rates] of Object.entries(taxRates)) {
-        const { hst = 0, gst = 0, pst = 0, qst = 0, rst = 0 } = rates;
+      for (const { code, rates } of getAllProvinces()) {
+        const { hst, gst, pst, qst, rst } = rates;
         run(
           'insert or ignore into tax_configs (province, hst_rate, gst_rate, pst_rate, qst_rate, rst_rate) values (?, ?, ?, ?, ?, ?)',
-          ...[province, hst, gst, pst, qst, rst],
+          ...[code, hst, hst ? 0 : gst, pst, qst, rst],
         );
       }
       for (const [key, text] of Object.entries(settings)) run('insert or ignore into app_settings (key, value) values (?, ?)', key, text);
@@ -25,22 +26,6 @@ export function seedData(): void {
     },
   );
 }
-
-const taxRates: Record<string, { hst?: number; gst?: number; pst?: number; qst?: number; rst?: number }> = {
-  ON: { hst: 0.13 },
-  BC: { gst: 0.05, pst: 0.07 },
-  AB: { gst: 0.05 },
-  QC: { gst: 0.05, qst: 0.09975 },
-  NS: { hst: 0.14 },
-  NB: { hst: 0.15 },
-  MB: { gst: 0.05, rst: 0.07 },
-  SK: { gst: 0.05, pst: 0.06 },
-  PE: { hst: 0.15 },
-  NL: { hst: 0.15 },
-  NT: { gst: 0.05 },
-  NU: { gst: 0.05 },
-  YT: { gst: 0.05 },
-};
 
 const settings = {
   company_name: '',
