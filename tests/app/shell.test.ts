@@ -50,9 +50,10 @@ async function asksWhere(): Promise<void> {
   expect(await page.locator('[data-sonner-toast][data-type=error]').allInnerTexts()).toEqual([]);
 }
 
+let maximized = false;
 async function turnsMaximized(): Promise<void> {
-  const before = await callService(page, 'isMaximized');
-  await expect.poll(() => callService(page, 'isMaximized')).toBe(!before);
+  maximized = !maximized;
+  await expect.poll(() => callService(page, 'isMaximized')).toBe(maximized);
 }
 
 /** A minimised window draws nothing. */
@@ -64,6 +65,7 @@ async function minimises(): Promise<void> {
   await expect.poll(draws).toBe(false);
   await callService(page, 'maximizeWindow');
   await expect.poll(draws).toBe(true);
+  maximized = await callService(page, 'isMaximized');
 }
 
 async function reloads(): Promise<void> {
