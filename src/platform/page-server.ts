@@ -7,8 +7,9 @@ import { basename, extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 
-/** Something served under an address: a file's path, or bytes that exist only in memory. */
-export type Served = { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string> };
+/** Something served under an address: a file's path, bytes that exist only in memory, or why it is not to be had. */
+export type Served =
+  { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string> } | { refused: string };
 
 export interface PageServerOptions {
   /** The name under which pages know the server, whatever its port. */
@@ -47,6 +48,7 @@ export const LARGEST_MESSAGE = 64 * 1024 * 1024;
 const LARGEST_READ = 4 * LARGEST_MESSAGE;
 
 const KEPT_NOTICES = 50;
+const LONG_ANSWER = 100_000;
 
 /** The page that a window shows for the moment until it may ask for its own: it holds nothing, so it needs no cookie. */
 export const OPENING_PAGE = '/opening';
@@ -113,6 +115,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     if (request.method !== 'GET') return send(405, 'text/plain', 'Not allowed');
     const served =
       address.pathname === '/favicon.ico' ? { file: options.icon } : ((await options.serve?.(address)) ?? pageFile(address.pathname));
+    if (served && 'refused' in served) return send(403, 'text/plain; charset=utf-8', served.refused);
     if (served && !('file' in served)) return send(200, served.type, served.bytes, served.headers);
     const size = served && (await stat(served.file).catch(() => undefined));
     if (!served || !size?.isFile()) return send(404, 'text/plain', 'Not found');
@@ -181,6 +184,12 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     socket.on('message', data => void take(socket, window, data as Buffer));
   }
 
+  /** In pieces where it is long: to join them would copy all of it once more. */
+  function sendAnswer(socket: WebSocket, number: number, answer: string): void {
+    const pieces = answer.length < LONG_ANSWER ? [`[${number},${answer}]`] : [`[${number},`, answer, ']'];
+    pieces.forEach((piece, index) => void socket.send(piece, { fin: index === pieces.length - 1 }));
+  }
+
   async function take(socket: WebSocket, window: string, data: Buffer): Promise<void> {
     const refuse = (text: string) => {
       const number = /^\s*\[\s*(\d+)/.exec(data.toString('latin1', 0, 40))?.[1];
@@ -201,7 +210,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     if (typeof number !== 'number' || typeof method !== 'string' || !Array.isArray(given)) return refuse('The request has no known form');
     try {
       const answered = options.onCall(window, method, given);
-      socket.send(`[${number},${typeof answered === 'string' ? answered : await answered}]`);
+      sendAnswer(socket, number, typeof answered === 'string' ? answered : await answered);
     } catch (error) {
       refuse(error instanceof Error ? error.message : String(error));
     }

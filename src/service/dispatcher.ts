@@ -53,8 +53,7 @@ function tellWhatChanged(): void {
 /** The answer as it travels: bytes cannot stand in JSON. */
 function written(answer: unknown, enveloped: boolean): string {
   const carried = answer instanceof Uint8Array ? { $bytes: Buffer.from(answer).toString('base64') } : answer;
-  if (!enveloped) return JSON.stringify(carried) ?? 'null';
-  return carried === undefined ? '{"success":true}' : `{"success":true,"data":${JSON.stringify(carried) ?? 'null'}}`;
+  return enveloped ? JSON.stringify({ success: true, data: carried }) : (JSON.stringify(carried) ?? 'null');
 }
 
 const failed = (text: string): string => JSON.stringify({ success: false, error: text });

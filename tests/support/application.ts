@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 
 export interface RunningApplication {
   /** The main window's page. */
@@ -15,11 +15,16 @@ export interface RunningApplication {
   close(): Promise<void>;
 }
 
+const portFile = (userData: string) => join(userData, 'browser', 'DevToolsActivePort');
+
+/** A driver for the windows of the program that runs with this data. */
+export const connect = (userData: string): Promise<Browser> =>
+  chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile(userData), 'utf8').split('\n')[0]}`);
+
 /** Builds the program when something changed, and starts it without a screen in a folder of its own. */
 export async function startApplication(options: { userData?: string; arguments?: string[] } = {}): Promise<RunningApplication> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'hbk-app-'));
-  const portFile = join(userData, 'browser', 'DevToolsActivePort');
-  rmSync(portFile, { force: true });
+  rmSync(portFile(userData), { force: true });
   let output = '';
   const child = spawn(process.execPath, ['scripts/start.mjs', '--headless', ...(options.arguments ?? [])], {
     env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' },
@@ -35,9 +40,11 @@ export async function startApplication(options: { userData?: string; arguments?:
     child.stderr!.on('data', take);
     void ended.then(() => reject(new Error(`The program ended before its window was there:\n${output}`)));
   });
-  const port = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '';
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = browser.contexts()[0]!.pages().find(one => new URL(one.url()).pathname === '/')!;
+  const browser = await connect(userData);
+  const page = browser
+    .contexts()[0]!
+    .pages()
+    .find(one => new URL(one.url()).pathname === '/')!;
   return {
     page,
     userData,

@@ -1,0 +1,24 @@
+// Measures the program and prints each figure beside the one to keep: npm run bench, or npm run bench -- program.
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { createServer } from 'vite';
+import { root, run } from './prepare.mjs';
+
+process.chdir(root);
+const [name] = process.argv.splice(2, 1);
+if (name) {
+  const loader = await createServer({
+    configFile: false,
+    server: { middlewareMode: true, ws: false },
+    appType: 'custom',
+    logLevel: 'error',
+  });
+  await loader.ssrLoadModule(join(root, 'scripts', 'bench', `${name}.ts`));
+  await loader.close();
+} else {
+  // Each by itself, so that none is slowed by what another left behind.
+  for (const file of readdirSync(join(root, 'scripts', 'bench'))) {
+    console.log(`\n${file}`);
+    if (!run(process.execPath, ['scripts/bench.mjs', file.replace(/\.ts$/, '')])) process.exitCode = 1;
+  }
+}
