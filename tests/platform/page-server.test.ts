@@ -96,5 +96,7 @@ test('what cannot be read or is too large is refused by name, and the line goes 
   expect(await answerTo('[8,"save",[')).toEqual([8, null, 'The request could not be read']);
   expect(await answerTo('{"method":"save"}')).toEqual([-1, null, 'The request has no known form']);
   expect(await answerTo('[9,"save",[5,{"$bytes":"AAEC"}]]')).toEqual([9, ['w1', 'save', 5, 3]]);
+  const long = 'é'.repeat(200_000);
+  expect(await answerTo(`[10,"save",["${long}"]]`)).toEqual([10, ['w1', 'save', long]]);
   socket.close();
 });
