@@ -126,6 +126,20 @@ it('reads what others have changed at once, and in a module that is not shown wh
   await screen().getByRole('tab', { name: 'Permits' }).click();
 });
 
+it('takes a stored status that is written otherwise for the choice it stands for, and leaves it as it is', async () => {
+  await callService(page, 'savePermit', { id: 1, permit_number: 'B-LOWER', status: 'pending' });
+  const row = rows().filter({ hasText: 'B-LOWER' });
+  expect(await row.getByLabel('Change status').locator('option:checked').innerText()).toBe('Pending');
+  expect(await row.getByLabel('Change status').locator('option').count()).toBe(6);
+
+  await row.getByRole('button', { name: 'Edit' }).click();
+  expect(await dialog('Edit Permit').getByLabel('Status').locator('option').count()).toBe(6);
+  await dialog('Edit Permit').getByLabel('Notes').fill('Typed');
+  await dialog('Edit Permit').getByRole('button', { name: 'Save Permit' }).click();
+  await dialog('Edit Permit').waitFor({ state: 'hidden' });
+  expect(saves('savePermit').at(-1)).toEqual({ id: expect.any(Number), project_id: 1, notes: 'Typed' });
+});
+
 it('saves once however often Save is pressed, and sends a new record with its project', async () => {
   let arrive = () => {};
   line.hold.set('savePermit', new Promise<void>(resolve => (arrive = resolve)));

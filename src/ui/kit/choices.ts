@@ -1,3 +1,5 @@
+import { sameText } from '../../rules/text.ts';
+
 /** What a colour says about a value. The theme has a soft ground and a dark text for each. */
 export type Tone = 'gray' | 'blue' | 'indigo' | 'purple' | 'cyan' | 'green' | 'yellow' | 'orange' | 'red';
 
@@ -8,7 +10,27 @@ export interface Option {
   group?: string;
 }
 
-export const option = (value: string | number, label: string = String(value)): Option => ({ value, label });
+/** A choice as lists of them are written: a bare text is its own label. One without a text is no choice, and is left out. */
+export type Offered = string | Option | null | undefined;
+
+export const option = (value: string | number | null | undefined, label: string = String(value ?? '')): Option => ({
+  value: value ?? '',
+  label,
+});
+
+/** All that is offered, each value once. */
+export function asOptions(offered: readonly Offered[]): Option[] {
+  const options = new Map<string | number, Option>();
+  for (const one of offered) {
+    const made = typeof one === 'string' ? option(one) : one;
+    if (made?.label && !options.has(made.value)) options.set(made.value, made);
+  }
+  return [...options.values()];
+}
+
+/** The choice that a stored value stands for. One that differs only in case, or in the blanks around it, is the same. */
+export const optionFor = (options: readonly Option[], value: unknown): Option | undefined =>
+  options.find(one => String(one.value) === String(value ?? '')) ?? options.find(one => sameText(one.value, value));
 
 type Described = Tone | string | [label: string, tone?: Tone];
 
@@ -29,13 +51,18 @@ export function choices(values: readonly string[] | Record<string, Described>, a
         if (Array.isArray(said)) return { value, label: said[0], tone: said[1] };
         return TONES.has(said) ? { value, label: value, tone: said as Tone } : { value, label: said };
       });
-  const found = (value: unknown) => options.find(one => String(one.value) === String(value ?? ''));
   return {
     options,
-    label: value => found(value)?.label ?? String(value ?? ''),
-    tone: value => found(value)?.tone ?? 'gray',
+    label: value => optionFor(options, value)?.label ?? String(value ?? ''),
+    tone: value => optionFor(options, value)?.tone ?? 'gray',
   };
 }
+
+/** A fixed list, or one that follows from what the screen knows. */
+export type Options<F> = Choices | ((facts: F) => readonly Offered[]);
+
+export const optionsIn = <F>(options: Options<F> | undefined, facts: F): readonly Option[] =>
+  typeof options === 'function' ? asOptions(options(facts)) : (options?.options ?? []);
 
 /** The first step that the value reaches: `band(margin, [[20, 'green'], [10, 'yellow']], 'red')`. */
 export function band<Result>(value: number | null | undefined, steps: [least: number, result: Result][], below: Result): Result {

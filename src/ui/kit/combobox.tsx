@@ -1,13 +1,14 @@
 import { ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
-import type { Option } from './choices.ts';
+import { sameText } from '../../rules/text.ts';
+import { asOptions, type Offered, type Option } from './choices.ts';
 import { matchOptions } from './match.ts';
 import { Popover } from './overlay.tsx';
 
 export interface ComboboxProps {
   value: string | number | null | undefined;
   onChange: (text: string) => void;
-  options: readonly (string | Option)[];
+  options: readonly Offered[];
   /** A choice was made: an item, or the exact name of one left in the field. */
   onPick?: (picked: Option) => void;
   /** Any text is allowed. */
@@ -28,9 +29,6 @@ export interface ComboboxProps {
 /** More than anybody reads; typing narrows them. */
 const MOST = 200;
 
-const asOption = (choice: string | Option): Option => (typeof choice === 'string' ? { value: choice, label: choice } : choice);
-const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
-
 /** A text field with a list: best match first, arrows, Enter picks and does not reach the form. */
 export function Combobox(props: ComboboxProps) {
   const { value, onChange, onPick, free = true, placeholder = 'Type or pick…', customLabel = 'Using custom trade', error } = props;
@@ -39,7 +37,7 @@ export function Combobox(props: ComboboxProps) {
   const [open, setOpen] = useState(false);
   const [typed, setTyped] = useState<string>();
   const [marked, setMarked] = useState(-1);
-  const options = useMemo(() => props.options.map(asOption), [props.options]);
+  const options = useMemo(() => asOptions(props.options), [props.options]);
   const stored = String(value ?? '');
   const chosen = options.find(one => String(one.value) === stored);
   const text = typed !== undefined && !free ? typed : (chosen?.label ?? stored);
@@ -47,7 +45,7 @@ export function Combobox(props: ComboboxProps) {
     () => (open ? matchOptions(options, props.matched ? '' : (typed ?? '')).slice(0, MOST) : []),
     [open, options, typed, props.matched],
   );
-  const custom = free && !props.matched && text.trim() !== '' && !options.some(one => same(one.label, text));
+  const custom = free && !props.matched && text.trim() !== '' && !options.some(one => sameText(one.label, text));
 
   const close = () => {
     setOpen(false);
@@ -60,7 +58,7 @@ export function Combobox(props: ComboboxProps) {
     close();
   };
   const leave = () => {
-    const named = typed !== undefined && options.find(one => same(one.label, typed));
+    const named = typed !== undefined && options.find(one => sameText(one.label, typed));
     if (named) pick(named);
     else if (!free && typed?.trim() === '') onChange('');
     setTyped(undefined);

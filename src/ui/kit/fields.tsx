@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
-import type { Choices, Option } from './choices.ts';
+import type { Offered, Options } from './choices.ts';
 import type { CompanyRecord } from './companies.ts';
 import type { Form } from './form.tsx';
 import type { Place } from './pickers.tsx';
@@ -81,7 +81,7 @@ export interface Field<Row, F = unknown> extends More<Row, F>, TextMore, NumberM
   kind: FieldKind;
   key?: Key<Row>;
   label: string;
-  options?: Choices | ((facts: F) => readonly (string | Option)[]);
+  options?: Options<F>;
   company?: { [K in Key<Row>]?: keyof CompanyRecord };
   place?: { [K in Key<Row>]?: keyof Place };
   lines?: Field<Record<string, Cell>, F>[];
@@ -123,7 +123,7 @@ export const scope = plain('scope');
 export const file = plain('file');
 
 /** A select. `placeholder` is its empty first choice. */
-export const choice = <Row, F>(key: Key<Row>, label: string, options: Field<Row, F>['options'], more?: More<Row, F>): Field<Row, F> => ({
+export const choice = <Row, F>(key: Key<Row>, label: string, options: Options<F>, more?: More<Row, F>): Field<Row, F> => ({
   kind: 'choice',
   key,
   label,
@@ -135,7 +135,7 @@ export const choice = <Row, F>(key: Key<Row>, label: string, options: Field<Row,
 export const pick = <Row, F>(
   key: Key<Row>,
   label: string,
-  texts: readonly string[] | ((facts: F) => readonly string[]),
+  texts: readonly string[] | ((facts: F) => readonly Offered[]),
   more?: More<Row, F>,
 ): Field<Row, F> => ({ kind: 'pick', key, label, options: typeof texts === 'function' ? texts : () => texts, ...more });
 

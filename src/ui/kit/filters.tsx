@@ -1,13 +1,14 @@
 import { Search } from 'lucide-react';
-import { plural } from '../../rules/text.ts';
-import type { Choices, Option } from './choices.ts';
+import { plural, sameText } from '../../rules/text.ts';
+import { word } from '../../rules/values.ts';
+import { type Offered, type Option, option, optionFor, optionsIn } from './choices.ts';
 import type { Field, Key } from './fields.tsx';
 import { Input, Select } from './inputs.tsx';
 
 export interface Filter<Row, F = unknown> {
   /** Text of the choice that leaves every row. */
   all: string;
-  options?: (facts: F) => readonly Option[];
+  options?: (facts: F) => readonly Offered[];
   input?: 'date' | 'month';
   /** Picked when the screen opens. */
   start?: string;
@@ -72,7 +73,7 @@ export function keptRows<Row, F>(
     if (!picked) continue;
     if (filter.keep) tests.push(row => filter.keep!(row, picked));
     else if (filter.input) tests.push(row => String(row[key] ?? '').startsWith(picked));
-    else tests.push(row => String(row[key] ?? '') === picked);
+    else tests.push(row => sameText(row[key], picked));
   }
   for (const name of state.on) tests.push(rules.toggles![name]!);
   return tests.length === 0 ? rows : rows.filter(row => tests.every(test => test(row)));
@@ -86,14 +87,17 @@ interface FiltersProps<Row, F> extends Rules<Row, F> {
   shown: number;
   facts: F;
   placeholder: string;
+  clear: string;
 }
 
 function choicesOf<Row, F>(key: Key<Row>, filter: Filter<Row, F>, { fields = [], rows, facts }: FiltersProps<Row, F>): readonly Option[] {
-  if (filter.options) return filter.options(facts);
-  const known = (fields.find(field => field.key === key && field.kind === 'choice')?.options as Choices | undefined)?.options;
-  if (known) return known;
-  const found = new Set(rows.map(row => String(row[key] ?? '')).filter(Boolean));
-  return [...found].sort((a, b) => a.localeCompare(b)).map(value => ({ value, label: value }));
+  if (filter.options) return optionsIn(filter.options, facts);
+  const of = fields.find(field => field.key === key && field.kind === 'choice')?.options;
+  if (typeof of === 'object') return of.options;
+  const found = new Map(rows.map(row => [word(row[key]), String(row[key] ?? '')]));
+  found.delete('');
+  const known = optionsIn(of, facts);
+  return [...found.values()].map(value => optionFor(known, value) ?? option(value)).sort((a, b) => a.label.localeCompare(b.label));
 }
 
 /** Search and filters in one row. */
@@ -150,7 +154,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
       ))}
       {active && (
         <button type="button" className="link" onClick={() => onChange({ typed: '', picked: {}, on: [] })}>
-          Clear
+          {props.clear}
         </button>
       )}
       <output className="quiet count">{plural(shown, 'entry', 'entries')}</output>

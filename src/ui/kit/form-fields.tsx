@@ -1,5 +1,5 @@
 import { cloneElement, isValidElement, memo, type ReactElement, type ReactNode, useId, useMemo } from 'react';
-import type { Choices, Option } from './choices.ts';
+import { optionFor, optionsIn } from './choices.ts';
 import { Combobox } from './combobox.tsx';
 import { fillFromCompany } from './companies.ts';
 import type { Cell, Field } from './fields.tsx';
@@ -70,16 +70,11 @@ interface ControlProps {
   'aria-required'?: boolean;
 }
 
-const optionsOf = (options: AnyField['options'], facts: unknown): readonly Option[] => {
-  const list = typeof options === 'function' ? options(facts) : ((options as Choices | undefined)?.options ?? []);
-  return list.map(one => (typeof one === 'string' ? { value: one, label: one } : one));
-};
-
 /** The choices in order; a stored value outside them stays visible and is sent back unchanged. */
 function Choice({ field, value, facts, set, disabled, ...rest }: ControlProps) {
-  const options = useMemo(() => optionsOf(field.options, facts), [field, facts]);
-  const stored = value === null || value === undefined ? '' : String(value);
-  const known = options.some(one => String(one.value) === stored);
+  const options = useMemo(() => optionsIn(field.options, facts), [field, facts]);
+  const known = optionFor(options, value);
+  const stored = String(known?.value ?? value ?? '');
   const groups = [...new Set(options.map(one => one.group))];
   const items = (group: string | undefined) =>
     options
@@ -170,7 +165,7 @@ function Control(props: ControlProps) {
       return <Choice {...props} />;
     case 'pick':
       return (
-        <Combobox {...common} options={optionsOf(field.options, facts)} customLabel="Not in the list:" value={stored} onChange={put} />
+        <Combobox {...common} options={optionsIn(field.options, facts)} customLabel="Not in the list:" value={stored} onChange={put} />
       );
     case 'scope':
       return <ScopeCombobox {...common} value={stored} onChange={put} />;

@@ -35,6 +35,8 @@ export interface Action<On, Row, F> {
 
 export interface Paper<Row, F> {
   name: string | ((facts: F) => string);
+  /** Of the button (Export CSV, Print). */
+  label?: string;
   /** What stands in the file; by default the columns of the list. `stored`: every column of the record. */
   columns?: 'stored' | (Key<Row> | Column<Row, F>)[];
   form?: CsvForm;
@@ -96,7 +98,7 @@ export interface Look<Row, F> {
   buttons?: Action<Row[], Row, F>[];
   /** In each row. */
   actions?: Action<Row, Row, F>[];
-  /** For the ticked rows; brings the tick boxes. */
+  /** In the heading, for the ticked rows; brings the tick boxes. */
   bulk?: Action<Row[], Row, F>[];
   click?: (row: Row, list: RecordList<Row, F>) => unknown;
   texts?: Partial<Texts<Row>>;

@@ -2,7 +2,7 @@ import { Check, Pencil, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ActionButton, type Outcome } from './act.tsx';
 import { StatusBadge } from './cards.tsx';
-import { type Choices, choices, type Option } from './choices.ts';
+import { type Option, optionFor, optionsIn } from './choices.ts';
 import type { Cell, Field, Key } from './fields.tsx';
 import { fileName } from './file-names.ts';
 import { formatCurrency, orDash } from './formats.ts';
@@ -12,7 +12,18 @@ import { InlineStatusSelect } from './status-select.tsx';
 import { type Column, cellOf, cellText } from './table.tsx';
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
-const listed = (options: unknown): options is Choices => typeof options === 'object' && options !== null;
+
+/** "created_at" → "Created at" */
+const inWords = (key: string) => key.charAt(0).toUpperCase() + key.slice(1).replaceAll('_', ' ');
+
+/** Choices that follow from what the screen knows are worked out once for all rows. */
+function optionsOnce<F>(work: (facts: F) => readonly Option[]): (facts: F) => readonly Option[] {
+  let last: { facts: F; options: readonly Option[] } | undefined;
+  return facts => {
+    if (last?.facts !== facts) last = { facts, options: work(facts) };
+    return last!.options;
+  };
+}
 
 /** How a column looks that says nothing itself: as its field does. */
 function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
@@ -34,7 +45,10 @@ function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined
       return { show: (row, facts) => fileName(valueIn(row, facts) as string) || '—' };
     case 'choice': {
       const { options } = field;
-      if (!listed(options)) return {};
+      if (typeof options !== 'object') {
+        const known = optionsOnce((facts: F) => optionsIn(options, facts));
+        return { show: (row, facts) => optionFor(known(facts), valueIn(row, facts))?.label ?? cellText(column, row, facts) };
+      }
       if (!options.options.some(one => one.tone)) return { as: value => options.label(value) || '—' };
       return { show: (row, facts) => <StatusBadge status={valueIn(row, facts)} of={options} /> };
     }
@@ -54,7 +68,11 @@ export function recordColumns<Row extends { id: number }, F>(
   return columns.map(given => {
     const column: RecordColumn<Row, F> = typeof given === 'string' ? { key: given } : given;
     const field = fields.find(one => one.key === column.key);
-    const full: RecordColumn<Row, F> = { ...lookOf(column, field), label: field?.short ?? field?.label, ...column };
+    const full: RecordColumn<Row, F> = {
+      ...lookOf(column, field),
+      label: field?.short ?? field?.label ?? (column.key && inWords(column.key)),
+      ...column,
+    };
     const { inline, key } = column;
     const acting = actions.filter(action => key && action.column === key && (mayWrite || action.reads));
     if (acting.length > 0) {
@@ -79,6 +97,9 @@ export function recordColumns<Row extends { id: number }, F>(
   });
 }
 
+/** The choice itself shows that it was saved. */
+const SHOWN = { done: '', failed: 'Status update failed' };
+
 interface InlineProps<Row, F> {
   row: Row;
   name: Key<Row>;
@@ -89,13 +110,11 @@ interface InlineProps<Row, F> {
 }
 
 function Inline<Row extends { id: number }, F>({ row, name, field, list, inline, title }: InlineProps<Row, F>): ReactNode {
-  const given = typeof field?.options === 'function' ? field.options(list.facts) : field?.options?.options;
-  const options: readonly (string | Option)[] = given ?? choices([]).options;
   const change = async (picked: string): Promise<Outcome<unknown>> => {
     const changes = inline === true ? ({ [name]: picked } as Partial<Row>) : inline(row, picked, list);
-    return changes ? list.save({ ...changes, id: row.id } as Partial<Row>) : { ok: false };
+    return changes ? list.save({ ...changes, id: row.id } as Partial<Row>, SHOWN) : { ok: false };
   };
-  return <InlineStatusSelect value={row[name] as string} options={options} onChange={change} title={title} />;
+  return <InlineStatusSelect value={row[name] as string} options={optionsIn(field?.options, list.facts)} onChange={change} title={title} />;
 }
 
 /** Tick boxes for work on many rows. */

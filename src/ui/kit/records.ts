@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react';
 import type { Answer, Id } from '../../contract/operation.ts';
-import { act, type Outcome, type ValueOf } from './act.tsx';
+import { act, type Outcome, type Say, type ValueOf } from './act.tsx';
 import type { Empty } from './cards.tsx';
 import { confirm, type Question } from './confirm.tsx';
 import type { Key } from './fields.tsx';
@@ -21,6 +21,8 @@ export interface Source {
 type Value<M> = M extends (...given: never) => infer Reply ? ValueOf<Awaited<Reply>> : never;
 export type Saves<Row> = { save?: (record: Partial<Row>) => Promise<Answer<{ id: Id }>> };
 export type RowOf<S extends Source> = Value<S['list']>[number];
+/** An operation that is not asked by the id of a parent gives a company-wide list, and its description has to say so. */
+export type OwnerOf<S extends Source> = [Extract<Parameters<S['list']>[0], Id | string>] extends [never] ? { parent: null } : unknown;
 
 /** What every rule may look at: the lists of `also` by name, and these. */
 export type Facts<S extends Source> = { [K in keyof S['also']]: Value<S['also'][K]> } & {
@@ -37,9 +39,13 @@ export type Facts<S extends Source> = { [K in keyof S['also']]: Value<S['also'][
 export interface Texts<Row> {
   /** Titles of the form (Add, Edit), its button (Save), the search field (Search…). A function words them for the stored row. */
   add: string;
+  /** The button that opens the form, where it says something else than its title. */
+  addButton?: string;
   edit: string | ((row: Row) => string);
   save: string | ((row: Row | undefined) => string);
   search: string;
+  /** Shows every row again (Clear). */
+  clear: string;
   /** (Added, Updated, Failed to save) */
   added: string;
   updated: string;
@@ -63,6 +69,7 @@ export const TEXTS: Omit<Texts<unknown>, 'noMatch'> = {
   edit: 'Edit',
   save: 'Save',
   search: 'Search…',
+  clear: 'Clear',
   added: 'Added',
   updated: 'Updated',
   notSaved: 'Failed to save',
@@ -76,8 +83,8 @@ export const TEXTS: Omit<Texts<unknown>, 'noMatch'> = {
 /** Rows with what can be done to them. `save` and `remove` tell the user how they ended. */
 export interface Records<Row, F> {
   facts: F;
-  /** With an `id`: that row. */
-  save(changes: Partial<Row>): Promise<Outcome<{ id: Id }>>;
+  /** With an `id`: that row. `say` holds what differs from the texts of the list; an empty text says nothing. */
+  save(changes: Partial<Row>, say?: Say<{ id: Id }>): Promise<Outcome<{ id: Id }>>;
   /** Asks first. */
   remove(row: Row): Promise<Outcome<unknown>>;
   loading: boolean;
@@ -120,7 +127,7 @@ export function useRecords<S extends Source>(
   const { save, remove } = source;
   const actions = useMemo(
     () => ({
-      async save(changes: Partial<Row>): Promise<Outcome<{ id: Id }>> {
+      async save(changes: Partial<Row>, say?: Say<{ id: Id }>): Promise<Outcome<{ id: Id }>> {
         const { rows, parent, texts } = now.current;
         const stored = changes.id === undefined ? undefined : rows.find(row => row.id === changes.id);
         const owner = stored ? stored[by as keyof Row] : changes.id === undefined ? (parent ?? null) : undefined;
@@ -128,6 +135,7 @@ export function useRecords<S extends Source>(
         return act(() => save!({ ...(by !== null && owner !== undefined && { [by]: owner }), ...changes } as Partial<Row>), {
           done,
           failed: texts.notSaved,
+          ...say,
         });
       },
       async remove(row: Row): Promise<Outcome<unknown>> {

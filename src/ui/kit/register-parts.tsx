@@ -75,7 +75,7 @@ export function CsvButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
     downloadFile(text, `${nameOf(file, facts)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
     toast.success('Exported to CSV');
   };
-  return <ActionButton label="Export CSV" icon={<Download />} run={run} />;
+  return <ActionButton label={asPaper(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;
 }
 
 export function PrintButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
@@ -100,7 +100,7 @@ export function PrintButton<Row, F>({ paper, look, list }: PaperProps<Row, F>) {
       topic: sheet.topic,
     });
   };
-  return <ActionButton label="Print" icon={<Printer />} run={run} />;
+  return <ActionButton label={asPaper(paper).label ?? 'Print'} icon={<Printer />} run={run} />;
 }
 
 interface SwitchProps {

@@ -1,7 +1,7 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react';
 import { type ReactNode, type RefObject, useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../contract/operation.ts';
-import { ActionButton } from './act.tsx';
+import { ActionButton, type Outcome } from './act.tsx';
 import { Banner, Figures } from './cards.tsx';
 import { type FilterState, Filters, keptRows, startState, searchedText } from './filters.tsx';
 import { Fields, type FormState, useForm } from './form.tsx';
@@ -9,14 +9,14 @@ import { FormDialog, FormPage } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
 import { NOT_LOADED, readAgain } from './read.ts';
 import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
-import { type Facts, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
+import { type Facts, type OwnerOf, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
 import { ActionButtons, Beside, CsvButton, Legend, PrintButton, Skeleton, Switch } from './register-parts.tsx';
 import { Heading, Place, type Register } from './screen.tsx';
 import { useSurroundings } from './surroundings.ts';
 import { Table } from './table.tsx';
 
 /** A module's whole screen, a tab, one list under another, or a child list inside a row: its operations, and what is special about it. */
-export function register<S extends Source>(source: S & Saves<RowOf<S>>, look: Look<RowOf<S>, Facts<S>>): Register {
+export function register<S extends Source>(source: S & Saves<RowOf<S>>, look: Look<RowOf<S>, Facts<S>> & OwnerOf<S>): Register {
   const texts = { ...TEXTS, noMatch: look.texts?.empty ?? TEXTS.empty, ...look.texts } as Texts<RowOf<S>>;
   const given = { source, look, texts } as unknown as Given;
   return Object.assign((props: { parent?: Id }) => <OfParent {...given} {...props} />, { title: look.title, source });
@@ -114,9 +114,17 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   }, [look, tickable, ticked, own, edits, removes, list]);
 
   const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
-  const marked = look.bulk ? shown.filter(row => ticked.has(row.id)) : NONE;
+  // What a filter hides stays ticked, and counts.
+  const marked = look.bulk ? ordered.filter(row => ticked.has(row.id)) : NONE;
+  const bulk = look.bulk?.map(action => ({
+    ...action,
+    async run(rows: Row[]) {
+      const ended = await action.run(rows, list);
+      if ((ended as Outcome<unknown> | undefined)?.ok !== false) setTicked(NOBODY);
+    },
+  }));
   const filtered = shown.length < ordered.length;
-  const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.add} run={() => list.add()} />;
+  const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.addButton ?? texts.add} run={() => list.add()} />;
   const inner = (slot: ((list: List) => ReactNode) | undefined) => slot && <Slot draw={() => slot(list)} />;
   const under = useMemo(() => look.under && ((row: Row) => <Slot draw={() => look.under!(row, list)} />), [look, list]);
   const drawn = look.views?.[view!] ?? 'table';
@@ -148,6 +156,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       data-print-area={place === 'screen' || undefined}
     >
       <Heading title={look.title} line={typeof look.line === 'function' ? look.line(facts) : look.line}>
+        {marked.length > 0 && <ActionButtons of={bulk} on={marked} list={list} />}
         {look.csv && <CsvButton paper={look.csv} look={look} list={list} />}
         {look.print && <PrintButton paper={look.print} look={look} list={list} />}
         <ActionButtons of={look.buttons} on={shown} list={list} />
@@ -165,15 +174,11 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
           shown={shown.length}
           facts={facts}
           placeholder={texts.search}
+          clear={texts.clear}
         />
       )}
       {look.legend && <Legend of={look.legend} />}
       {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
-      {marked.length > 0 && (
-        <div className="bulk">
-          <ActionButtons of={look.bulk} on={marked} list={list} />
-        </div>
-      )}
       {error !== undefined && (
         <Banner tone="red" role="alert">
           <span className="cut">{error === NOT_LOADED ? texts.notLoaded : error}</span>

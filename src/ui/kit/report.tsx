@@ -25,6 +25,9 @@ export interface Worked {
 type Line<W extends Worked> = W['rows'][number];
 type Lists<Sources extends Record<string, Method>> = { [K in keyof Sources]: ValueOf<Awaited<ReturnType<Sources[K]>>> };
 
+/** Its value is worked out of the line: `value: line => line.actual`. */
+export type ReportColumn<Row> = Omit<Column<Row>, 'key'>;
+
 export interface ReportLook<W extends Worked> {
   title: string;
   line?: string;
@@ -32,7 +35,7 @@ export interface ReportLook<W extends Worked> {
   /** Of the whole company, not of the active project. */
   company?: true;
   cards?: (worked: W) => Figure[];
-  columns: readonly Column<Line<W>>[];
+  columns: readonly ReportColumn<Line<W>>[];
   total?: (worked: W) => Partial<Line<W>>;
   empty?: string;
   /** How the figures are worked out. */

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import type { Outcome } from './act.tsx';
-import type { Option, Tone } from './choices.ts';
+import { asOptions, type Offered, option, optionFor, type Tone } from './choices.ts';
 
 export interface InlineStatusSelectProps {
   value: string | number | null | undefined;
-  options: readonly (string | Option)[];
+  options: readonly Offered[];
   onChange: (value: string) => Promise<Outcome<unknown>>;
   title?: string;
   disabled?: boolean;
@@ -25,10 +25,8 @@ export function InlineStatusSelect({ value, options, onChange, title = 'Change s
   const [shown, setShown] = useState(String(value ?? ''));
   const [saving, setSaving] = useState(false);
   useEffect(() => setShown(String(value ?? '')), [value]);
-  const list = options.map(
-    one => (typeof one === 'string' ? { value: one, label: one.charAt(0).toUpperCase() + one.slice(1) } : one) as Option,
-  );
-  const current = list.find(one => String(one.value) === shown);
+  const list = asOptions(options.map(one => (typeof one === 'string' ? option(one, one.charAt(0).toUpperCase() + one.slice(1)) : one)));
+  const current = optionFor(list, shown);
   const choose = async (next: string) => {
     if (saving || next === shown) return;
     setShown(next);
@@ -43,7 +41,7 @@ export function InlineStatusSelect({ value, options, onChange, title = 'Change s
       title={saving ? 'Saving…' : title}
       aria-label={title}
       disabled={disabled || saving}
-      value={shown}
+      value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
       onChange={event => choose(event.target.value)}
     >

@@ -357,12 +357,14 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   const sortBy = (at: number) => setSorted(now => ({ at, down: now?.at === at && !now.down }));
   const measure = under ? virtual.measureElement : undefined;
   const style = { '--tracks': tracks ?? columns.map(trackOf).join(' ') } as CSSProperties;
-  const totalLine = (sums: Partial<Row>, key: string, className: string) => (
+  // What has no sum stays empty; the first of these columns says what the line is.
+  const first = columns.findIndex(column => column.key ?? column.value);
+  const totalLine = (sums: Partial<Row>, key: string, className: 'total' | 'subtotal') => (
     <tr key={key} className={className}>
       {columns.map((column, at) => {
-        const value = column.key ? sums[column.key] : undefined;
-        const summed = column.key ? !isNothing(value) : column.value !== undefined;
-        const text = summed ? cellText(column, sums as Row, facts) : '';
+        const value = cellOf(column, sums as Row, facts);
+        const named = at === first && className === 'total' ? 'Total' : '';
+        const text = isNothing(value) || Number.isNaN(value) ? named : cellText(column, sums as Row, facts);
         return (
           <td key={at} className={`${column.align ?? ''} ${isNegative(column, text) ? 'negative' : ''}`}>
             {text}

@@ -1,4 +1,5 @@
 import { daysUntil } from '../../../rules/dates.ts';
+import { sameText } from '../../../rules/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { band, type Tone } from '../../kit/choices.ts';
 import { type Figure, figure } from '../../kit/figure.ts';
@@ -22,9 +23,9 @@ export function expiryTone(permit: Permit, today: Date): Tone | undefined {
 
 /** A permit that is over needs no attention any more. */
 export const permitTint = (permit: Permit, today: Date): Tone | undefined =>
-  permit.status === 'Closed' || permit.status === 'Revoked' ? undefined : expiryTone(permit, today);
+  sameText(permit.status, 'Closed') || sameText(permit.status, 'Revoked') ? undefined : expiryTone(permit, today);
 
-const isExpiring = (permit: Permit, today: Date) => permit.status !== 'Expired' && permitTint(permit, today) === 'yellow';
+const isExpiring = (permit: Permit, today: Date) => !sameText(permit.status, 'Expired') && permitTint(permit, today) === 'yellow';
 
 /** "2026-04-09", with the days left when they are few. */
 export function expiryText(permit: Permit, today: Date): string {
@@ -34,10 +35,10 @@ export function expiryText(permit: Permit, today: Date): string {
 
 export const permitFigures = (permits: readonly Permit[], today: Date): Figure[] => [
   figure('Total Permits', permits.length),
-  figure('Active', permits.filter(permit => permit.status === 'Active').length, { tone: 'green' }),
+  figure('Active', permits.filter(permit => sameText(permit.status, 'Active')).length, { tone: 'green' }),
   figure('Expiring / Expired (<30d)', permits.filter(permit => isExpiring(permit, today)).length, {
     sub: 'Highlighted below',
     tone: 'red',
   }),
-  figure('Pending Applications', permits.filter(permit => permit.status === 'Pending').length, { tone: 'yellow' }),
+  figure('Pending Applications', permits.filter(permit => sameText(permit.status, 'Pending')).length, { tone: 'yellow' }),
 ];

@@ -3,6 +3,7 @@ import { api } from '../../api.ts';
 import { choice, choices, date, number, type Question, recordScreen, register, Tick, text } from '../../kit/index.ts';
 
 const TEXTS = {
+  addButton: 'Add',
   edit: 'Edit Record',
   added: 'Saved',
   updated: 'Saved',

@@ -53,11 +53,12 @@ export default register(
         label: 'Sign Out',
         column: 'check_out',
         when: visit => !visit.check_out,
-        run: (visit, list) => list.save({ id: visit.id, check_out: now().toISOString() }),
+        run: (visit, list) => list.save({ id: visit.id, check_out: now().toISOString() }, { failed: 'Check-out failed' }),
       },
     ],
     csv: {
       name: 'site-visitors',
+      label: 'CSV',
       form: { quote: 'always', lineEnd: '\n' },
       columns: [
         'visitor_name',
