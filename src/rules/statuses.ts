@@ -9,24 +9,36 @@ interface List {
   words: readonly string[];
   /** What a record without the field counts as. */
   none: string;
+  /** Whether a text is one of them, kept once it was read: records are many, their statuses few. */
+  known: Map<Stored, boolean>;
 }
 
-const deadClaim: List = { words: ['draft', 'cancelled', 'rejected', 'void', 'voided'], none: 'draft' };
-const deadCost: List = { words: ['rejected', 'cancelled', 'void', 'voided', 'disputed'], none: '' };
-const settledCost: List = { words: ['approved', 'paid'], none: '' };
-const actualCategory: List = { words: ['direct', 'material', 'labour', 'labor', 'equipment', 'other'], none: '' };
-const deductiveChange: List = { words: ['deduction', 'deletion', 'credit'], none: '' };
-const additiveChange: List = { words: ['addition'], none: '' };
-const approvedChange: List = { words: ['approved'], none: '' };
-const deadOrder: List = { words: ['draft', 'cancelled', 'canceled', 'void', 'voided', 'rejected'], none: 'draft' };
-const deadSubcontract: List = { ...deadOrder, none: 'active' };
-const countingBill: List = { words: ['approved', 'paid'], none: '' };
-const deadBill: List = { words: ['void', 'voided', 'cancelled', 'rejected'], none: '' };
-const outsidePortfolio: List = { words: ['archived', 'cancelled'], none: '' };
-const settledRfi: List = { words: ['closed', 'cancelled', 'void', 'answered'], none: 'open' };
-const closedLien: List = { words: ['discharged', 'resolved', 'released', 'vacated', 'closed', 'withdrawn', 'paid'], none: '' };
+const list = (words: readonly string[], none = ''): List => ({ words, none, known: new Map() });
 
-const isOne = (list: List, value: Stored): boolean => list.words.includes(word(value) || list.none);
+const deadClaim = list(['draft', 'cancelled', 'rejected', 'void', 'voided'], 'draft');
+const withdrawnClaim = list(deadClaim.words);
+const deadCost = list(['rejected', 'cancelled', 'void', 'voided', 'disputed']);
+const settledCost = list(['approved', 'paid']);
+const actualCategory = list(['direct', 'material', 'labour', 'labor', 'equipment', 'other']);
+const deductiveChange = list(['deduction', 'deletion', 'credit']);
+const additiveChange = list(['addition']);
+const approvedChange = list(['approved']);
+const deadOrder = list(['draft', 'cancelled', 'canceled', 'void', 'voided', 'rejected'], 'draft');
+const deadSubcontract = list(deadOrder.words, 'active');
+const countingBill = list(['approved', 'paid']);
+const deadBill = list(['void', 'voided', 'cancelled', 'rejected']);
+const outsidePortfolio = list(['archived', 'cancelled']);
+const settledRfi = list(['closed', 'cancelled', 'void', 'answered'], 'open');
+const closedLien = list(['discharged', 'resolved', 'released', 'vacated', 'closed', 'withdrawn', 'paid']);
+
+function isOne({ words, none, known }: List, value: Stored): boolean {
+  let is = known.get(value);
+  if (is === undefined) {
+    is = words.includes(word(value) || none);
+    known.set(value, is);
+  }
+  return is;
+}
 
 type WithStatus = { status?: Stored } | null | undefined;
 
@@ -34,7 +46,7 @@ type WithStatus = { status?: Stored } | null | undefined;
 export const isLiveClaim = (claim: WithStatus): boolean => !!claim && !isOne(deadClaim, claim.status);
 
 /** Settlement and the ledger take a claim without a status for one that was sent. */
-export const isIssuedClaim = (claim: WithStatus): boolean => !!claim && !isOne({ ...deadClaim, none: '' }, claim.status);
+export const isIssuedClaim = (claim: WithStatus): boolean => !!claim && !isOne(withdrawnClaim, claim.status);
 
 /** Money owed to the company. A claim that a subcontractor sent is owed by it. */
 export const isOutgoingClaim = (claim: { role?: Stored } | null | undefined): boolean => !!claim && word(claim.role) !== 'incoming';
