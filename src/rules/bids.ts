@@ -1,5 +1,5 @@
 import { parseIsoDate, toIsoDate } from './dates.ts';
-import { groupBy, num, type Stored } from './values.ts';
+import { groupBy, num, type Stored, sumOf } from './values.ts';
 
 /** What the bid tracker, its workbook, the reports and the alerts say about bids. Statuses are compared exactly. */
 export interface BidFields {
@@ -68,15 +68,14 @@ export const formatSignedPercent = (value: number | null | undefined): string =>
 
 export function bidBucketStats(key: string, bids: readonly BidFields[]) {
   const won = bids.filter(isWonBid);
-  const value = (of: readonly BidFields[]) => of.reduce((total, bid) => total + bidValue(bid), 0);
   return {
     key,
     bids: bids.length,
     won: won.length,
     lost: bids.filter(isLostBid).length,
     winRate: winRate(bids),
-    wonValue: value(won),
-    bidValue: value(bids),
+    wonValue: sumOf(won, bidValue),
+    bidValue: sumOf(bids, bidValue),
     avgGap: averageBidGap(bids),
   };
 }

@@ -1,5 +1,5 @@
 import { isApprovedCo, signedByType } from './statuses.ts';
-import { num, type Stored } from './values.ts';
+import { num, type Stored, sumOf } from './values.ts';
 
 export interface ChangeOrderFields {
   id?: Stored;
@@ -19,8 +19,7 @@ export interface ChangeOrderFields {
 export const coValue = (changeOrder: ChangeOrderFields | null | undefined): number =>
   changeOrder ? signedByType(changeOrder.type, num(changeOrder.co_value ?? changeOrder.amount)) : 0;
 
-export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number =>
-  changeOrders.reduce((total, changeOrder) => total + (isApprovedCo(changeOrder) ? coValue(changeOrder) : 0), 0);
+export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
 
 /** How a change order is named in the schedule of values and the journal. */
 export const coReference = (changeOrder: ChangeOrderFields): string => `CO-${changeOrder.co_number || changeOrder.id}`;

@@ -1,7 +1,7 @@
 import { type ChangeOrderFields, coValue } from './change-orders.ts';
 import { roundCents } from './money.ts';
 import { isActualCostEntry, isApprovedCo, isLiveCommitment } from './statuses.ts';
-import { docNumber, groupBy, num, type Stored, scopeKey, word } from './values.ts';
+import { docNumber, groupBy, num, type Stored, scopeKey, sumByKey, word } from './values.ts';
 
 export interface CostFields {
   id?: Stored;
@@ -221,16 +221,6 @@ export const budgetLineKey = (line: Placed): string => JSON.stringify([scopeKey(
 /** The division that a cost or change order saved without one belongs to: that of the first line of its scope. */
 export const divisionForScope = (scope: Stored, lines: readonly BudgetLineFields[]): string =>
   text(lines.find(line => scopeKey(scope) !== '' && scopeKey(line.scope) === scopeKey(scope))?.division_id);
-
-/** Adds amounts up under keys. */
-export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => string, amount: (item: Item) => number): Map<string, number> {
-  const sums = new Map<string, number>();
-  for (const item of items) {
-    const name = key(item);
-    sums.set(name, (sums.get(name) ?? 0) + amount(item));
-  }
-  return sums;
-}
 
 /** Gives each key's amount to the first who asks for it. */
 export const takeOnce = (sums: Map<string, number>) => (key: string) => {

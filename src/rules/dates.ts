@@ -72,7 +72,7 @@ export const elapsedFraction = (start: DateLike, end: DateLike, now: Date | numb
 
 /** Days that a proper invoice has before it falls due, and that the certificate of substantial performance has to be published and to bar liens. */
 const PROMPT_PAYMENT_DAYS = 28;
-const PUBLICATION_DAYS = 7;
+export const PUBLICATION_DAYS = 7;
 const LIEN_DAYS = 60;
 
 /** The due date suggested for a vendor bill that is typed in, in every province. */
@@ -85,6 +85,9 @@ export const lienExpiryFromSp = (date: DateLike): string | null => addDaysIso(da
 
 const MONTHS = 'January February March April May June July August September October November December'.split(' ');
 
+/** Jan */
+export const shortMonth = (date: Date): string => MONTHS[date.getMonth()]!.slice(0, 3);
+
 function written(value: DateLike, write: (date: Date) => string): string {
   if (!value) return '—';
   const date = parseDateLoose(value);
@@ -95,7 +98,7 @@ function written(value: DateLike, write: (date: Date) => string): string {
 export const plainDate = (value: DateLike): string => written(value, toIsoDate);
 /** Apr 9, 2025 */
 export const mediumDate = (value: DateLike): string =>
-  written(value, date => `${MONTHS[date.getMonth()].slice(0, 3)} ${date.getDate()}, ${date.getFullYear()}`);
+  written(value, date => `${shortMonth(date)} ${date.getDate()}, ${date.getFullYear()}`);
 /** April 9, 2025 */
 export const longDate = (value: DateLike): string =>
   written(value, date => `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`);

@@ -1,9 +1,9 @@
 import { type ChangeOrderFields, coValue } from './change-orders.ts';
-import { type BillFields, type BudgetLineFields, type CostFields, sumByKey, takeOnce, uncostedBills } from './costs.ts';
+import { type BillFields, type BudgetLineFields, type CostFields, takeOnce, uncostedBills } from './costs.ts';
 import { timeSpan } from './dates.ts';
 import { safeRatio } from './money.ts';
 import { isActualCostEntry, isApprovedCo, isCountingBill } from './statuses.ts';
-import { groupBy, num, type Stored, scopeKey, word } from './values.ts';
+import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf, word } from './values.ts';
 
 export interface PlannedLine extends BudgetLineFields {
   forecast_cost?: Stored;
@@ -31,8 +31,6 @@ export interface ProjectPlan {
 }
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-const sum = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
-  items.reduce((total, item) => total + amount(item), 0);
 const date = (value: Stored): string => String(value ?? '');
 
 /** How much of a budget line is done, 0 to 100: by its quantities where it has any, else as stored. */
@@ -57,7 +55,7 @@ export function plannedValue(
 ) {
   const span = (of: { start_date?: Stored; end_date?: Stored }) => timeSpan(date(of.start_date), date(of.end_date), now);
 
-  const manual = sum(lines, line => num(line.planned_to_date));
+  const manual = sumOf(lines, line => num(line.planned_to_date));
   const hasManualOverride = manual > 0;
 
   const dated = lines.flatMap(line => {
@@ -65,11 +63,11 @@ export function plannedValue(
     const spent = budget > 0 ? span(line) : null;
     return spent ? budget * spent.elapsed : [];
   });
-  const perLine = sum(dated, planned => planned);
+  const perLine = sumOf(dated, planned => planned);
 
   const taskSpans = bac > 0 ? tasks.flatMap(task => (num(task.summary) || num(task.milestone) ? [] : (span(task) ?? []))) : [];
-  const total = sum(taskSpans, task => task.length);
-  const schedule = sum(taskSpans, task => (task.length / total) * bac * task.elapsed);
+  const total = sumOf(taskSpans, task => task.length);
+  const schedule = sumOf(taskSpans, task => (task.length / total) * bac * task.elapsed);
 
   const projectEnd = project?.end_date || project?.target_end_date;
   const time = bac * (span({ start_date: project?.start_date, end_date: projectEnd })?.elapsed ?? 0);
@@ -160,14 +158,14 @@ function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
   entries: readonly Entry[] = [],
   cos: readonly Change[] = [],
 ) {
-  const actual = sum(entries, entry => num(entry.amount));
-  const coAmount = sum(cos, coValue);
-  const originalBudget = sum(lines, withTransfers);
+  const actual = sumOf(entries, entry => num(entry.amount));
+  const coAmount = sumOf(cos, coValue);
+  const originalBudget = sumOf(lines, withTransfers);
   const revisedBudget = originalBudget + coAmount;
   const average =
     originalBudget > 0
-      ? sum(lines, line => withTransfers(line) * linePercent(line)) / originalBudget
-      : sum(lines, linePercent) / lines.length;
+      ? sumOf(lines, line => withTransfers(line) * linePercent(line)) / originalBudget
+      : sumOf(lines, linePercent) / lines.length;
   const pctComplete = revisedBudget > 0 ? clamp(average / 100, 0, 1) : 0;
   const ev = revisedBudget * pctComplete;
   const cpi = index(ev, actual);
@@ -238,16 +236,16 @@ export function computeFinancials<
   const entries = costEntries.filter(isActualCostEntry);
   const bills = invoices.filter(isCountingBill);
 
-  const originalBudget = sum(budget, line => num(line.original_budget));
-  const totalCOAmount = sum(approvedCOs, coValue);
+  const originalBudget = sumOf(budget, line => num(line.original_budget));
+  const totalCOAmount = sumOf(approvedCOs, coValue);
   const revisedBudget = originalBudget + totalCOAmount;
-  const actualCostFromEntries = sum(entries, entry => num(entry.amount));
-  const actualCostFromInvoices = sum(uncostedBills(bills, entries), bill => num(bill.amount));
+  const actualCostFromEntries = sumOf(entries, entry => num(entry.amount));
+  const actualCostFromInvoices = sumOf(uncostedBills(bills, entries), bill => num(bill.amount));
   const ac = actualCostFromEntries + actualCostFromInvoices;
 
   const weight = (line: Line) => withTransfers(line) + num(line.approved_cos);
-  const weights = sum(budget, weight);
-  const pctComplete = weights > 0 ? sum(budget, line => (weight(line) * linePercent(line)) / 100) / weights : 0;
+  const weights = sumOf(budget, weight);
+  const pctComplete = weights > 0 ? sumOf(budget, line => (weight(line) * linePercent(line)) / 100) / weights : 0;
   const bac = revisedBudget || num(project?.budget) || num(project?.contract_value);
   const ev = bac * pctComplete;
   const planned = plannedValue(budget, scheduleTasks, project, bac, now);
@@ -278,7 +276,7 @@ export function computeFinancials<
     scopeEVM: scopes,
     approvedCOCount: approvedCOs.length,
     pendingCOCount: pending.length,
-    pendingCOAmount: sum(pending, coValue),
+    pendingCOAmount: sumOf(pending, coValue),
     invoiceCount: bills.length,
     totalInvoiceCount: invoices.length,
     costEntryCount: costEntries.length,

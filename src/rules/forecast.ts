@@ -1,9 +1,9 @@
 import { approvedCoTotal, type ChangeOrderFields, coValue } from './change-orders.ts';
-import { type CostFields, sumByKey, takeOnce } from './costs.ts';
+import { type CostFields, takeOnce } from './costs.ts';
 import { elapsedFraction } from './dates.ts';
 import { divisionFinder, divisionKey, index, linePercent, type PlannedLine, withTransfers } from './earned-value.ts';
 import { isActualCostEntry, isApprovedCo } from './statuses.ts';
-import { groupBy, num, type Stored, scopeKey } from './values.ts';
+import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf } from './values.ts';
 
 /** `cpi`: the cost so far tells the rest. `remaining`: the rest costs what was planned. `combined`: the rest costs as the work so far did. */
 export type EacMethod = 'cpi' | 'remaining' | 'combined';
@@ -30,16 +30,14 @@ export function eacForMethod({
 }
 
 const text = (value: Stored): string => String(value ?? '');
-const sum = (lines: readonly PlannedLine[], amount: (line: PlannedLine) => number) =>
-  lines.reduce((total, line) => total + amount(line), 0);
 
 /** Planned value of a scope: typed on its lines, else by their dates, else its part of the project's. */
 function plannedOfScope(lines: readonly PlannedLine[], revised: number, pvRatio: number, now: Date) {
   const typed = lines.filter(line => text(line.planned_to_date) !== '');
-  if (typed.length > 0) return { pvTotal: sum(typed, line => num(line.planned_to_date)), pvSource: 'manual' as const };
+  if (typed.length > 0) return { pvTotal: sumOf(typed, line => num(line.planned_to_date)), pvSource: 'manual' as const };
   const elapsed = (line: PlannedLine) => elapsedFraction(text(line.start_date), text(line.end_date), now);
   const dated = lines.filter(line => elapsed(line) !== null);
-  if (dated.length > 0) return { pvTotal: sum(dated, line => num(line.original_budget) * elapsed(line)!), pvSource: 'dates' as const };
+  if (dated.length > 0) return { pvTotal: sumOf(dated, line => num(line.original_budget) * elapsed(line)!), pvSource: 'dates' as const };
   return pvRatio > 0 ? { pvTotal: revised * pvRatio, pvSource: 'project' as const } : { pvTotal: 0, pvSource: 'none' as const };
 }
 
@@ -70,13 +68,13 @@ export function forecastByScope(
   const changed = sumByKey(approved, co => scopeKey(co.scope), coValue);
 
   const rows = [...scopes].map(([key, scopeLines]) => {
-    const origTotal = sum(scopeLines, line => num(line.original_budget));
-    const trTotal = sum(scopeLines, line => num(line.transfer_adj));
+    const origTotal = sumOf(scopeLines, line => num(line.original_budget));
+    const trTotal = sumOf(scopeLines, line => num(line.transfer_adj));
     const coTotal = changed.get(key) ?? 0;
     const revisedTotal = origTotal + trTotal + coTotal;
     const own = ofScope.get(key) ?? 0;
-    const acTotal = own > 0 ? own : sum(scopeLines, line => (divisionKey(line) ? ofDivision(divisionKey(line)) : 0));
-    const evTotal = sum(scopeLines, line => (withTransfers(line) * linePercent(line)) / 100);
+    const acTotal = own > 0 ? own : sumOf(scopeLines, line => (divisionKey(line) ? ofDivision(divisionKey(line)) : 0));
+    const evTotal = sumOf(scopeLines, line => (withTransfers(line) * linePercent(line)) / 100);
     const planned = plannedOfScope(scopeLines, revisedTotal, pvRatio, now);
     const fcTotal = eacForMethod({ liveAC: acTotal, divEV: evTotal, bac: revisedTotal, eacMethod, fallback: revisedTotal }).eac;
     const dated = scopeLines.filter(line => elapsedFraction(text(line.start_date), text(line.end_date), now) !== null);
@@ -104,8 +102,7 @@ export function forecastByScope(
   });
   rows.sort((a, b) => Number(!a.key) - Number(!b.key) || a.key.localeCompare(b.key));
 
-  const total = (field: 'origTotal' | 'revisedTotal' | 'acTotal' | 'evTotal' | 'pvTotal' | 'fcTotal') =>
-    rows.reduce((all, row) => all + row[field], 0);
+  const total = (field: 'origTotal' | 'revisedTotal' | 'acTotal' | 'evTotal' | 'pvTotal' | 'fcTotal') => sumOf(rows, row => row[field]);
   return {
     rows,
     grandOriginal: total('origTotal'),

@@ -2,7 +2,7 @@ import { type BillFields, type CostFields, uncostedBills } from './costs.ts';
 import { getProvinceHoldbackSummary, getUsRetainageRule, holdbackRateFor } from './jurisdictions.ts';
 import { roundMoney, subtractMoney } from './money.ts';
 import { isActualCostEntry, isCountingBill, isLiveClaim } from './statuses.ts';
-import { num, type Stored, word } from './values.ts';
+import { num, type Stored, sumOf, word } from './values.ts';
 
 /** What is held back from an amount in a province; one without rules takes Ontario's rate. */
 export function calcHoldback(amount: unknown, province = 'ON', { residential = false } = {}) {
@@ -54,13 +54,12 @@ interface Release {
   sub_id?: Stored;
 }
 
-const released = (releases: readonly Release[], toSubcontractors: boolean): number =>
-  releases.reduce((total, release) => total + (Boolean(release.sub_id) === toSubcontractors ? num(release.amount) : 0), 0);
+const total = (records: readonly { amount?: Stored }[]): number => sumOf(records, record => num(record.amount));
 
 /** What the owner still holds. Holdback paid out to subcontractors never counts against it. */
 export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
-  const held = claims.reduce((total, claim) => total + (isLiveClaim(claim) ? num(claim.holdback_amount) : 0), 0);
-  return Math.max(0, roundMoney(held - released(releases, false)));
+  const held = sumOf(claims.filter(isLiveClaim), claim => num(claim.holdback_amount));
+  return Math.max(0, roundMoney(held - total(releases.filter(release => !release.sub_id))));
 }
 
 const isSubcontract = (category: Stored) => word(category).startsWith('subcontract');
@@ -77,12 +76,12 @@ export function holdbackPayable({
   holdbackReleases?: readonly Release[];
   rate?: number;
 }): number {
-  const total = (records: readonly { amount?: Stored }[]) => records.reduce((sum, record) => sum + num(record.amount), 0);
   const entries = costEntries.filter(entry => isActualCostEntry(entry) && isSubcontract(entry.category));
   const bills = uncostedBills(apInvoices.filter(isCountingBill), costEntries).filter(
     bill => !word(bill.category) || isSubcontract(bill.category),
   );
-  return Math.max(0, roundMoney((total(entries) + total(bills)) * rate - released(holdbackReleases, true)));
+  const released = total(holdbackReleases.filter(release => release.sub_id));
+  return Math.max(0, roundMoney((total(entries) + total(bills)) * rate - released));
 }
 
 /** How much of the holdback a release may pay out; the one being edited gives its stored amount back first. */

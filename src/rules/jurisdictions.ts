@@ -9,7 +9,7 @@ import {
   taxRulesMeta,
 } from '../data/jurisdictions.ts';
 import { US_STATES } from '../data/us-states.ts';
-import { addDaysIso, type DateLike } from './dates.ts';
+import { addDaysIso, type DateLike, PUBLICATION_DAYS } from './dates.ts';
 import { formatRatePercent } from './tax.ts';
 
 export { combinedRulesVersion, lienRules, lienRulesMeta, taxRules, taxRulesMeta };
@@ -180,10 +180,10 @@ export function provinceTermFacts(province: Code) {
 export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON'): string | null =>
   addDaysIso(substantialPerformance, lienPeriodDaysFor(code) ?? ontario.holdback.lienPeriodDays);
 
-/** In Ontario the certificate of substantial performance is published within so many days, and the lien period runs from there. */
-const PUBLICATION_DAYS = 7;
-
-/** The dates that a project's lien rights turn on; what cannot be told from the dates given is none. */
+/**
+ * The dates that a project's lien rights turn on; what cannot be told from the dates given is none. In Ontario the lien
+ * period runs from the publication of the certificate of substantial performance.
+ */
 export function criticalDates(
   law: LienLawProfile,
   given: { substantialPerformance?: DateLike; lastWork?: DateLike; properInvoice?: DateLike },

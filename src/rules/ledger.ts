@@ -1,7 +1,7 @@
 import { type BillFields, type CostFields, uncostedBills } from './costs.ts';
 import { roundCents } from './money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from './statuses.ts';
-import { groupBy, num, type Stored, word } from './values.ts';
+import { groupBy, num, type Stored, sumOf, word } from './values.ts';
 
 /**
  * A project's books, derived from its records at each call and never stored: every record becomes one posting whose
@@ -290,6 +290,6 @@ export function ledgerIncomeSummary(lines: readonly LedgerLine[]): { revenue: nu
 
 /** What a bank statement shows beyond the opening balance and the items ticked as cleared; below half a cent either way it balances. */
 export function bankRecDifference(opening: number, items: readonly { amount?: Stored }[], statement: number): number {
-  const cleared = roundCents(items.reduce((total, item) => total + num(item.amount), 0));
+  const cleared = roundCents(sumOf(items, item => num(item.amount)));
   return roundCents(roundCents(statement) - roundCents(opening) - cleared);
 }

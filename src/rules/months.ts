@@ -1,5 +1,5 @@
 import type { TrendPoint } from '../contract/projects.ts';
-import { monthKey } from './dates.ts';
+import { monthKey, shortMonth, toIsoDate } from './dates.ts';
 import { roundCents } from './money.ts';
 import { isActualCostEntry, isIssuedClaim, isOutgoingClaim } from './statuses.ts';
 import { num, type Stored } from './values.ts';
@@ -10,14 +10,11 @@ export interface Month {
   label: string;
 }
 
-const NAMES = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
-
 /** The months up to that of a date, oldest first. */
 export const lastMonths = (until: Date, count = 6): Month[] =>
   Array.from({ length: count }, (_, at) => {
     const first = new Date(until.getFullYear(), until.getMonth() - (count - 1 - at), 1);
-    const month = first.getMonth();
-    return { key: `${first.getFullYear()}-${String(month + 1).padStart(2, '0')}`, label: NAMES[month]! };
+    return { key: monthKey(toIsoDate(first)), label: shortMonth(first) };
   });
 
 /** What the records of each month add up to; records of other months are passed over. */

@@ -1,3 +1,5 @@
+import { shortMonth } from './dates.ts';
+
 export interface Series {
   /** What the next number begins with. */
   prefix: string;
@@ -20,9 +22,7 @@ export function nextInSeries(existing: Iterable<unknown>, { prefix, pad = 3, pat
   return prefix + String(next).padStart(pad, '0');
 }
 
-const MONTHS = ['JAN', 'FEB', 'MAR', 'APR', 'MAY', 'JUN', 'JUL', 'AUG', 'SEP', 'OCT', 'NOV', 'DEC'];
-
-export const projectCodes = (today: Date): Series => ({ prefix: `PROJ-${today.getFullYear()}-${MONTHS[today.getMonth()]}-` });
+export const projectCodes = (today: Date): Series => ({ prefix: `PROJ-${today.getFullYear()}-${shortMonth(today).toUpperCase()}-` });
 export const estimateNumbers = (year: number): Series => ({ prefix: `EST-${year}-` });
 /** Orders that a person types in; the service numbers its own by `nextOrderNumber`. */
 export const ordersOfYear = (year: number): Series => ({ prefix: `PO-${year}-` });

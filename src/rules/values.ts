@@ -49,3 +49,16 @@ export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) =>
   }
   return groups;
 }
+
+export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
+  items.reduce((total, item) => total + amount(item), 0);
+
+/** Amounts added up under keys. */
+export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => string, amount: (item: Item) => number): Map<string, number> {
+  const sums = new Map<string, number>();
+  for (const item of items) {
+    const name = key(item);
+    sums.set(name, (sums.get(name) ?? 0) + amount(item));
+  }
+  return sums;
+}
