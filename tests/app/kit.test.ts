@@ -56,6 +56,7 @@ const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
 const notice = (text: string) => page.locator('[data-sonner-toast]', { hasText: text });
 const saves = (method: string) => line.sent.filter(call => call.method === method).map(call => call.given[0] as Record<string, unknown>);
 
+const toldUnsaved = () => line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given;
 const addPermit = () => page.getByRole('button', { name: 'Add Permit' }).click();
 
 async function pickProject(name: string): Promise<void> {
@@ -190,7 +191,7 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await showModule(page, 'visitors');
   await page.getByRole('button', { name: 'Sign In Visitor' }).click();
   await screen().getByLabel('Visitor Name').fill('Ana Silva');
-  expect(line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given).toEqual([true]);
+  await expect.poll(toldUnsaved).toEqual([true]);
 
   // Enter in a field beside the form is not meant for it.
   await screen().getByPlaceholder('Search name / company / host…').press('Enter');
@@ -217,7 +218,7 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await dialog('Discard your changes?').getByRole('button', { name: 'Discard changes' }).click();
   await screen().getByText(SECOND).waitFor();
   expect(await screen().getByLabel('Visitor Name').count()).toBe(0);
-  expect(line.sent.filter(call => call.method === 'setUnsavedChanges').at(-1)?.given).toEqual([false]);
+  await expect.poll(toldUnsaved).toEqual([false]);
   await pickProject(FIRST);
 });
 

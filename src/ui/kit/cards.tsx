@@ -1,4 +1,4 @@
-import { ArrowDown, ArrowUp, Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
+import { Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Choices, Tone } from './choices.ts';
 import type { Figure } from './figure.ts';
@@ -104,8 +104,6 @@ export const DefaultChip = ({ kind = 'default', label, title = 'Default value â€
 /** Yes or no at a glance. */
 export const Tick = ({ on, yes = 'Yes', no = 'No' }: { on: unknown; yes?: string; no?: string }) =>
   on ? <Check className="said-green" aria-label={yes} /> : <X className="said-red" aria-label={no} />;
-
-export const Arrow = ({ up }: { up: boolean }) => (up ? <ArrowUp aria-hidden="true" /> : <ArrowDown aria-hidden="true" />);
 
 /** A line above the work that asks for attention. */
 export const Banner = ({ tone = 'blue', role, children }: { tone?: Tone; role?: 'note' | 'status' | 'alert'; children: ReactNode }) => (

@@ -32,7 +32,14 @@ function Asked({ question, answer }: { question: Question; answer: (yes: boolean
   return (
     <Modal
       size="sm"
-      title={title}
+      title={
+        <>
+          <span className={`question-icon tone-${info ? 'blue' : danger ? 'red' : 'yellow'}`}>
+            <Icon />
+          </span>
+          {title}
+        </>
+      }
       disableBackdropClose={false}
       onClose={() => answer(false)}
       onConfirm={allowed ? () => answer(true) : undefined}
@@ -47,19 +54,14 @@ function Asked({ question, answer }: { question: Question; answer: (yes: boolean
         </>
       }
     >
-      <div className="question">
-        <span className={`tone-${info ? 'blue' : danger ? 'red' : 'yellow'}`}>
-          <Icon />
-        </span>
-        <div className="stack">
-          {message && <p>{message}</p>}
-          {word && (
-            <label>
-              Type <code>{word}</code> to confirm
-              <input className="input" value={typed} onChange={event => setTyped(event.target.value)} />
-            </label>
-          )}
-        </div>
+      <div className="question stack">
+        {message && <p>{message}</p>}
+        {word && (
+          <label>
+            Type <code>{word}</code> to confirm
+            <input className="input" value={typed} onChange={event => setTyped(event.target.value)} />
+          </label>
+        )}
       </div>
     </Modal>
   );

@@ -121,14 +121,10 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
       )}
       {entriesOf(filters).map(([key, filter]) =>
         filter.input ? (
-          <Input
-            key={key}
-            type={filter.input}
-            aria-label={filter.all}
-            title={filter.all}
-            value={state.picked[key] ?? ''}
-            onChange={event => pick(key, event.target.value)}
-          />
+          <label key={key}>
+            {filter.all}
+            <Input type={filter.input} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)} />
+          </label>
         ) : (
           <Select key={key} aria-label={filter.all} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)}>
             <option value="">{filter.all}</option>
@@ -141,7 +137,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
         ),
       )}
       {Object.keys(toggles).map(name => (
-        <label key={name} className="tick">
+        <label key={name}>
           <input
             type="checkbox"
             checked={state.on.includes(name)}

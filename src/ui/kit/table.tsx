@@ -1,4 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
+import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react';
 import {
   type CSSProperties,
   type KeyboardEvent,
@@ -15,7 +16,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import type { Id } from '../../contract/operation.ts';
-import { Arrow, type Empty, EmptyState } from './cards.tsx';
+import { type Empty, EmptyState } from './cards.tsx';
 import type { Tone } from './choices.ts';
 import type { Cell, Key } from './fields.tsx';
 import { Shown } from './surroundings.ts';
@@ -150,7 +151,7 @@ function Line<Row, F>({ row, columns, facts, className, index, tab, onClick, mea
     >
       {columns.map((column, at) => {
         const content = contentOf(column, row, facts);
-        const tone = column.tone?.(row, facts);
+        const tone = content === '—' ? undefined : column.tone?.(row, facts);
         return (
           <td
             key={at}
@@ -225,6 +226,8 @@ function useTracks<Row, F>(
   }, [valid, scroller]);
   return { tracks: valid, longest: measuring ? longestOf(columns, data, facts) : undefined };
 }
+
+const ARROWS = { ascending: ArrowUp, descending: ArrowDown };
 
 const ROW = 32;
 const ALL_DRAWN = 120;
@@ -388,13 +391,14 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
               const text = column.label ?? '';
               const sortable = column.sort !== false && text !== '' && (column.key ?? column.value);
               const way = sorted?.at === at ? (sorted.down ? 'descending' : 'ascending') : undefined;
+              const Arrow = way ? ARROWS[way] : ChevronsUpDown;
               return (
                 <th key={at} scope="col" className={`${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''}`} aria-sort={way}>
                   {column.head ??
                     (sortable ? (
                       <button type="button" onClick={() => sortBy(at)}>
                         <span className="cut">{text}</span>
-                        {way && <Arrow up={way === 'ascending'} />}
+                        <Arrow aria-hidden="true" />
                       </button>
                     ) : (
                       text
