@@ -74,6 +74,9 @@ export interface TrendPoint {
 
 type Named<T> = T & { project_name: string | null };
 
+/** `owed` is what is left of its total to be paid. */
+type DueBill = Named<Row<'invoices'>> & { owed: number };
+
 export interface DashboardSummary {
   portfolioValue: number;
   activeCount: number;
@@ -84,8 +87,8 @@ export interface DashboardSummary {
   openCOs: number;
   openRFIs: number;
   recentClaims: (Named<Row<'progress_claims'>> & { colour_code: string | null })[];
-  overdueAPList: Named<Row<'invoices'>>[];
-  upcomingAP: Named<Row<'invoices'>>[];
+  overdueAPList: DueBill[];
+  upcomingAP: DueBill[];
   expiringBonds: Named<Row<'insurance_bonds'>>[];
   expiringPermits: Named<Row<'permits'>>[];
   expiringVendorIns: { id: Id; company_name: string; insurance_expiry: string }[];

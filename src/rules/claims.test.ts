@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimDueDate, claimNetOfTax } from './claims.ts';
+import { claimDueDate, claimNetOfTax, claimOwed } from './claims.ts';
 
 test.each([
   [{ total_amount: 0, gross_amount: 500 }, 0],
@@ -7,6 +7,13 @@ test.each([
   [{ claim_amount: 100, tax_amount: 130 }, 0],
   [null, 0],
 ])('%j bills %d before tax', (claim, net) => expect(claimNetOfTax(claim)).toBe(net));
+
+test.each([
+  ['part of it received', { net_amount: 10_300, settled: 300.1 }, 9_999.9],
+  ['more credited than it billed', { net_amount: 100, settled: 130 }, 0],
+  ['a credit', { net_amount: -2_060, settled: 0 }, -2_060],
+  ['from before net amounts were stored', { net_amount: null, gross_amount: 1_000, holdback_amount: 100 }, 900],
+])('what a claim still asks for: %s', (_name, claim, owed) => expect(claimOwed(claim)).toBe(owed));
 
 test.each([
   [{ due_date: '2026-02-03T00:00', invoice_date: '2026-01-01' }, 'ON', '2026-02-03'],

@@ -21,9 +21,14 @@ export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
   return Math.max(0, num(claim.total_amount ?? claim.gross_amount ?? claim.claim_amount) - num(claim.tax_amount));
 }
 
-/** What is left to be paid of a claim after the receipts and credit notes recorded against it, in cents. */
-export const claimOwed = (claim: { net_amount?: Stored; settled?: Stored }): number =>
-  Math.max(0, roundCents(num(claim.net_amount) - num(claim.settled)));
+/** What is left to be paid of a document after the payments and credit notes recorded against it, in cents. One that bills less than nothing is a credit, and lowers what is owed. */
+export function leftToPay(due: number, settled: Stored): number {
+  const left = roundCents(due - num(settled));
+  return due < 0 ? left : Math.max(0, left);
+}
+
+export const claimOwed = (claim: { net_amount?: Stored; gross_amount?: Stored; holdback_amount?: Stored; settled?: Stored }): number =>
+  leftToPay(num(claim.net_amount, num(claim.gross_amount) - num(claim.holdback_amount)), claim.settled);
 
 /**
  * When the owner has to pay a claim: its own due date, else its date and the days that prompt-payment law gives the

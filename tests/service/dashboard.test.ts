@@ -62,6 +62,7 @@ function smallCompany() {
   ] as const) {
     insertRow('invoices', { project_id: school, invoice_number, status, due_date: inDays(days), total: 100 });
   }
+  insertRow('payments', { project_id: school, invoice_id: 1, amount: 40.1 });
   for (const status of ['Pending', 'draft', 'Approved', 'approved', 'rejected', null])
     insertRow('change_orders', { project_id: mill, status });
   for (const status of ['Open', 'In Review', 'Answered', 'Closed', 'Void', null]) insertRow('rfis', { project_id: mill, status });
@@ -75,6 +76,7 @@ function smallCompany() {
     [old, 5, 'labour'],
     [mill, 3, 'subcontract'],
     [template, 800, 'material'],
+    [null, 70, 'material'],
   ]) {
     insertRow('cost_entries', { project_id, amount, category, status: 'pending', entry_date: today });
   }
@@ -95,7 +97,10 @@ test('every figure follows from the records of a small company', async () => {
     openCOs: 2,
     openRFIs: 2,
   });
-  expect(summary.overdueAPList.map(bill => bill.invoice_number)).toEqual(['later', 'late']);
+  expect(summary.overdueAPList.map(bill => [bill.invoice_number, bill.owed])).toEqual([
+    ['later', 100],
+    ['late', 59.9],
+  ]);
   expect(summary.upcomingAP.map(bill => [bill.invoice_number, bill.project_name])).toEqual([
     ['today', 'School'],
     ['in 14 days', 'School'],

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { DashboardSummary, projects } from '../../contract/projects.ts';
 import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/attention.ts';
-import { claimOwed } from '../../rules/claims.ts';
+import { claimOwed, leftToPay } from '../../rules/claims.ts';
 import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
 import { deadlineBands } from '../../rules/deadlines.ts';
 import { holdbackReceivable } from '../../rules/holdback.ts';
@@ -15,7 +15,13 @@ import { errorText } from '../errors.ts';
 
 const BILLS_DUE_WITHIN_DAYS = 14;
 
-const NOT_DEMO = 'project_id not in (select id from projects where is_demo = 1)';
+/** The plus keeps the months' own index in use. */
+const REAL_PROJECT = '+project_id in (select id from projects where coalesce(is_demo, 0) = 0)';
+
+/** What was paid and credited on a document of the table with this alias. */
+const settled = (document: 'claim_id' | 'invoice_id', alias: string) =>
+  `(select total(amount) from payments where ${document} = ${alias}.id)
+    + (select total(amount + coalesce(tax_amount, 0)) from credit_notes where project_id = ${alias}.project_id and ${document} = ${alias}.id)`;
 
 type ClaimSums = BilledClaim & { holdback_amount: number | null };
 
@@ -24,8 +30,7 @@ function billedClaims(): ClaimSums[] {
   const isPaid = "lower(trim(coalesce(status, ''))) = 'paid'";
   const open = `
     select project_id, claim_number, status, role, claim_date, invoice_date, submitted_date, due_date, terms_days, paid_date, period_end,
-      holdback_amount, net_amount, (select total(amount) from payments where claim_id = c.id)
-      + (select total(amount + coalesce(tax_amount, 0)) from credit_notes where project_id = c.project_id and claim_id = c.id) as settled
+      gross_amount, holdback_amount, net_amount, ${settled('claim_id', 'c')} as settled
     from progress_claims c where not ${isPaid}`;
   const paid = `
     select project_id, role, status, total(holdback_amount) as holdback_amount,
@@ -36,23 +41,24 @@ function billedClaims(): ClaimSums[] {
 
 /** Bills of vendors that still have to be paid. */
 const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}`;
-const unpaidBills = (when: string, ...days: string[]) =>
-  rows<DashboardSummary['upcomingAP'][number]>(
-    `select i.*, p.name as project_name from invoices i left join projects p on p.id = i.project_id
+const unpaidBills = (when: string, ...days: string[]): DashboardSummary['upcomingAP'] =>
+  rows<DashboardSummary['upcomingAP'][number] & { settled: number }>(
+    `select i.*, p.name as project_name, ${settled('invoice_id', 'i')} as settled
+     from invoices i left join projects p on p.id = i.project_id
      where ${UNPAID_BILL} and i.due_date ${when} order by i.due_date limit 10`,
     ...days,
-  );
+  ).map(({ settled, ...bill }) => ({ ...bill, owed: leftToPay(num(bill.total), settled) }));
 
 /** Records of the last months, one row for each month and kind: all that the trend needs. */
 function monthlyRecords(since: string) {
   const claims = rows<RevenueFields>(
     `select substr(coalesce(nullif(submitted_date, ''), nullif(period_end, ''), invoice_date), 1, 7) as submitted_date, status, role,
        total(gross_amount) as gross_amount, total(tax_amount) as tax_amount
-     from progress_claims where ${NOT_DEMO} group by 1, 2, 3`,
+     from progress_claims where ${REAL_PROJECT} group by 1, 2, 3`,
   );
   const costs = rows<Pick<Row<'cost_entries'>, 'entry_date' | 'status' | 'category' | 'amount'>>(
     `select substr(entry_date, 1, 7) as entry_date, status, category, total(amount) as amount
-     from cost_entries where substr(entry_date, 1, 7) >= ? and ${NOT_DEMO} group by 1, 2, 3`,
+     from cost_entries where substr(entry_date, 1, 7) >= ? and ${REAL_PROJECT} group by 1, 2, 3`,
     since,
   );
   return { claims, costs };

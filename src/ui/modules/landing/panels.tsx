@@ -97,7 +97,7 @@ export function BillsDue({ summary, today, open }: { summary?: DashboardSummary;
           <DueLine
             key={bill.id}
             name={`${bill.invoice_number || 'Inv'} — ${bill.project_name ?? ''}`}
-            detail={formatCurrency(bill.total)}
+            detail={formatCurrency(bill.owed)}
             date={bill.due_date}
             today={today}
             onClick={() => open({ cta: 'ap', project: bill.project_id })}
