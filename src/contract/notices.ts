@@ -24,6 +24,8 @@ export interface Notices {
   'drawings:upload-complete': { setId: string; sheetCount: number; pageCount: number };
   'drawings:upload-error': { setId: string; error: string };
   'tile:ingest:event': unknown;
+  /** A call was refused because nobody is signed in here any more: the session ended elsewhere, or by time. */
+  'session:ended': undefined;
   /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
   'data:changed': { tables: string[] };
   /** Questions of the desktop, sent to pages that said that they draw them. */

@@ -204,6 +204,21 @@ describe('on a new installation', () => {
     await press('Enter');
     await insideApplication();
   });
+
+  it('an administrator who resets the own password can still read the new one when that has ended the session', async () => {
+    await openModule('Admin', 'Users &');
+    await page
+      .getByRole('row')
+      .filter({ hasText: ADMINISTRATOR.email.split('@')[0]! })
+      .getByLabel('Reset PW')
+      .click();
+    await page.getByRole('button', { name: 'Reset password' }).click();
+    await shows('Your session has ended.');
+    const password = await page.getByRole('dialog').locator('code').innerText();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await signIn('marie', password);
+    await shows('Password reset required');
+  });
 });
 
 describe("with the maker's service", () => {

@@ -56,7 +56,7 @@ export { SettingsHelpBox, settingsForm } from './settings-form.tsx';
 export { StarRating } from './stars.tsx';
 export { InlineStatusSelect } from './status-select.tsx';
 export { stored, useStored } from './stored.ts';
-export { type Project, type Settings, surroundings, useMayWrite, useSurroundings } from './surroundings.ts';
+export { type Project, type Settings, Shown, surroundings, useMayWrite, useSurroundings } from './surroundings.ts';
 export { type Column, groupRows, Table } from './table.tsx';
 export { toast } from './toast.tsx';
 export { type Sheet, saveWorkbook } from './workbook.ts';

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { LocalSession, Login } from '../../contract/accounts.ts';
-import { api } from '../api.ts';
+import { api, onNotice } from '../api.ts';
 import { queries } from '../kit/read.ts';
 import { surround } from '../kit/surroundings.ts';
 import { usePresence } from './presence.ts';
@@ -90,7 +90,11 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     void refresh();
-    return onSessionElsewhere(refresh);
+    const ended = () => latest.current.status === 'authenticated' && refresh();
+    const stops = [onSessionElsewhere(refresh), onNotice('session:ended', ended)];
+    return () => {
+      for (const stop of stops) stop();
+    };
   }, [refresh]);
   usePresence(state.status === 'authenticated', refresh);
 

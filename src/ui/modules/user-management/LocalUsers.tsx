@@ -141,7 +141,8 @@ export const LocalUsersTab = register(
     buttons: [{ label: 'Audit Log', icon: <History />, run: () => showDialog(close => <AdminAuditLogDialog onClose={close} />) }],
     actions: [{ label: 'Reset PW', icon: <KeyRound />, hint: 'Issue a temp password', run: resetLocalPassword }],
     texts: {
-      add: 'Add User',
+      add: 'Add user',
+      addButton: 'Add User',
       edit: account => `Edit: ${account.display_name}`,
       save: account => (account ? 'Save changes' : 'Create user'),
       added: '',

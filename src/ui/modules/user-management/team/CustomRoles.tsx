@@ -105,7 +105,8 @@ export const CustomRolesTab = register(
         ),
     },
     texts: {
-      add: 'New role',
+      add: 'Create custom role',
+      addButton: 'New role',
       edit: role => `Edit role: ${role.name}`,
       save: role => (role ? 'Save changes' : 'Create role'),
       added: 'Custom role created',
