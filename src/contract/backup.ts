@@ -39,18 +39,21 @@ export type BundleFolder =
   | { ok: true; folder: string; projects: BundleFile[]; total: number }
   | { ok: false; error: 'PATH_REQUIRED' | 'PATH_NOT_FOUND' | 'NOT_A_DIRECTORY' | 'READ_FAILED'; message?: string };
 
-/** Backups of the company's data, bundles of one project, and the user's own data under privacy law. */
+/**
+ * Backups of the company's data, bundles of one project, and the user's own data under privacy law. A backup holds
+ * everybody's passwords and sessions, the export everybody's account: both leave the program in an administrator's hands only.
+ */
 export const backup = {
   backupNow: read.bare<() => { ok: boolean; success: boolean; path?: string; size?: number; reason?: string; error?: string }>({
     channel: 'backup:now',
   }),
   listBackups: read<() => BackupFile[]>({ channel: 'backup:list' }),
-  exportBackup: read.bare<() => { ok: true; filePath: string; sizeBytes: number } | Declined>({ channel: 'backup:export' }),
+  exportBackup: admin.bare<() => { ok: true; filePath: string; sizeBytes: number } | Declined>({ channel: 'backup:export' }),
   restoreBackup: admin.bare<() => { ok: true; safetyCopy: string | null } | Declined>({ channel: 'backup:restore' }),
   getBackupFolder: read<() => BackupFolder>({ channel: 'backup:get-folder' }),
-  chooseBackupFolder: write.bare<() => { ok: true; folder: string } | Declined>({ channel: 'backup:choose-folder' }),
-  resetBackupFolder: write<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),
-  openBackupFolder: read<() => { ok: true; folder: string }>({ channel: 'backup:open-folder' }),
+  chooseBackupFolder: admin.bare<() => { ok: true; folder: string } | Declined>({ channel: 'backup:choose-folder' }),
+  resetBackupFolder: admin<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),
+  openBackupFolder: admin<() => { ok: true; folder: string }>({ channel: 'backup:open-folder' }),
 
   /** These two answer "Cancelled" when the user closed the chooser. */
   exportProject: read.bare<(project: Id) => BundleExport>({ channel: 'project:export' }),
@@ -62,7 +65,7 @@ export const backup = {
   }),
   importProjectFromPath: read<(path: string) => BundleCheck>({ channel: 'projects:import-from-path' }),
 
-  privacyExportData: read.bare<() => { ok: true; filePath: string; sizeBytes: number; tableCount: number } | Declined>({
+  privacyExportData: admin.bare<() => { ok: true; filePath: string; sizeBytes: number; tableCount: number } | Declined>({
     channel: 'privacy:export-data',
   }),
   privacyRequestDeleteToken: admin.bare<() => { token: string; expiresAt: number | string }>({ channel: 'privacy:request-delete-token' }),

@@ -1,3 +1,5 @@
+import { isAdministrator } from './accounts/access.ts';
+import { caller } from './caller.ts';
 import { inTransaction, rows, run, value } from './database.ts';
 import { desktop } from './desktop.ts';
 
@@ -23,6 +25,20 @@ const SETTINGS_ALIASES: Record<string, string> = {
 };
 /** Written only by the cloud sign-in. */
 const PROTECTED_KEY = 'cloud_org_id';
+/** How people get in, and where the backups with everybody's passwords go. */
+const ADMINISTRATORS_KEYS = [
+  'session_timeout_minutes',
+  'max_login_attempts',
+  'require_2fa',
+  'password_min_length',
+  'password_require_upper',
+  'password_require_number',
+  'password_require_special',
+  'saml_entity_id',
+  'saml_idp_metadata_url',
+  'audit_retention_days',
+  'backup_folder',
+];
 
 const isSecret = (key: string) => SECRET_KEYS.includes(key);
 
@@ -49,8 +65,11 @@ export function unwrapSecret(stored: unknown): string {
 export const setting = (key: string): string => value<string | null>('select value from app_settings where key = ?', key) ?? '';
 export const secretSetting = (key: string): string => unwrapSecret(setting(key));
 
+const textOf = (given: unknown): string =>
+  given === null || given === undefined ? '' : typeof given === 'boolean' ? String(Number(given)) : String(given);
+
 export function setSetting(key: string, given: unknown): void {
-  const text = given === null || given === undefined ? '' : typeof given === 'boolean' ? String(Number(given)) : String(given);
+  const text = textOf(given);
   run(
     `insert into app_settings (key, value, updated_at) values (?, ?, ?)
      on conflict (key) do update set value = excluded.value, updated_at = excluded.updated_at`,
@@ -77,6 +96,9 @@ export function readSettings(): Record<string, string> {
 }
 
 export function saveSettings(settings: Record<string, unknown>): { ok: true } {
+  const { user } = caller();
+  const changesAccess = ADMINISTRATORS_KEYS.some(key => key in settings && textOf(settings[key]) !== setting(key));
+  if (changesAccess && user && !isAdministrator(user)) throw new Error('Only an administrator can change the security and backup settings');
   inTransaction(() => {
     for (const [key, given] of Object.entries(settings)) {
       if (key in SETTINGS_ALIASES || (isSecret(key) && given === SECRET_MASK)) continue;

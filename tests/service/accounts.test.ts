@@ -161,9 +161,13 @@ describe('a session', () => {
     expect(await auth.listUsers(token)).toEqual(refused('FORBIDDEN'));
     run('update users set role_id = ? where id = ?', roleId('pm'), max);
     expect(await service.api.createProject({ name: 'Tower' })).toMatchObject({ success: true });
+    run("update roles set permissions = '[damaged' where name = 'pm'");
+    expect(await service.api.createProject({ name: 'Tower' })).toMatchObject({ success: false });
     run('delete from admin_audit_log');
     run('delete from users where id = ?', max);
+    expect(service.window.notices).not.toContainEqual({ name: 'session:ended' });
     expect(await auth.listRoles(session.token)).toEqual(refused('NOT_AUTHENTICATED'));
+    expect(service.window.notices).toContainEqual({ name: 'session:ended' });
   });
 });
 
@@ -186,7 +190,9 @@ describe('passwords', () => {
     const change = (current_password: string, new_password: string) => auth.changePassword({ token, current_password, new_password });
     expect(await change('wrong', 'brand new one')).toEqual(refused('INVALID_CURRENT_PASSWORD'));
     expect(await change(temporary, 'short')).toMatchObject(refused('PASSWORD_TOO_SHORT'));
+    await auth.saveCredentials({ username: 'MAX@site.example', password: temporary });
     await done(change(temporary, 'brand new one'));
+    expect(await auth.getCredentials()).toMatchObject({ creds: { username: 'MAX@site.example', password: 'brand new one' } });
     expect(await userOf(other.token)).toBeUndefined();
     expect(await userOf(token)).toMatchObject({ password_must_change: false });
     await done(auth.login({ identifier: 'Max', password: 'brand new one' }));
@@ -257,6 +263,18 @@ describe('administrators', () => {
       'auth.setup-admin',
     ]);
   });
+});
+
+it('lets administrators alone change how people get in', async () => {
+  const { token, temporary } = await company();
+  await done(auth.login({ identifier: 'Max', password: temporary }));
+  const save = (settings: object) => service.api.saveSettings({ company_name: 'Lee & Roy', ...settings });
+  expect(await save({ max_login_attempts: 20 })).toMatchObject({ success: false });
+  expect(await service.api.getSettings()).not.toHaveProperty('company_name');
+  await auth.status(token);
+  expect(await save({ max_login_attempts: 5 })).toMatchObject({ success: true });
+  await done(auth.login({ identifier: 'Max', password: temporary }));
+  expect(await save({ max_login_attempts: '5' })).toMatchObject({ success: true });
 });
 
 it('remembers a login and cloud tokens in protected files only', async () => {

@@ -17,7 +17,9 @@ export function accessOf(token: string | undefined): Access | undefined {
 }
 
 export const isAdministrator = (access: Access) => access.permissions.includes('*');
-export const mayWrite = (access: Access) => !access.permissions.includes('viewer:*') || isAdministrator(access);
+/** A role without any permission, such as one whose list cannot be read, changes nothing. */
+export const mayWrite = (access: Access) =>
+  isAdministrator(access) || (access.permissions.length > 0 && !access.permissions.includes('viewer:*'));
 
 export interface AccessRefusal {
   /** What the sign-in screens and the user administration know. */

@@ -45,6 +45,31 @@ export const cloudTokens: Handlers<typeof auth> = {
   clearTokens: () => remove(TOKENS_FILE),
 };
 
+interface Login {
+  username: string;
+  password: string;
+}
+
+function storedLogin(): Login | null {
+  try {
+    return read(REMEMBER_LOGIN_FILE) as Login;
+  } catch {
+    return null;
+  }
+}
+
+/** Whoever changes their password here is not offered the old one at the next sign-in. */
+export function renewRememberedLogin(names: (string | null)[], password: string): void {
+  const login = storedLogin();
+  const name = login?.username.toLowerCase();
+  if (!names.some(one => one?.toLowerCase() === name)) return;
+  try {
+    store(REMEMBER_LOGIN_FILE, JSON.stringify({ ...login, password }));
+  } catch {
+    remove(REMEMBER_LOGIN_FILE);
+  }
+}
+
 export const rememberedLogin: Handlers<typeof localAuth, 'saveCredentials' | 'getCredentials' | 'clearCredentials'> = {
   saveCredentials(credentials) {
     if (!desktop().protect.available()) return { error: 'encryption_unavailable' };
@@ -53,12 +78,6 @@ export const rememberedLogin: Handlers<typeof localAuth, 'saveCredentials' | 'ge
     store(REMEMBER_LOGIN_FILE, JSON.stringify({ username: String(username), password: String(password ?? '') }));
     return { ok: true };
   },
-  getCredentials() {
-    try {
-      return { ok: true, creds: read(REMEMBER_LOGIN_FILE) as { username: string; password: string } };
-    } catch {
-      return { ok: true, creds: null };
-    }
-  },
+  getCredentials: () => ({ ok: true, creds: storedLogin() }),
   clearCredentials: () => remove(REMEMBER_LOGIN_FILE),
 };

@@ -4,6 +4,7 @@ import { caller } from '../caller.ts';
 import { inTransaction, run, value } from '../database.ts';
 import { logAdministration } from './administration-log.ts';
 import { DEFAULT_PARAMS, hashPassword, verifyPassword } from './passwords.ts';
+import { renewRememberedLogin } from './protected-files.ts';
 import { passwordRefusal } from './security-settings.ts';
 import { endSessions, openSession, requireActor, resolveSession, sessionOf } from './sessions.ts';
 import { countAttempt, forgetAttempts, lockedMinutes } from './sign-in-attempts.ts';
@@ -94,7 +95,7 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
     const stored = value<string>('select password_hash from users where id = ?', user.id)!;
     if (!(await verifyPassword(current_password ?? '', stored))) return refuse('INVALID_CURRENT_PASSWORD');
     const password_hash = await hashPassword(new_password);
-    return inTransaction(() => {
+    const answer = inTransaction((): { ok: true } | Refusal => {
       const { changes } = run(
         'update users set password_hash = ?, password_must_change = 0 where id = ? and password_hash = ?',
         password_hash,
@@ -106,5 +107,7 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
       logAdministration({ actor: user, action: 'auth.change-password', target: user.id });
       return { ok: true };
     });
+    if (answer.ok) renewRememberedLogin([user.username, user.email], new_password);
+    return answer;
   },
 };
