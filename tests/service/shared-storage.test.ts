@@ -78,6 +78,19 @@ describe('two computers on one shared folder', () => {
     expect(readdirSync(locks).filter(name => !name.endsWith('.lock'))).toEqual([]);
   });
 
+  it('log into one audit chain', async () => {
+    const entries = Array.from({ length: 80 }, (_, id) => ({ action: 'UPDATE', entity: 'rfis', entity_id: id }));
+    const at = Date.now() + 100;
+    const there = other.call(
+      entries.map(entry => ['logAudit', entry]),
+      at,
+    );
+    while (Date.now() < at);
+    for (const entry of entries) await service.api.logAudit(entry);
+    await there;
+    expect(await service.api.verifyAuditChain()).toEqual({ success: true, data: { ok: true, errors: [], rowsChecked: 160 } });
+  });
+
   it('both work with a restored company, without starting anew', async () => {
     const { path } = await service.api.backupNow();
     run("insert into vendors (name) values ('After the backup')");
