@@ -23,6 +23,7 @@ import { openLogFolder, openMainWindow, requestClose } from './main-window.ts';
 import { openCompany } from './open-company.ts';
 import { catchProcessErrors } from './process-errors.ts';
 import { isQuitting, quit } from './quit.ts';
+import { shownFile } from './shown-file.ts';
 import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
@@ -108,6 +109,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
     throw new CannotStart('Tessaline needs a screen, and this session has none; start it from a desktop, or with --headless for tests.');
   }
   const connections = new Map<string, Connection>();
+  const environment = environmentScript(headless);
   const desktop: OwnDesktop = await startDesktop({
     browser,
     headless: headless ? { open: true } : undefined,
@@ -120,7 +122,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
       ['/', join(ROOT, 'dist', 'ui')],
     ],
     icon: join(ROOT, 'assets', 'icon.png'),
-    serve: environmentScript(headless),
+    serve: address => environment(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')?.token),
     headers: securityHeaders(),
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',

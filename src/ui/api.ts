@@ -1,3 +1,4 @@
+import { create } from 'zustand';
 import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
@@ -18,11 +19,17 @@ const takers = new Map<string, Set<Taker>>();
 let lastCall = 0;
 let socket: Promise<WebSocket> | undefined;
 
+/** Whether the line is there. One that breaks comes back by itself, as long as somebody takes notices. */
+export const useLine = create(() => ({ open: true }));
+
 function connect(): Promise<WebSocket> {
   socket ??= new Promise((resolve, reject) => {
     // The page's address names its window, so that notices find it.
     const opened = new WebSocket(`ws://${location.host}/socket${location.search}`);
-    opened.onopen = () => resolve(opened);
+    opened.onopen = () => {
+      resolve(opened);
+      useLine.setState({ open: true });
+    };
     opened.onmessage = event => receive(JSON.parse(event.data as string) as [number, unknown, unknown]);
     opened.onclose = () => {
       socket = undefined;
@@ -30,6 +37,7 @@ function connect(): Promise<WebSocket> {
       for (const call of waiting.values()) call.reject(lost);
       waiting.clear();
       reject(lost);
+      useLine.setState({ open: false });
       if (takers.size > 0) setTimeout(() => connect().catch(() => {}), 500);
     };
   });
@@ -104,6 +112,13 @@ async function getPathForFile(file: File, { keep = false } = {}): Promise<string
   } catch {
     return '';
   }
+}
+
+/** A picture or document that lies on this computer. */
+export async function readFile(path: string): Promise<Blob> {
+  const answer = await fetch(`/file?${new URLSearchParams([...new URLSearchParams(location.search), ['path', path]])}`);
+  if (answer.ok) return answer.blob();
+  throw new Error(await answer.text());
 }
 
 /** All vendors: the service answers them in pages. */

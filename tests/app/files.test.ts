@@ -2,21 +2,23 @@ import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Row } from '../../src/schema/tables.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { showOwnPage } from '../support/own-page.ts';
-import { callService, startSampleApplication } from '../support/sample-application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 let application: RunningApplication;
 let page: Page;
 const asked: string[] = [];
+const PATIENCE = { timeout: 10_000 };
 
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(10_000);
+  page.setDefaultTimeout(PATIENCE.timeout);
   page.on('request', request => asked.push(request.url()));
+  await showModule(page, 'vendors');
 });
 afterAll(() => application?.close());
 
@@ -105,17 +107,16 @@ test('files dropped on a project are filed by their names and shown in the progr
   await contractShown.waitFor({ state: 'detached' });
 
   await row('Scan.pdf').getByRole('button', { name: 'Preview' }).click();
-  await page.locator('.pdf-viewer canvas').waitFor();
-  expect(await isBlackInTheMiddle()).toBe(true);
+  await expect.poll(isBlackInTheMiddle, PATIENCE).toBe(true);
   await page.keyboard.press('Escape');
 
   await panel.getByRole('button', { name: 'North wall.png' }).click();
   const picture = preview('North wall.png').getByRole('img', { name: 'North wall.png' });
-  await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBe(40);
+  await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth), PATIENCE).toBe(40);
   await page.keyboard.press('Escape');
 
   await panel.getByRole('button', { name: 'Permit conditions.txt' }).click();
-  await expect.poll(() => application.output()).toMatch(/\[desktop\] open .*Permit conditions\.txt/);
+  await expect.poll(() => application.output(), PATIENCE).toMatch(/\[desktop\] open .*Permit conditions\.txt/);
 });
 
 test.each([
@@ -129,59 +130,59 @@ test.each([
   await page.keyboard.press('Escape');
 });
 
-const INVOICE = `<style>td { padding: 4px 40px 4px 0 }</style><h2>Peel Roofing Supply Ltd.</h2>
-<table><tr><td>Date<td>Invoice #</tr><tr><td>2026-03-14<td>PR-20418</tr></table>
-<table><tr><td>Description<td>Amount</tr><tr><td>Cap sheet<td>4,408.00</tr>
-<tr><td>Subtotal<td>4,408.00</tr><tr><td>GST 5%<td>220.40</tr><tr><td>PST 7%<td>308.56</tr><tr><td>Total<td>$4,936.96</tr></table>`;
-
-test('an invoice fills in the vendor bill, after a look at what was read', async () => {
-  await showOwnPage(page, new URL('../support/bill-page.tsx', import.meta.url).pathname);
+describe('an invoice', () => {
+  const review = () => page.getByRole('dialog', { name: 'Review Extracted Data' });
   const upload = async (name: string, buffer: Buffer) => {
     const chooser = page.waitForEvent('filechooser');
     await page.getByRole('button', { name: 'Upload Invoice' }).click();
     await (await chooser).setFiles({ name, buffer, mimeType: '' });
   };
-  const review = page.getByRole('dialog', { name: 'Review Extracted Data' });
+  beforeAll(() => showOwnPage(page, new URL('../support/bill-page.tsx', import.meta.url).pathname));
 
-  await upload('Locked.pdf', await locked());
-  await notice('Could not extract data: it is protected with a password').waitFor();
-  await upload('Old.xls', Buffer.from('An old workbook'));
-  await notice('Could not extract data: it is no Excel workbook').waitFor();
-  await upload('Scan.pdf', Buffer.from(SCAN));
-  await review.getByText('There is no text in this document').waitFor();
-  await page.keyboard.press('Escape');
-
-  await upload('Invoice.pdf', await printed(INVOICE));
-  await review.getByLabel('Description').fill('Cap sheet, white');
-  await review.getByRole('button', { name: 'Apply to Form' }).click();
-  await drop(page.getByLabel('Invoice Document'), [{ name: 'Invoice.pdf', buffer: await printed(INVOICE) }]);
-  await page.getByRole('button', { name: 'Remove file' }).waitFor();
-  await page.getByRole('button', { name: 'Save', exact: true }).click();
-  await notice('Bill saved').waitFor();
-  const { data } = await callService<{ data: Row<'invoices'>[] }>(page, 'getInvoices', 1);
-  const bill = data.find(one => one.invoice_number === 'PR-20418');
-  expect(bill).toMatchObject({
-    ...{ vendor_name: 'Peel Roofing Supply Ltd.', invoice_date: '2026-03-14', description: 'Cap sheet, white' },
-    ...{ amount: 4408, tax_amount: 528.96 },
+  test('fills in the vendor bill, after a look at what was read', async () => {
+    const invoice = await printed(`<style>td { padding: 4px 40px 4px 0 }</style><h2>Peel Roofing Supply Ltd.</h2>
+      <table><tr><td>Date<td>Invoice #</tr><tr><td>2026-03-14<td>PR-20418</tr></table>
+      <table><tr><td>Description<td>Amount</tr><tr><td>Cap sheet<td>4,408.00</tr><tr><td>Subtotal<td>4,408.00</tr>
+      <tr><td>GST 5%<td>220.40</tr><tr><td>PST 7%<td>308.56</tr><tr><td>Total<td>$4,936.96</tr></table>`);
+    await upload('Invoice.pdf', invoice);
+    await review().getByLabel('Description').fill('Cap sheet, white');
+    await review().getByRole('button', { name: 'Apply to Form' }).click();
+    await drop(page.getByLabel('Invoice Document'), [{ name: 'Invoice.pdf', buffer: invoice }]);
+    await page.getByRole('button', { name: 'Remove file' }).waitFor();
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await notice('Bill saved').waitFor();
+    const { data } = await callService<{ data: Row<'invoices'>[] }>(page, 'getInvoices', 1);
+    const bill = data.find(one => one.invoice_number === 'PR-20418');
+    expect(bill).toMatchObject({
+      ...{ vendor_name: 'Peel Roofing Supply Ltd.', invoice_date: '2026-03-14', description: 'Cap sheet, white' },
+      ...{ amount: 4408, tax_amount: 528.96 },
+    });
+    // A record keeps its document, also when it was dropped from somewhere.
+    expect(bill!.file_path).toMatch(/library.files.*Invoice\.pdf$/);
   });
-  // A record keeps its document, also when it was dropped from somewhere.
-  expect(bill!.file_path).toMatch(/library.files.*Invoice\.pdf$/);
-});
 
-test('the lines of a spreadsheet come with it', async () => {
-  const { Workbook } = await import('exceljs');
-  const book = new Workbook();
-  book.addWorksheet('Invoice').addRows([
-    ['Invoice #', 'Invoice Date', 'Description', 'Qty', 'Unit Price', 'Total'],
-    ['A-7', new Date('2026-03-14'), 'Cap sheet', 40, 92.5, { formula: 'D2*E2', result: 3700 }],
-    ['A-7', new Date('2026-03-14'), 'Primer', 6, 118, 708],
-  ]);
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Upload Invoice' }).click();
-  await (await chooser).setFiles({ name: 'Invoice.xlsx', buffer: Buffer.from(await book.xlsx.writeBuffer()), mimeType: '' });
-  const review = page.getByRole('dialog', { name: 'Review Extracted Data' });
-  await review.getByText('Line Items (2)').waitFor();
-  expect(await review.getByLabel('Amount ($)').inputValue()).toBe('4,408.00');
-  expect(await review.getByLabel('Date').inputValue()).toBe('2026-03-14');
-  await page.keyboard.press('Escape');
+  test('brings its lines, when it is a spreadsheet', async () => {
+    const { Workbook } = await import('exceljs');
+    const book = new Workbook();
+    book.addWorksheet('Invoice').addRows([
+      ['Invoice #', 'Invoice Date', 'Description', 'Qty', 'Unit Price', 'Total'],
+      ['A-7', new Date('2026-03-14'), 'Cap sheet', 40, 92.5, { formula: 'D2*E2', result: 3700 }],
+      ['A-7', new Date('2026-03-14'), 'Primer', 6, 118, 708],
+    ]);
+    await upload('Invoice.xlsx', Buffer.from(await book.xlsx.writeBuffer()));
+    await review().getByText('Line Items (2)').waitFor();
+    expect(await review().getByLabel('Amount ($)').inputValue()).toBe('4,408.00');
+    expect(await review().getByLabel('Date').inputValue()).toBe('2026-03-14');
+    await page.keyboard.press('Escape');
+  });
+
+  test('that cannot be read is told by its reason', async () => {
+    await upload('Locked.pdf', await locked());
+    await notice('Could not extract data: it is protected with a password').waitFor();
+    await upload('Old.xls', Buffer.from('An old workbook'));
+    await notice('Could not extract data: it is no Excel workbook').waitFor();
+    await upload('Scan.pdf', Buffer.from(SCAN));
+    await review().getByText('There is no text in this document').waitFor();
+    await page.keyboard.press('Escape');
+  });
 });

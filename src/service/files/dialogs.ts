@@ -44,13 +44,17 @@ function openDocument(path: string, ...further: string[]): Promise<string> {
   return desktop().openPath(assertSafePath(path, ...further));
 }
 
+/** For a file that a window is to show: answers its path made absolute, or refuses it. */
+export function assertShown(path: unknown): string {
+  assertPathGiven(path);
+  if (!SHOWN_TYPES[extension(path)]) throw new Error(`file type not allowed: ${extension(path)}`);
+  return assertSafePath(path, desktop().folders.temp, setting('root_folder'));
+}
+
 /** A picture or document as an address that holds it. */
 export async function fileToDataUrl(path: string): Promise<string> {
-  assertPathGiven(path);
-  const type = SHOWN_TYPES[extension(path)];
-  if (!type) throw new Error(`file type not allowed: ${extension(path)}`);
-  const file = assertSafePath(path, desktop().folders.temp, setting('root_folder'));
-  return dataUrl(type, await readFile(file).catch(couldNotBe('read', file)));
+  const file = assertShown(path);
+  return dataUrl(SHOWN_TYPES[extension(file)]!, await readFile(file).catch(couldNotBe('read', file)));
 }
 
 export const fileDialogs: Handlers<

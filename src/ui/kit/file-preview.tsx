@@ -1,7 +1,7 @@
 import { ExternalLink, FileX, Minus, Plus, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { api } from '../api.ts';
+import { api, readFile } from '../api.ts';
 import { ActionButton, act, outcomeOf } from './act.tsx';
 import { EmptyState } from './cards.tsx';
 import { showDialog } from './dialog.tsx';
@@ -32,25 +32,26 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
   const title = displayName || fileName(filePath) || 'Document';
   const isPicture = isImageFile(filePath);
   const shows = isPicture || isPdfFile(filePath);
-  const [data, setData] = useState('');
+  const [data, setData] = useState<Blob>();
   const [error, setError] = useState('');
   const [zoom, setZoom] = useState(1);
   const desk = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let wanted = true;
-    const load = async () => {
-      const outcome = outcomeOf(await api.fileToDataUrl(filePath));
-      if (!wanted) return;
-      if (outcome.ok && outcome.value) setData(outcome.value);
-      else setError((!outcome.ok && outcome.error) || 'Could not load file');
-    };
-    setData('');
+    setData(undefined);
     setError(filePath ? '' : 'No file path — the file may not have been saved correctly.');
-    if (shows) load().catch(failure => wanted && setError(failure.message || 'Failed to load'));
+    if (shows) {
+      readFile(filePath).then(
+        read => wanted && setData(read),
+        failure => wanted && setError(failure.message || 'Could not load file'),
+      );
+    }
     return () => {
       wanted = false;
     };
   }, [filePath, shows]);
+  const picture = useMemo(() => (isPicture && data ? URL.createObjectURL(data) : ''), [isPicture, data]);
+  useEffect(() => () => URL.revokeObjectURL(picture), [picture]);
 
   const open = <ActionButton label="Open in default app" icon={<ExternalLink />} run={() => openOutside(filePath)} />;
   const body = () => {
@@ -71,7 +72,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
     return (
       <div ref={desk} className="desk picture">
         <img
-          src={data}
+          src={picture}
           alt={title}
           style={{ width: `${zoom * 100}%`, height: `${zoom * 100}%` }}
           onError={() => setError('The picture is damaged or of a kind that cannot be shown.')}
@@ -88,7 +89,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
           {title}
           <small>{filePath}</small>
         </h2>
-        {isPicture && data && (
+        {picture && (
           <div className="preview-tools" role="toolbar" aria-label="Size">
             <ActionButton iconOnly label="Zoom out" icon={<Minus />} run={() => size(-0.25)} />
             <output aria-label="Size">{zoom * 100}%</output>

@@ -10,13 +10,15 @@ import { keepMiddle, zoomFactor } from './zoom.ts';
 
 /** Quick steps through pages or sizes draw only where they end. */
 const DRAW_AFTER = 80;
+const SHOW_AFTER = 400;
 const ROOM_AROUND = 48;
 const PRINT_SCALE = 200 / 72;
 /** A large drawing far zoomed in would take more memory than a canvas may have. */
 const MOST_PIXELS = 64_000_000;
 
-function bytesOf(dataUrl: string): Uint8Array {
-  const text = atob(dataUrl.slice(dataUrl.indexOf(',') + 1));
+async function bytesOf(source: string | Blob): Promise<Uint8Array> {
+  if (typeof source !== 'string') return new Uint8Array(await source.arrayBuffer());
+  const text = atob(source.slice(source.indexOf(',') + 1));
   const bytes = new Uint8Array(text.length);
   for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
   return bytes;
@@ -58,13 +60,13 @@ async function fitting(pdf: PDFDocumentProxy, area: HTMLElement): Promise<number
   return zoomFactor(Math.min((area.clientWidth - ROOM_AROUND) / width, (area.clientHeight - ROOM_AROUND) / height));
 }
 
-function useDocument(dataUrl: string, area: RefObject<HTMLElement | null>) {
+function useDocument(source: string | Blob, area: RefObject<HTMLElement | null>) {
   const [opened, setOpened] = useState(NOTHING);
   useEffect(() => {
     let wanted = true;
     let task: PDFDocumentLoadingTask | undefined;
     const load = async () => {
-      task = await openPdf(bytesOf(dataUrl));
+      task = await openPdf(await bytesOf(source));
       const pdf = await task.promise;
       const zoom = await fitting(pdf, area.current!);
       if (wanted) setOpened({ ...NOTHING, pdf, zoom });
@@ -75,13 +77,13 @@ function useDocument(dataUrl: string, area: RefObject<HTMLElement | null>) {
       wanted = false;
       void task?.destroy();
     };
-  }, [dataUrl, area]);
+  }, [source, area]);
   const change = useCallback((changes: Partial<Opened>) => setOpened(now => ({ ...now, ...changes })), []);
   return [opened, change] as const;
 }
 
-/** One page at a time, with keys for paging and size. */
-export function PdfViewer({ dataUrl }: { dataUrl: string }) {
+/** One page at a time, with keys for paging and size. The document is a data address or a file. */
+export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
   const area = useRef<HTMLDivElement>(null);
   const sheet = useRef<HTMLDivElement>(null);
   const [{ pdf, page, zoom, error }, change] = useDocument(dataUrl, area);
@@ -99,11 +101,13 @@ export function PdfViewer({ dataUrl }: { dataUrl: string }) {
       const canvas = document.createElement('canvas');
       canvas.style.cssText = `width: ${Math.round(width)}px; height: ${Math.round(height)}px`;
       task = drawOn(canvas, shown, zoom * (window.devicePixelRatio || 1));
-      await task.promise;
-      if (!sheet.current) return;
-      keepMiddle(area.current!, () => sheet.current!.replaceChildren(canvas));
-      if (drawn.current !== page) area.current!.scrollTop = 0;
+      // A sheet full of lines shows while it is being drawn.
+      await Promise.race([task.promise, new Promise(resolve => setTimeout(resolve, SHOW_AFTER))]);
+      if (!wanted || !area.current) return;
+      keepMiddle(area.current, () => sheet.current?.replaceChildren(canvas));
+      if (drawn.current !== page) area.current.scrollTop = 0;
       drawn.current = page;
+      await task.promise;
       setDrawing(false);
     };
     setDrawing(true);
