@@ -62,18 +62,23 @@ async function stored(name: string): Promise<Project | undefined> {
   return data.find(project => project.name === name);
 }
 
-/** Goes on with the Tab key to a button of the project's row, and presses it. */
-async function pressInRow(project: string, button: string): Promise<void> {
-  const wanted = row(project).getByRole('button', { name: button, exact: true });
+/** Searches the list of projects, and goes on with the Tab key to something in it. */
+async function tabTo(project: string, wanted = row(project)): Promise<void> {
   await page.getByRole('searchbox', { name: 'Search projects' }).fill(project);
+  await wanted.waitFor();
   for (let steps = 0; steps < 80; steps++) {
-    if (await wanted.evaluate(element => element === document.activeElement)) return page.keyboard.press('Enter');
+    if (await wanted.evaluate(element => element === document.activeElement)) return;
     await page.keyboard.press('Tab');
   }
-  throw new Error(`The Tab key never comes to "${button}"`);
+  throw new Error(`The Tab key never comes to ${wanted}`);
 }
 
-it('sets up a project in Québec from its address, and renames, copies, archives and deletes it, all from the keyboard', async () => {
+async function pressInRow(project: string, button: string): Promise<void> {
+  await tabTo(project, row(project).getByRole('button', { name: button, exact: true }));
+  await page.keyboard.press('Enter');
+}
+
+it('sets up a project in Québec from its address, finds it on the first screen, and renames, copies, archives and deletes it, all from the keyboard', async () => {
   await press('Control+Shift+N');
   await dialog('New Project').waitFor();
   await press('Enter');
@@ -99,6 +104,13 @@ it('sets up a project in Québec from its address, and renames, copies, archives
     ...{ tax_rate: 0.14975, holdback_pct: 10, holdback_rate: 0.1, project_code: expect.stringMatching(/^PROJ-/) },
   });
 
+  await press('Control+Shift+D');
+  await tabTo('Guy Street Condominium');
+  await press('Enter');
+  await page.locator('[data-module="cost-control"]').waitFor();
+  await page.getByRole('button', { name: /Guy Street Condominium/ }).waitFor();
+
+  await showModule(page, 'project-setup');
   await pressInRow('Guy Street Condominium', 'Edit');
   await dialog('Edit Project').waitFor();
   await press('Control+A');
@@ -118,7 +130,7 @@ it('sets up a project in Québec from its address, and renames, copies, archives
   await press('Enter');
   await row('Guy Street Lofts (Copy)').waitFor({ state: 'hidden' });
   expect(await stored('Guy Street Lofts (Copy)')).toBeUndefined();
-});
+}, 60_000);
 
 it('starts a project from the budget, schedule of values and phases of another', async () => {
   const [, , , , source] = (await callService<{ data: Project[] }>(page, 'getProjects')).data;

@@ -1,4 +1,4 @@
-import { Archive, Eye, LayoutGrid, List, ReceiptText, Search, X } from 'lucide-react';
+import { Archive, Eye, LayoutGrid, List, ReceiptText, Search } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { clientOf } from '../../../rules/projects.ts';
 import { num } from '../../../rules/values.ts';
@@ -7,6 +7,7 @@ import {
   type Column,
   EmptyState,
   formatCurrency,
+  Input,
   type Project,
   readAgain,
   StatusBadge,
@@ -112,14 +113,17 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
         {icon}
       </button>
     );
+    const id = sorted('id', 'ID', {
+      value: codeOf,
+      show: project => <code title={`Project ID ${project.id}`}>{codeOf(project)}</code>,
+      fit: true,
+    });
     return [
       { show: project => <i className="project-dot" style={colourOf(project)} />, width: 26 },
-      sorted('id', 'ID', {
-        show: project => <code title={`Project ID ${project.id}`}>{codeOf(project)}</code>,
-        width: 24 + 7 * Math.max(4, ...projects.map(project => codeOf(project).length)),
-      }),
+      ...(isSmall ? [] : [id]),
       sorted('name', 'Project', {
-        show: project => <b title={[project.name, clientOf(project)].filter(Boolean).join(' · ')}>{project.name}</b>,
+        show: project => <b title={[project.name, codeOf(project), clientOf(project)].filter(Boolean).join(' · ')}>{project.name}</b>,
+        least: '200px',
       }),
       ...(isSmall ? [] : [sorted('client_name', 'Client', { show: project => clientOf(project) || '—' })]),
       sorted('status', 'Status', { show: project => <StatusBadge status={project.status} />, width: 92 }),
@@ -144,7 +148,7 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
         width: 98,
       },
     ];
-  }, [projects, view, onSort, onAction, mayWrite, isSmall]);
+  }, [view, onSort, onAction, mayWrite, isSmall]);
   return <Table columns={columns} data={projects} onRowClick={project => onAction('view', project)} label="Projects" />;
 }
 
@@ -170,21 +174,16 @@ export function ProjectList({ projects, error, shown, view, onView, onAction }: 
   return (
     <>
       <div className="filters" data-no-print>
-        <label className="search">
+        <span className="search">
           <Search aria-hidden="true" />
-          <input
-            className="input"
+          <Input
+            type="search"
             aria-label="Search projects"
             placeholder="Search projects…"
             value={search}
             onChange={event => onView({ search: event.target.value })}
           />
-          {search && (
-            <button type="button" className="icon-button" title="Empty the search" onClick={() => onView({ search: '' })}>
-              <X />
-            </button>
-          )}
-        </label>
+        </span>
         <span className="line">
           Health:
           <Switch

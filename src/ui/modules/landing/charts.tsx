@@ -76,7 +76,9 @@ export function TrendChart({ data, format }: { data: readonly TrendPoint[]; form
   const last = data.at(-1);
   if (!last) return null;
   const top = Math.max(1, ...data.map(point => point.value));
-  const points = data.map(({ value }, at) => [data.length > 1 ? (at * 100) / (data.length - 1) : 0, 100 - (value / top) * 90 - 5] as const);
+  const points = data.map(
+    ({ value }, at) => [data.length > 1 ? (at * 100) / (data.length - 1) : 0, 95 - (Math.max(0, value) / top) * 90] as const,
+  );
   return (
     <div className="trend-chart">
       <div>

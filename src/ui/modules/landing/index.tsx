@@ -136,8 +136,8 @@ export default function PortfolioDashboard() {
             <QuickActions />
             <BillsDue summary={summary.data} today={today} open={open} />
           </div>
+          <Trend trend={summary.data?.trend} bids={bidTracker.data ?? []} />
           <div className="dashboard-middle">
-            <Trend trend={summary.data?.trend} bids={bidTracker.data ?? []} />
             <ProjectList projects={projects} error={error} shown={shown} view={view} onView={changeView} onAction={act} />
           </div>
           <div className="dashboard-right">

@@ -16,28 +16,28 @@ const shortDay = (updated: unknown) => {
 
 export function projectColumns(edit: (project: Project) => void, mayWrite: boolean): Column<Project>[] {
   const columns: Column<Project>[] = [
-    { width: 30, show: project => <span className="project-dot" style={{ background: project.colour_code || '#3b82f6' }} /> },
+    { width: 22, show: project => <span className="project-dot" style={{ background: project.colour_code || '#3b82f6' }} /> },
     {
       key: 'project_code',
       label: 'Code',
-      width: 138,
-      show: project => (project.project_code ? <code className="small">{project.project_code}</code> : '—'),
+      fit: true,
+      show: project => (project.project_code ? <code>{project.project_code}</code> : '—'),
     },
     {
       key: 'name',
       label: 'Project Name',
-      least: 'clamp(150px, 15vw, 260px)',
+      least: '196px',
       show: project => (isArchived(project) ? <s className="quiet">{project.name}</s> : project.name),
     },
-    { value: clientOf, label: 'Client', least: 'clamp(100px, 10vw, 160px)' },
-    { key: 'location', label: 'Location' },
-    { key: 'province', label: 'Prov', width: 50 },
-    { key: 'trade_type', label: 'Trade' },
+    { value: clientOf, label: 'Client', least: '106px' },
+    { key: 'location', label: 'Location', least: '72px' },
+    { key: 'province', label: 'Prov', width: 44 },
+    { key: 'trade_type', label: 'Trade', least: '72px' },
     { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
     {
       value: statusOf,
       label: 'Status',
-      width: 108,
+      width: 102,
       show: project =>
         mayWrite ? (
           <InlineStatusSelect
@@ -49,7 +49,7 @@ export function projectColumns(edit: (project: Project) => void, mayWrite: boole
           <StatusBadge status={statusOf(project)} of={PROJECT_STATUSES} />
         ),
     },
-    { key: 'health', label: 'Health', width: 92, show: project => <StatusBadge status={project.health} of={PROJECT_HEALTH} /> },
+    { key: 'health', label: 'Health', width: 86, show: project => <StatusBadge status={project.health} of={PROJECT_HEALTH} /> },
     { value: project => project.progress ?? 0, label: '%', align: 'right', as: progress => `${Number(progress).toFixed(0)}%` },
     { key: 'start_date', label: 'Start', align: 'center' },
     { key: 'end_date', label: 'End', align: 'center' },

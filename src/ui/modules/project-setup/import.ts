@@ -17,7 +17,7 @@ import {
   sendInBatches,
 } from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
-import { blankProject, type Draft, marketOf, regionRules, regionsOf, tradePreset } from './rules.ts';
+import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
 
 export interface ProjectFile {
   projects: Draft[];
@@ -56,9 +56,6 @@ export const FILE_COLUMNS: Column<Draft>[] = [
 ];
 export const FILE_HINT = `Columns: ${FILE_COLUMNS.map(column => column.label).join(', ')}`;
 
-/** "On Hold" is stored as on-hold. */
-const asStatus = (text: string) => word(text).replace(/[\s_]+/g, '-');
-
 const readDate = (text: string) => {
   const day = text.replaceAll('/', '-');
   return toIsoDate(parseIsoDate(day)) === day ? day : undefined;
@@ -93,7 +90,7 @@ export function readProjects(
 
     const blank = blankProject(settings, today);
     const province = provinceCode(record.province) || blank.province!;
-    const status = asStatus(record.status) || 'active';
+    const status = statusOf(record) || 'active';
     const code = word(record.project_code);
     if (!record.name) wrong('name', 'Project name is required');
     if (code && codes.has(code)) wrong('project_code', `${record.project_code} is taken by another project`);

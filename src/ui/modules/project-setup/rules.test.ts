@@ -33,13 +33,14 @@ describe('the list', () => {
   const projects = [
     project({ name: 'Tower', status: 'Active', province: 'ON', client: 'old name', client_name: 'Acme' }),
     project({ name: 'School', status: 'archived', health: 'at-risk' }),
-    project({ name: 'Clinic', status: 'on-hold', health: 'at-risk' }),
+    project({ name: 'Clinic', status: 'On Hold', health: 'at-risk' }),
   ];
   const all = { typed: '', status: '', health: '', archived: false };
   it.each([
     ['leaves archived projects out', {}, ['Tower', 'Clinic']],
     ['shows them on request', { archived: true }, ['Tower', 'School', 'Clinic']],
     ['knows older forms of a status', { status: 'active' }, ['Tower']],
+    ['knows them in several words too', { status: 'on-hold' }, ['Clinic']],
     ['takes no health for on track', { health: 'on-track' }, ['Tower']],
     ['finds the client that documents name', { typed: ' ACME ' }, ['Tower']],
     ['searches status and province too', { typed: 'on' }, ['Tower', 'Clinic']],

@@ -15,8 +15,8 @@ export const marketOf = (settings: Settings): Market => (settings['market'] === 
 
 // The list
 
-/** Older rows hold "Active". */
-export const statusOf = (project: Draft): string => word(project.status);
+/** Older rows and files hold "Active" and "On Hold". */
+export const statusOf = ({ status }: { status?: string | null }): string => word(status).replace(/[\s_]+/g, '-');
 export const isArchived = (project: Draft): boolean => statusOf(project) === 'archived';
 
 export interface Filter {
