@@ -39,7 +39,7 @@ const changeOrders = many(500, index => ({
 }));
 const invoices = many(3_000, index => ({
   id: index,
-  invoice_number: `INV-${index * 2}`,
+  invoice_number: index % 4 ? `INV-${index * 2}` : '',
   vendor_name: `Vendor ${index % 300}`,
   amount: 500,
   tax_amount: 65,
