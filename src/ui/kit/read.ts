@@ -1,6 +1,6 @@
 import { QueryClient, useQueries, useQuery } from '@tanstack/react-query';
 import { useContext } from 'react';
-import { onNotice } from '../api.ts';
+import { onNotice, useLine } from '../api.ts';
 import { outcomeOf, type ValueOf } from './act.tsx';
 import { Shown } from './surroundings.ts';
 
@@ -9,6 +9,8 @@ export const queries = new QueryClient({
   defaultOptions: { queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false } },
 });
 onNotice('data:changed', () => void queries.invalidateQueries());
+// What could not be read while the line was broken.
+useLine.subscribe((now, before) => now.open && !before.open && void queries.invalidateQueries());
 
 /** Reads what is on the screen again: after a change that no operation of the service made, or a read that failed. */
 export const readAgain = (): Promise<void> => queries.invalidateQueries();

@@ -1,18 +1,20 @@
 import { FolderOpen, TriangleAlert } from 'lucide-react';
+import { useTranslation } from './locale.ts';
 import { useProjects } from './projects.tsx';
 import { openModule } from './state.ts';
 
 /** Says whose data the screen shows, and who else works on them. */
 export function ActiveProjectBar({ warning }: { warning?: string }) {
   const { activeProject: project } = useProjects();
+  const translate = useTranslation();
   if (!project) return null;
   return (
     <div className="project-bar" data-no-print>
       <FolderOpen />
-      <span>Viewing data for:</span>
+      <span>{translate('shell.viewingDataFor')}</span>
       <span className="project-dot" style={{ background: project.colour_code || '#93c5fd' }} />
       <b>{project.name}</b>
-      {project.client_name && <span>— {project.client_name}</span>}
+      {project.client_name && <span className="client">— {project.client_name}</span>}
       <span>{project.status}</span>
       {warning && (
         <span className="warning" role="status">
@@ -20,7 +22,7 @@ export function ActiveProjectBar({ warning }: { warning?: string }) {
         </span>
       )}
       <button type="button" onClick={() => openModule('project-setup')}>
-        Switch Project
+        {translate('shell.switchProject')}
       </button>
     </div>
   );

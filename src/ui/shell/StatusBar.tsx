@@ -1,6 +1,8 @@
-import { Activity, Save } from 'lucide-react';
+import { Activity, Save, TriangleAlert } from 'lucide-react';
+import { DISPLAY_NAME } from '../../data/product.ts';
 import { toIsoDate } from '../../rules/dates.ts';
 import { idInWords } from '../../rules/text.ts';
+import { useLine } from '../api.ts';
 import { useApp } from './app.tsx';
 import { useProjects } from './projects.tsx';
 import { openDialog } from './state.ts';
@@ -8,9 +10,10 @@ import { openDialog } from './state.ts';
 export function StatusBar() {
   const { activeModule, lastSaved } = useApp();
   const { activeProject } = useProjects();
+  const { open } = useLine();
   return (
     <footer className="status-bar" data-no-print>
-      <span>Tessaline</span>
+      <span>{DISPLAY_NAME}</span>
       {activeProject && (
         <>
           <span className="status-project">{activeProject.name}</span>
@@ -25,9 +28,15 @@ export function StatusBar() {
       >
         <Activity /> <span className="wide-only">Diagnostics</span>
       </button>
-      <span>
-        <Save /> AutoSave On{lastSaved && ` · ${lastSaved}`}
-      </span>
+      {open ? (
+        <span>
+          <Save /> AutoSave On{lastSaved && ` · ${lastSaved}`}
+        </span>
+      ) : (
+        <span role="alert" className="warning">
+          <TriangleAlert /> Connection lost — reconnecting…
+        </span>
+      )}
       <span>{idInWords(activeModule)}</span>
       <span>{toIsoDate(new Date())}</span>
     </footer>
