@@ -1,6 +1,6 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningApplication, startApplication } from '../support/application.ts';
 import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
@@ -199,6 +199,27 @@ describe('the window', () => {
     await showModule(page, 'vendors');
     await shows('vendors');
   });
+
+  it('tells when its line to the service breaks, and then reads what it could not', async () => {
+    let broken = false;
+    const lines: WebSocketRoute[] = [];
+    await page.routeWebSocket(/socket/, line => {
+      if (broken) return void line.close();
+      line.connectToServer();
+      lines.push(line);
+    });
+    await page.reload();
+    await page.getByRole('tab', { name: 'Field' }).click();
+    broken = true;
+    for (const line of lines) await line.close();
+    await page.getByRole('button', { name: 'Visitor Log' }).click();
+    await page.locator('[data-module=visitors]').getByText('The connection to the service was lost').waitFor();
+    await page.getByText('Connection lost — reconnecting…').waitFor();
+    broken = false;
+    await page.locator('[data-module=visitors]').getByRole('button', { name: 'Sign In Visitor' }).waitFor();
+    await page.locator('[data-module=visitors] tbody tr').first().waitFor();
+    expect(await page.getByText('Connection lost — reconnecting…').count()).toBe(0);
+  });
 });
 
 it('tells who else works on the project where computers share their data', async () => {
@@ -268,7 +289,6 @@ it('can be worked with the keyboard alone, from the first account to the end of 
     const choose = async (typed: string) => {
       await keyboard.press('Control+k');
       await keyboard.type(typed);
-      await fresh.page.getByRole('option', { name: new RegExp(typed) }).waitFor();
       await keyboard.press('Enter');
     };
     await choose('Granite Lodge');

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { DISPLAY_NAME } from '../../data/product.ts';
 import { api } from '../api.ts';
 import { reloadApp } from './reload.ts';
 
@@ -25,7 +26,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { error?: 
     return (
       <div className="boot-screen">
         <div>
-          <small>Tessaline — unexpected error</small>
+          <small>{DISPLAY_NAME} — unexpected error</small>
           <h1>Something went wrong.</h1>
           <p>
             The app caught an error and stopped rendering this view to protect your data. Your work up to the last save is safe in the local

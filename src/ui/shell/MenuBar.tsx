@@ -1,14 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { Popover } from '../kit/overlay.tsx';
-import { isAvailable, perform } from './commands.ts';
-import { walkMenu } from './drop-down.tsx';
+import { MenuEntries } from './drop-down.tsx';
 import { appMenus, type Menu } from './menus.ts';
-
-/** Without entries that are not built yet, nor lines that then part nothing. */
-const menus: Menu[] = appMenus.map(menu => {
-  const items = menu.items.filter(item => !item || isAvailable(item));
-  return { ...menu, items: items.filter((item, at) => item || (at > 0 && items[at - 1] && items.slice(at).some(Boolean))) };
-});
 
 export function MenuBar() {
   const [open, setOpen] = useState<string>();
@@ -26,7 +19,7 @@ export function MenuBar() {
 
   return (
     <div ref={bar} className="menu-bar" role="menubar" tabIndex={-1} onKeyDown={step} data-no-print>
-      {menus.map(menu => (
+      {appMenus.map(menu => (
         <MenuTitle key={menu.label} menu={menu} open={open === menu.label} anyOpen={open !== undefined} onOpen={setOpen} />
       ))}
     </div>
@@ -62,27 +55,7 @@ function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleP
       </button>
       {open && (
         <Popover anchor={title.current} onClose={close} className="app-menu">
-          <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={walkMenu}>
-            {items.map((item, at) =>
-              item ? (
-                <button
-                  key={item.label}
-                  type="button"
-                  role="menuitem"
-                  autoFocus={at === 0}
-                  onClick={() => {
-                    close();
-                    perform(item);
-                  }}
-                >
-                  {item.label}
-                  {item.hint && <kbd>{item.hint}</kbd>}
-                </button>
-              ) : (
-                <hr key={at} />
-              ),
-            )}
-          </div>
+          <MenuEntries of={items} label={label} close={close} />
         </Popover>
       )}
     </>

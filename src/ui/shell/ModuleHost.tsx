@@ -1,4 +1,4 @@
-import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
+import { FolderOpen, Hammer, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
 import { idInWords } from '../../rules/text.ts';
 import { Shown } from '../kit/surroundings.ts';
@@ -9,7 +9,7 @@ import { fetchScreen, screenOf } from './lazy-module.ts';
 import { type LocalAuth, useLocalAuth } from './local-auth.tsx';
 import { useTranslation } from './locale.ts';
 import { useProjects } from './projects.tsx';
-import { type ModuleId, projectFreeModules } from './registry.ts';
+import { isBuilt, type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
 import { reloadApp } from './reload.ts';
 import { ModuleContext, openDialog, openModule } from './state.ts';
 
@@ -70,7 +70,7 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
         <Shown value={around && shown}>
           <UnsavedHere value={unsavedIn(id)}>
             <ModuleBoundary>
-              <ModuleScreen id={id} />
+              {isBuilt(id) ? <ModuleScreen id={id} /> : <Notice icon={<Hammer />} title={`${moduleRegistry[id].title} is not built yet`} />}
             </ModuleBoundary>
           </UnsavedHere>
         </Shown>

@@ -4,7 +4,7 @@ import { Badge } from '../kit/cards.tsx';
 import type { Tone } from '../kit/choices.ts';
 import type { Project } from '../kit/surroundings.ts';
 import { newProject, perform } from './commands.ts';
-import { DropDown } from './drop-down.tsx';
+import { DropDown, walkMenu } from './drop-down.tsx';
 import { selectProject, useProjects } from './projects.tsx';
 
 /** Projects that have the typed text in their name, client, code or status. */
@@ -52,7 +52,7 @@ function ProjectList({ onPicked }: { onPicked: () => void }) {
     selectProject(project);
   };
   return (
-    <>
+    <div role="menu" tabIndex={-1} onKeyDown={walkMenu}>
       <div className="project-search">
         <button
           type="button"
@@ -93,7 +93,7 @@ function ProjectList({ onPicked }: { onPicked: () => void }) {
       </div>
       <div className="project-list">
         {matches.map(project => (
-          <button key={project.id} type="button" onClick={() => pick(project)}>
+          <button key={project.id} type="button" role="menuitem" onClick={() => pick(project)}>
             <Dot colour={project.colour_code || '#3b82f6'} />
             <span className="project-names">
               <b>{project.name}</b>
@@ -105,7 +105,7 @@ function ProjectList({ onPicked }: { onPicked: () => void }) {
         {projects.length === 0 && <p>No projects yet</p>}
         {projects.length > 0 && matches.length === 0 && <p>No projects match "{typed}"</p>}
       </div>
-    </>
+    </div>
   );
 }
 

@@ -57,16 +57,22 @@ async function openHit({ type, id, projectId, module }: SearchHit): Promise<void
   openModule(module);
 }
 
-/** Records that hold the typed text, asked for once the typing rests. */
-function useHits(typed: string): SearchHit[] {
-  const [hits, setHits] = useState<SearchHit[]>([]);
+interface Found {
+  /** The text that these records hold. */
+  typed: string;
+  hits: SearchHit[];
+}
+
+/** Records that hold the typed text, asked for once the typing rests. Those found before stay until then. */
+function useFound(typed: string): Found {
+  const [found, setFound] = useState<Found>({ typed, hits: [] });
   useEffect(() => {
     let late = false;
     const search = async () => {
-      if (!typed.trim()) return setHits([]);
+      if (!typed.trim()) return setFound({ typed, hits: [] });
       try {
         const outcome = outcomeOf(await api.globalSearch(typed));
-        if (!late && outcome.ok) setHits(outcome.value ?? []);
+        if (!late && outcome.ok) setFound({ typed, hits: outcome.value ?? [] });
       } catch (error) {
         console.error('[SearchModal] search failed:', error);
         toast.error('Search failed — try again');
@@ -78,7 +84,7 @@ function useHits(typed: string): SearchHit[] {
       clearTimeout(timer);
     };
   }, [typed]);
-  return hits;
+  return found;
 }
 
 export const SearchModal = () => useWindowState(state => state.searchOpen) && <Palette />;
@@ -97,7 +103,8 @@ function Palette() {
   const [typed, setTyped] = useState('');
   const [at, setAt] = useState(0);
   const list = useRef<HTMLDivElement>(null);
-  const hits = useHits(typed);
+  const found = useFound(typed);
+  const settled = found.typed === typed;
   const entries = entriesFor(typed);
 
   const items: Item[] = [
@@ -115,7 +122,7 @@ function Palette() {
       label: entry.label,
       choose: () => perform(entry),
     })),
-    ...hits.map(hit => ({
+    ...found.hits.map(hit => ({
       key: `${hit.type} ${hit.id}`,
       section: 'Records',
       icon: Search,
@@ -138,10 +145,21 @@ function Palette() {
     close();
     item.choose();
   };
+  // Whoever types a name and presses Enter at once means a record that is still to be found.
+  const entered = useRef<string>(undefined);
+  const enter = () => {
+    const item = items[selected];
+    if (settled || (item && item.section !== 'Records')) choose(item);
+    else entered.current = typed;
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the records are there.
+  useEffect(() => {
+    if (settled && entered.current === typed) choose(items[selected]);
+  }, [settled]);
   const keys = (event: KeyboardEvent) => {
     if (event.key === 'ArrowDown') setAt(Math.min(selected + 1, items.length - 1));
     else if (event.key === 'ArrowUp') setAt(Math.max(selected - 1, 0));
-    else if (event.key === 'Enter' && !event.nativeEvent.isComposing) choose(items[selected]);
+    else if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter();
     else return;
     event.preventDefault();
   };
@@ -167,7 +185,7 @@ function Palette() {
         />
       </div>
       <div ref={list} id="hbk-search-listbox" role="listbox" aria-label="Search results" className="palette-list">
-        {items.length === 0 && typed && <p>No results for "{typed}"</p>}
+        {items.length === 0 && typed && settled && <p>No results for "{typed}"</p>}
         {items.map((item, index) => (
           <PaletteOption
             key={`${item.section} ${item.key}`}

@@ -1,7 +1,7 @@
 import { AppWindow, Database, RefreshCw, ScrollText } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Diagnostics } from '../../contract/windows.ts';
-import { productIdentity } from '../../data/product.ts';
+import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
 import { api } from '../api.ts';
 import { act, outcomeOf, useBusy } from '../kit/act.tsx';
 import { copyToClipboard } from '../kit/clipboard.ts';
@@ -25,7 +25,7 @@ const about = (report: Diagnostics): [label: string, value: string][] => [
 /** What support needs to know about this installation, as Markdown. */
 export function buildDiagnosticsReport(report: Diagnostics): string {
   return [
-    '## Tessaline — Diagnostics',
+    `## ${DISPLAY_NAME} — Diagnostics`,
     `Captured: ${report.capturedAt}`,
     '',
     '### App',
@@ -49,7 +49,7 @@ const MAILED = 4000;
 
 async function emailSupport(report: Diagnostics): Promise<void> {
   const address = productIdentity.supportEmail;
-  const subject = `Support request — Tessaline ${report.version}`;
+  const subject = `Support request — ${DISPLAY_NAME} ${report.version}`;
   const body = buildDiagnosticsReport(report).slice(0, MAILED);
   const link = `mailto:${address}?subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
   const opened = await Promise.resolve(api.openExternal(link)).then(outcomeOf, () => ({ ok: false }));

@@ -13,6 +13,7 @@ import {
   Search,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
 import { api, onNotice } from '../api.ts';
 import { useBusy } from '../kit/act.tsx';
 import { queries } from '../kit/read.ts';
@@ -20,7 +21,7 @@ import { toast } from '../kit/toast.tsx';
 import { mayLeave } from '../kit/unsaved.ts';
 import { useApp } from './app.tsx';
 import { backUp, newProject, perform, printView, tellSaved } from './commands.ts';
-import { DropDown, walkMenu } from './drop-down.tsx';
+import { DropDown, MenuEntries, type MenuItem, type MenuItems } from './drop-down.tsx';
 import { useLocalAuth } from './local-auth.tsx';
 import { ProjectSwitcher } from './ProjectSwitcher.tsx';
 import { selectedProject } from './projects.tsx';
@@ -34,8 +35,8 @@ export function TitleBar() {
     <header className="title-bar" data-no-print>
       <span className="brand">
         <HardHat />
-        <b>Tessaline</b>
-        <small className="wide-only">Construction management for Canada</small>
+        <b>{DISPLAY_NAME}</b>
+        <small className="wide-only">{productIdentity.productSubtitle}</small>
       </span>
       <div className="quick-actions">
         <QuickAction icon={Save} label="Save (Ctrl+S)" run={() => tellSaved('Auto-saved to database', 1500)} />
@@ -96,15 +97,17 @@ async function refresh(): Promise<void> {
   }
 }
 
-const COMPANY_MENU: ([label: string, line: string, tab: string] | null)[] = [
-  ['Company Profile', 'Name, logo, address, signature', 'profile'],
-  ['Financials', 'HST, WSIB, markup rates', 'profile'],
+const setting = (label: string, line: string, tab: string): MenuItem => ({ label, line, module: 'settings', request: { tab } });
+
+const COMPANY_MENU: MenuItems = [
+  setting('Company Profile', 'Name, logo, address, signature', 'profile'),
+  setting('Financials', 'HST, WSIB, markup rates', 'profile'),
   null,
-  ['Email (SMTP)', 'Send invoices by email', 'smtp'],
-  ['Appearance', 'Date format, currency', 'appearance'],
-  ['Backup & Restore', 'Database backup & export', 'smtp'],
+  setting('Email (SMTP)', 'Send invoices by email', 'smtp'),
+  setting('Appearance', 'Date format, currency', 'appearance'),
+  setting('Backup & Restore', 'Database backup & export', 'smtp'),
   null,
-  ['Legal & Disclaimers', 'Licence, terms, privacy', 'about'],
+  setting('Legal & Disclaimers', 'Licence, terms, privacy', 'about'),
   null,
 ];
 
@@ -112,6 +115,11 @@ function CompanyMenu() {
   const { settings } = useApp();
   const { user, logout } = useLocalAuth();
   const { company_name: name } = settings;
+  const leave: MenuItem[] = [{ label: 'Exit Application', line: `Close ${DISPLAY_NAME}`, danger: true, run: api.closeWindow }];
+  if (user) {
+    const signOut = async () => (await mayLeave()) && logout();
+    leave.unshift({ label: 'Sign Out', line: `${user.display_name} · ${user.role.display_name}`, run: signOut });
+  }
   return (
     <DropDown
       label="Company menu"
@@ -126,51 +134,16 @@ function CompanyMenu() {
       }
     >
       {close => (
-        <div role="menu" tabIndex={-1} onKeyDown={walkMenu}>
+        <>
           <div className="menu-head">
             <Logo />
             <span>
               <b>{name || 'No Company Set'}</b>
-              <small>Tessaline</small>
+              <small>{DISPLAY_NAME}</small>
             </span>
           </div>
-          {COMPANY_MENU.map((entry, at) =>
-            entry ? (
-              <button
-                key={entry[0]}
-                type="button"
-                role="menuitem"
-                autoFocus={at === 0}
-                onClick={() => {
-                  close();
-                  openModule('settings', { tab: entry[2] });
-                }}
-              >
-                {entry[0]}
-                <small>{entry[1]}</small>
-              </button>
-            ) : (
-              <hr key={at} />
-            ),
-          )}
-          {user && (
-            <button
-              type="button"
-              role="menuitem"
-              onClick={async () => {
-                close();
-                if (await mayLeave()) await logout();
-              }}
-            >
-              Sign Out
-              <small>{`${user.display_name} · ${user.role.display_name}`}</small>
-            </button>
-          )}
-          <button type="button" role="menuitem" className="danger" onClick={() => api.closeWindow()}>
-            Exit Application
-            <small>Close Tessaline</small>
-          </button>
-        </div>
+          <MenuEntries of={[...COMPANY_MENU, ...leave]} label="Company menu" close={close} />
+        </>
       )}
     </DropDown>
   );

@@ -1,15 +1,13 @@
 import { api } from '../api.ts';
 import { toast } from '../kit/toast.tsx';
-import { backUp, type Command, exportBackup, newProject, printView, savePdf } from './commands.ts';
+import { backUp, exportBackup, newProject, printView, savePdf } from './commands.ts';
+import type { MenuItem, MenuItems } from './drop-down.tsx';
 import { reloadApp } from './reload.ts';
 import { openDialog, openSearch } from './state.ts';
 
-/** An entry of a menu; `hint` names the key that does the same. */
-export type MenuItem = Command & { hint?: string };
 export interface Menu {
   label: string;
-  /** Null is a line between two groups. */
-  items: (MenuItem | null)[];
+  items: MenuItems;
 }
 
 const print: MenuItem = { label: 'Print Current Page', hint: 'Ctrl+P', run: printView };

@@ -91,9 +91,9 @@ async function readProjects() {
 export function ProjectProvider({ children }: { children: ReactNode }) {
   const { data: projects, loading, error } = useRead(readProjects);
   const { id, named } = useSelected();
-  const listed = projects?.find(project => project.id === id);
-  const { data: further } = useRead(api.getProject, projects && !listed ? id : undefined);
-  const activeProject = (id && (listed ?? further)) || null;
+  // Read by itself: it may leave the list, which is cut, while somebody works in it.
+  const { data: read } = useRead(api.getProject, id);
+  const activeProject = (id && (read ?? projects?.find(project => project.id === id))) || null;
 
   useEffect(() => {
     if (error) toast.error(error);
