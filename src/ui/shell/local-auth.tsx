@@ -90,12 +90,9 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     void refresh();
-    const ended = () => latest.current.status === 'authenticated' && refresh();
-    const stops = [onSessionElsewhere(refresh), onNotice('session:ended', ended)];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return onSessionElsewhere(refresh);
   }, [refresh]);
+  useEffect(() => onNotice('session:ended', () => void (latest.current.status === 'authenticated' && refresh())), [refresh]);
   usePresence(state.status === 'authenticated', refresh);
 
   const actions = useMemo(() => {

@@ -94,12 +94,14 @@ const LocalRoleBadge = ({ role_name: role, role_display: label }: Account) =>
     '—'
   );
 
-const LocalUserStatus = ({ is_active: active }: Account) => (
+const statusOf = ({ is_active: active }: Account) => (active ? 'Active' : 'Deactivated');
+
+const LocalUserStatus = (account: Account) => (
   <>
-    <span className={active ? 'said-green' : 'quiet'} aria-hidden="true">
+    <span className={account.is_active ? 'said-green' : 'quiet'} aria-hidden="true">
       ●
     </span>{' '}
-    {active ? 'Active' : 'Deactivated'}
+    {statusOf(account)}
   </>
 );
 
@@ -134,7 +136,7 @@ export const LocalUsersTab = register(
       { key: 'display_name', label: 'Name', show: account => <Name account={account} /> },
       { key: 'username', label: 'Username', show: account => <code>{account.username}</code> },
       { key: 'role_id', label: 'Role', value: account => account.role_display, show: LocalRoleBadge },
-      { key: 'is_active', label: 'Status', show: LocalUserStatus },
+      { label: 'Status', value: statusOf, show: LocalUserStatus },
       { key: 'last_login_at', label: 'Last Sign-In', as: formatAdminTime },
     ],
     figures: ({ rows }) => [figure('Total accounts', rows.length)],
