@@ -34,4 +34,6 @@ it.each(moduleIds.filter(isBuilt))('%s opens without an error in the page or in 
       .match(/^\[IPC\].*/gm) ?? [];
   expect([...errors, ...refused.filter(text => !WITHOUT_NETWORK.test(text))]).toEqual([]);
   expect(await page.locator('[data-sonner-toast][data-type=error]').allInnerTexts()).toEqual([]);
+  // What reaches beyond the screen would let the whole window scroll, and its title bar with it.
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });

@@ -22,7 +22,7 @@ export interface ComboboxProps {
   disabled?: boolean;
   error?: unknown;
   id?: string;
-  ariaLabel?: string;
+  'aria-label'?: string;
   'aria-describedby'?: string;
 }
 
@@ -89,7 +89,7 @@ export function Combobox(props: ComboboxProps) {
         aria-controls={list}
         aria-autocomplete="list"
         aria-activedescendant={open && marked >= 0 ? `${list}-${marked}` : undefined}
-        aria-label={props.ariaLabel}
+        aria-label={props['aria-label']}
         aria-describedby={props['aria-describedby']}
         aria-invalid={error ? true : undefined}
         aria-required={props.required}

@@ -121,7 +121,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
       )}
       {entriesOf(filters).map(([key, filter]) =>
         filter.input ? (
-          <label key={key}>
+          <label key={key} data-no-print={!state.picked[key] || undefined}>
             {filter.all}
             <Input type={filter.input} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)} />
           </label>

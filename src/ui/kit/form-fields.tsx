@@ -66,6 +66,7 @@ interface ControlProps {
   disabled: boolean;
   id?: string;
   error?: unknown;
+  'aria-label'?: string;
   'aria-describedby'?: string;
   'aria-required'?: boolean;
 }
@@ -132,6 +133,7 @@ function Control(props: ControlProps) {
       return (
         <NumberInput
           {...common}
+          ariaLabel={rest['aria-label']}
           {...{ empty, whole, min, max, step, suffix }}
           live
           prefix={field.kind === 'money' ? '$' : undefined}
@@ -172,7 +174,22 @@ function Control(props: ControlProps) {
     case 'file':
       return <FileField {...rest} label="" value={String(stored)} onChange={picked => put(picked?.path ?? '')} />;
     case 'lines':
-      return <LinesInput fields={field.lines!} value={value} facts={facts} onChange={put} />;
+      return (
+        <LinesInput
+          fields={field.lines!}
+          value={value}
+          onChange={put}
+          input={(part, line, change, name) => (
+            <Control
+              field={part as AnyField}
+              value={line[part.key!]}
+              set={change as ControlProps['set']}
+              {...{ facts, disabled }}
+              aria-label={name}
+            />
+          )}
+        />
+      );
     default:
       return null;
   }

@@ -1,6 +1,6 @@
 import { Plus, X } from 'lucide-react';
+import type { ReactNode } from 'react';
 import type { Cell, Field } from './fields.tsx';
-import { Input, NumberInput } from './inputs.tsx';
 
 type Line = Record<string, Cell>;
 
@@ -14,18 +14,18 @@ function linesOf(value: unknown): Line[] {
   }
 }
 
-interface LinesProps<F> {
-  fields: Field<Line, F>[];
+interface LinesProps {
+  fields: Field<Line>[];
   value: unknown;
-  facts: F;
   onChange: (json: string) => void;
+  /** Draws the input of one field. */
+  input: (field: Field<Line>, line: Line, set: (changes: Line) => void, name: string) => ReactNode;
 }
 
 /** A small table of rows in one column of a record; rows can be added and removed. */
-export function LinesInput<F>({ fields, value, onChange }: LinesProps<F>) {
+export function LinesInput({ fields, value, onChange, input }: LinesProps) {
   const all = linesOf(value);
   const put = (next: Line[]) => onChange(JSON.stringify(next));
-  const change = (at: number, key: string, typed: Cell) => put(all.map((line, index) => (index === at ? { ...line, [key]: typed } : line)));
   return (
     <div className="lines">
       {all.length > 0 && (
@@ -43,33 +43,16 @@ export function LinesInput<F>({ fields, value, onChange }: LinesProps<F>) {
           <tbody>
             {all.map((line, at) => (
               <tr key={at}>
-                {fields.map(field => (
-                  <td key={field.label}>
-                    {field.kind === 'number' || field.kind === 'money' ? (
-                      <NumberInput
-                        live
-                        ariaLabel={`${field.label} ${at + 1}`}
-                        prefix={field.kind === 'money' ? '$' : undefined}
-                        value={line[field.key!]}
-                        onChange={typed => change(at, field.key!, typed)}
-                      />
-                    ) : (
-                      <Input
-                        aria-label={`${field.label} ${at + 1}`}
-                        type={field.kind === 'date' ? 'date' : 'text'}
-                        placeholder={field.placeholder}
-                        value={line[field.key!] ?? ''}
-                        onChange={event => change(at, field.key!, event.target.value)}
-                      />
-                    )}
-                  </td>
-                ))}
+                {fields.map(field => {
+                  const set = (changes: Line) => put(all.with(at, { ...line, ...changes }));
+                  return <td key={field.label}>{input(field, line, set, `${field.label} ${at + 1}`)}</td>;
+                })}
                 <td>
                   <button
                     type="button"
                     className="icon-button"
                     aria-label={`Remove row ${at + 1}`}
-                    onClick={() => put(all.filter((_, index) => index !== at))}
+                    onClick={() => put(all.toSpliced(at, 1))}
                   >
                     <X />
                   </button>

@@ -1,5 +1,6 @@
 import { Check, Pencil, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { idInWords } from '../../rules/text.ts';
 import { ActionButton, type Outcome } from './act.tsx';
 import { StatusBadge } from './cards.tsx';
 import { type Option, optionFor, optionsIn } from './choices.ts';
@@ -13,8 +14,8 @@ import { type Column, cellOf, cellText } from './table.tsx';
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 
-/** "created_at" → "Created at" */
-const inWords = (key: string) => key.charAt(0).toUpperCase() + key.slice(1).replaceAll('_', ' ');
+/** "created_at" → "Created At" */
+const inWords = (key: string) => idInWords(key.replaceAll('_', '-'));
 
 /** Choices that follow from what the screen knows are worked out once for all rows. */
 function optionsOnce<F>(work: (facts: F) => readonly Option[]): (facts: F) => readonly Option[] {

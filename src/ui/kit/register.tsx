@@ -165,20 +165,22 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       {inner(look.above)}
       {look.figures && <Figures of={look.figures(facts)} />}
       {opened && <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} open={form} close={closeForm} />}
-      {(look.search || look.filters || look.toggles) && (
-        <Filters
-          {...look}
-          state={filter}
-          onChange={setFilter}
-          rows={ordered}
-          shown={shown.length}
-          facts={facts}
-          placeholder={texts.search}
-          clear={texts.clear}
-        />
-      )}
-      {look.legend && <Legend of={look.legend} />}
-      {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
+      <div className="controls">
+        {(look.search || look.filters || look.toggles) && (
+          <Filters
+            {...look}
+            state={filter}
+            onChange={setFilter}
+            rows={ordered}
+            shown={shown.length}
+            facts={facts}
+            placeholder={texts.search}
+            clear={texts.clear}
+          />
+        )}
+        {look.legend && <Legend of={look.legend} />}
+        {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
+      </div>
       {error !== undefined && (
         <Banner tone="red" role="alert">
           <span className="cut">{error === NOT_LOADED ? texts.notLoaded : error}</span>

@@ -13,8 +13,9 @@ export interface ToastOptions {
 
 /** A short note at the bottom right. */
 export const toast = Object.assign((text: string, options?: ToastOptions) => show(text, options), {
-  success: (text: string, options?: ToastOptions) => show.success(text, options),
-  error: (text: string, options?: ToastOptions) => show.error(text, options),
+  // The same text again renews the note that says it, as when many records are saved in one go.
+  success: (text: string, options?: ToastOptions) => show.success(text, { id: text, ...options }),
+  error: (text: string, options?: ToastOptions) => show.error(text, { id: text, ...options }),
   loading: (text: string, options?: ToastOptions) => show.loading(text, options),
   dismiss: (id?: string | number) => void show.dismiss(id),
 });
