@@ -15,7 +15,7 @@ import {
   Table,
   useMayWrite,
 } from '../../kit/index.ts';
-import { openModule } from '../../shell/index.ts';
+import { NewProject } from './panels.tsx';
 import { type Health, healthOf, isListed, type ListView } from './rules.ts';
 
 export type ProjectAction = 'view' | 'invoice' | 'archive';
@@ -215,11 +215,7 @@ export function ProjectList({ projects, error, shown, view, onView, onAction }: 
           icon="🏗️"
           title="No projects yet"
           message="Create your first project to get started"
-          action={
-            <button type="button" className="button main" onClick={() => openModule('project-setup', { action: 'new' })}>
-              Create Project
-            </button>
-          }
+          action={<NewProject label="Create Project" />}
         />
       ) : shown.length === 0 ? (
         <NoMatch search={search.trim()} onClear={() => onView(search.trim() ? { search: '' } : { health: 'all', card: undefined })} />

@@ -12,7 +12,7 @@ import { buildBriefingItems } from './briefing.ts';
 import { MyDayDrawer } from './MyDay.tsx';
 import { openTasks, readMyDay } from './my-day.ts';
 import { type ProjectAction, ProjectList } from './ProjectList.tsx';
-import { Alerts, Bids, BillsDue, newProject, QuickActions } from './panels.tsx';
+import { Alerts, Bids, BillsDue, NewProject, QuickActions } from './panels.tsx';
 import { activeBids, greeting, type ListView, portfolioFigures, shownProjects } from './rules.ts';
 import { Tiles } from './Tiles.tsx';
 import { Trend } from './Trend.tsx';
@@ -116,9 +116,7 @@ export default function PortfolioDashboard() {
             <Gavel />
             Bid Management
           </button>
-          <button type="button" className="button main" onClick={newProject}>
-            New Project
-          </button>
+          <NewProject />
         </div>
       </header>
       {ready ? (

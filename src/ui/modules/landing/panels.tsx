@@ -17,7 +17,7 @@ import {
 import type { DashboardSummary } from '../../../contract/projects.ts';
 import { daysUntil, parseDateLoose } from '../../../rules/dates.ts';
 import { plural } from '../../../rules/text.ts';
-import { formatCurrency } from '../../kit/index.ts';
+import { formatCurrency, useMayWrite } from '../../kit/index.ts';
 import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
 import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';
 import type { Bid } from './rules.ts';
@@ -36,7 +36,13 @@ const quickActions: [label: string, module: ModuleId, icon: LucideIcon][] = [
 
 type Open = (target: Target) => void;
 
-export const newProject = () => openModule('project-setup', { action: 'new' });
+/** Opens the form of a new project, for those who may save one. */
+export const NewProject = ({ label = 'New Project' }) =>
+  useMayWrite() && (
+    <button type="button" className="button main" onClick={() => openModule('project-setup', { action: 'new' })}>
+      {label}
+    </button>
+  );
 
 export const QuickActions = () => (
   <section className="card action-grid" data-no-print>
@@ -47,7 +53,7 @@ export const QuickActions = () => (
         type="button"
         onMouseEnter={() => prefetchModule(module)}
         onFocus={() => prefetchModule(module)}
-        onClick={() => (label === 'New Project' ? newProject() : openModule(module))}
+        onClick={() => openModule(module, label === 'New Project' ? { action: 'new' } : undefined)}
       >
         <Icon aria-hidden="true" />
         {label}
