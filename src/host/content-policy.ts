@@ -16,8 +16,7 @@ function originOf(address = ''): string[] {
 export function securityHeaders(): Record<string, string> {
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],
-    // Decoders of scanned pages are WebAssembly.
-    'script-src': ["'self'", 'blob:', "'wasm-unsafe-eval'"],
+    'script-src': ["'self'", 'blob:'],
     'worker-src': ["'self'", 'blob:'],
     'style-src': ["'self'", "'unsafe-inline'", FONTS.styles],
     'img-src': ["'self'", 'data:', 'blob:'],

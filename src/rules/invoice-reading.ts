@@ -151,11 +151,11 @@ function descriptionIn(lines: Lines): string {
   return (named?.rest.trim() || named?.right || column?.below) ?? '';
 }
 
-/** Reads lines of text, in which tabs keep apart what stands apart. */
+/** Reads lines of text, in which tabs or several blanks keep apart what stands apart. */
 export function extractInvoiceFromText(text: string): ExtractedInvoice {
   const lines = text
     .split(/\r?\n/)
-    .map(line => line.split('\t').flatMap(cell => cell.trim() || []))
+    .map(line => line.split(/\t| {3,}/).flatMap(cell => cell.trim() || []))
     .filter(line => line.length > 0);
   return {
     ...emptyInvoice(),

@@ -15,7 +15,7 @@ import { keepMiddle, zoomFactor } from './zoom.ts';
 const openOutside = (path: string) =>
   act(
     async () => {
-      const outcome = outcomeOf(await api.openPath(path));
+      const outcome = outcomeOf(await api.openFile(path));
       return outcome.ok && outcome.value ? { ok: false as const, error: outcome.value } : outcome;
     },
     { failed: error => `Could not open the file${error && `: ${error}`}` },

@@ -12,7 +12,8 @@ import { keepMiddle, zoomFactor } from './zoom.ts';
 const DRAW_AFTER = 80;
 const SHOW_AFTER = 400;
 const ROOM_AROUND = 48;
-const PRINT_SCALE = 200 / 72;
+/** Pixels of a printed page's longer side: sharp up to 11 by 17 inches. */
+const PRINT_LENGTH = 3400;
 /** A large drawing far zoomed in would take more memory than a canvas may have. */
 const MOST_PIXELS = 64_000_000;
 
@@ -31,12 +32,13 @@ function drawOn(canvas: HTMLCanvasElement, page: PDFPageProxy, scale: number): R
   return page.render({ canvas, viewport });
 }
 
-async function print(page: PDFPageProxy): Promise<void> {
+async function printPage(page: PDFPageProxy): Promise<void> {
   const canvas = document.createElement('canvas');
   await act(
     async () => {
-      await drawOn(canvas, page, PRINT_SCALE).promise;
-      const landscape = canvas.width > canvas.height;
+      const { width, height } = page.getViewport({ scale: 1 });
+      await drawOn(canvas, page, PRINT_LENGTH / Math.max(width, height)).promise;
+      const landscape = width > height;
       const style = `@page { size: ${landscape ? 'landscape' : 'portrait'}; margin: 0 } body { margin: 0 }
         img { display: block; width: 100vw; height: 100vh; object-fit: contain }`;
       const html = `<!doctype html><title>Page ${page.pageNumber}</title><style>${style}</style><img alt="" src="${canvas.toDataURL()}">`;
@@ -67,6 +69,7 @@ function useDocument(source: string | Blob, area: RefObject<HTMLElement | null>)
     let task: PDFDocumentLoadingTask | undefined;
     const load = async () => {
       task = await openPdf(await bytesOf(source));
+      if (!wanted) return void task.destroy();
       const pdf = await task.promise;
       const zoom = await fitting(pdf, area.current!);
       if (wanted) setOpened({ ...NOTHING, pdf, zoom });
@@ -151,7 +154,7 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
           hint="Print current page"
           icon={<Printer />}
           disabled={!pdf}
-          run={async () => pdf && print(await pdf.getPage(page))}
+          run={async () => pdf && printPage(await pdf.getPage(page))}
         />
         {drawing && !error && <span className="spinner" role="status" aria-label="Drawing the page" />}
       </div>

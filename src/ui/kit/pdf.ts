@@ -3,8 +3,8 @@ import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 
 type Renderer = typeof import('pdfjs-dist');
 
-/** What the renderer fetches when a document asks for it: decoders of scanned pages, fonts that it does not carry, Asian letters. */
-const PARTS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/', iccUrl: '/pdf/iccs/' };
+/** What the renderer fetches when a document asks for it: a decoder of scanned pages, fonts that it does not carry, Asian letters. */
+const PARTS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/' };
 
 const TROUBLES: Record<string, string> = {
   PasswordException: 'it is protected with a password',
@@ -31,7 +31,8 @@ export function pdfTrouble(error: unknown): string {
 /** The document comes as the task's promise; `destroy` frees it, or gives up loading. */
 export async function openPdf(data: Uint8Array): Promise<PDFDocumentLoadingTask> {
   const { getDocument } = await loadPdfRenderer();
-  return getDocument({ data, ...PARTS, isEvalSupported: false, verbosity: 0 });
+  // The pages' content policy allows neither: the renderer has scripts of its own for the same.
+  return getDocument({ data, ...PARTS, useWasm: false, isEvalSupported: false, verbosity: 0 });
 }
 
 interface Piece {
@@ -43,7 +44,7 @@ interface Piece {
 }
 
 /** Pieces that stand on one line are read as one, wide gaps between them as tabs: a page's text is kept in any order. */
-export function linesOf(pieces: readonly Piece[]): string[] {
+function linesOf(pieces: readonly Piece[]): string[] {
   const lines: Piece[][] = [];
   for (const piece of [...pieces].sort((a, b) => b.base - a.base)) {
     const line = lines.at(-1);
