@@ -3,7 +3,7 @@ import { outcomeOf } from './outcome.ts';
 
 it.each([
   ['an envelope', { success: true, data: [1] }, { ok: true, value: [1] }],
-  ['an envelope without a value', { success: true }, { ok: true, value: { success: true } }],
+  ['an envelope without a value', { success: true }, { ok: true, value: undefined }],
   ['a refusal', { success: false, error: 'The books are closed' }, { ok: false, error: 'The books are closed' }],
   ['a refusal without a text', { success: false }, { ok: false, error: '' }],
   ['a refusal inside a successful envelope', { success: true, data: { ok: false, error: 'LIVE_LOCK' } }, { ok: false, error: 'LIVE_LOCK' }],
@@ -12,5 +12,6 @@ it.each([
   ['a closed dialog that gives no path', { success: true, data: null }, { ok: true, value: null }],
   ['a declined question', { ok: false }, { ok: false }],
   ['a record with ok', { ok: true, path: '/a.pdf' }, { ok: true, value: { ok: true, path: '/a.pdf' } }],
+  ['a record that stands beside its success', { success: true, name: 'Depot' }, { ok: true, value: { success: true, name: 'Depot' } }],
   ['a bare value', 0, { ok: true, value: 0 }],
 ])('reads %s', (_name, answer, outcome) => expect(outcomeOf(answer)).toEqual(outcome));

@@ -32,6 +32,8 @@ export function outcomeOf<Reply>(answer: Reply): Outcome<ValueOf<Reply>> {
     const inner = given['data'] as { ok?: unknown; error?: unknown } | null | undefined;
     return inner && typeof inner === 'object' && inner.ok === false ? refused(inner.error) : { ok: true, value: inner as ValueOf<Reply> };
   }
+  // The record that was asked for is not there.
+  if (given['success'] === true && Object.keys(given).length === 1) return { ok: true, value: undefined as ValueOf<Reply> };
   if (given['ok'] === true && 'value' in given) return { ok: true, value: given['value'] as ValueOf<Reply> };
   return { ok: true, value };
 }
