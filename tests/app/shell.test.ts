@@ -166,9 +166,14 @@ describe('the window', () => {
     await name.fill('Half typed');
     await page.keyboard.press('Control+s');
     await tells('This screen has unsaved changes');
+    // Whoever types on when the question comes, and whoever looks something up, finds the field again.
     await page.keyboard.press('F5');
-    await page.getByRole('button', { name: 'Keep editing' }).click();
-    expect(await name.inputValue()).toBe('Half typed');
+    await dialog('Discard your changes?').waitFor();
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Control+k');
+    await opensDialog('Search');
+    await page.keyboard.type(' Ltd.');
+    expect(await name.inputValue()).toBe('Half typed Ltd.');
     await page.keyboard.press('F5');
     await Promise.all([reloads(), page.getByRole('button', { name: 'Discard changes' }).click()]);
   });

@@ -11,6 +11,8 @@ export interface Question {
   /** Something is lost: a red button that says "Delete" unless told otherwise. */
   danger?: boolean;
   info?: boolean;
+  /** Enter answers no: for a question that may come in the middle of typing. */
+  defaultNo?: boolean;
   /** A word that must be typed exactly before the button works. */
   typeToConfirm?: string;
 }
@@ -45,7 +47,7 @@ function Asked({ question, answer }: { question: Question; answer: (yes: boolean
       onConfirm={allowed ? () => answer(true) : undefined}
       footer={
         <>
-          <button type="button" className="button" onClick={() => answer(false)}>
+          <button type="button" className="button" autoFocus={question.defaultNo} onClick={() => answer(false)}>
             {cancelLabel}
           </button>
           <button type="button" className={`button main ${danger ? 'danger' : ''}`} disabled={!allowed} onClick={() => answer(true)}>

@@ -18,16 +18,17 @@ export function focusFirstField(panel: HTMLElement): void {
 
 /** The focus goes to the first field on opening and back on closing. */
 function useFocusWithin(panel: RefObject<HTMLElement | null>) {
+  // Read while it is drawn: a field that asks for the focus has it before any effect.
+  const [before] = useState(() => document.activeElement);
   useLayoutEffect(() => {
-    const before = document.activeElement;
     const element = panel.current!;
-    if (!element.contains(before)) focusFirstField(element);
+    if (!element.contains(document.activeElement)) focusFirstField(element);
     return () => {
       // Another dialog may have opened on the way out, and keeps the focus that it took.
       const here = document.activeElement === document.body || element.contains(document.activeElement);
       if (here && before instanceof HTMLElement && before.isConnected) before.focus();
     };
-  }, [panel]);
+  }, [panel, before]);
 }
 
 function keepTabInside(event: KeyboardEvent<HTMLElement>): void {

@@ -38,6 +38,7 @@ export const DISCARD: Question = {
   message: 'What you typed has not been saved.',
   confirmLabel: 'Discard changes',
   cancelLabel: 'Keep editing',
+  defaultNo: true,
   danger: true,
 };
 
