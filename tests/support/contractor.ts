@@ -51,6 +51,18 @@ Kipling Station Entrance                 Metro Transit                   Toronto
 Eglinton Office Recladding               Eglinton Towers Inc.            Toronto, ON      -70           Lost       5600000          Cladding / Exterior
 `;
 
+const vendors = `
+name                      type           trades                           contact_name     title             phone         email                          city         rating  cor_certified  insured
+Bayline Mechanical        Subcontractor  HVAC, Plumbing                   Priya Raman      Project Manager   905-555-0142  priya@bayline.example          Burlington   4       1              160
+Donlands Sealant Supply   Supplier       Sealants, Waterproofing          Marco Ferri      Account Manager   416-555-0118  orders@donlands.example        Toronto      5       0              0
+Escarpment Electric       Subcontractor  Electrical, Fire Alarm           Joanne Sykes     Estimator         905-555-0177  estimating@escarpment.example  Hamilton     4       1              95
+Great Lakes Glass         Manufacturer   Curtain Wall, Glazing            Owen Tran        Sales Rep         519-555-0160  otran@greatlakes.example       Windsor      3       0              240
+Northline Panel Supply    Supplier       Cladding Panels, Flashing        Dana Whitcombe   Inside Sales      416-555-0109  dana@northline.example         Vaughan      5       0              0
+Ottawa Valley Lumber      Distributor    Lumber, Sheathing                Luc Beaudry      Branch Manager    613-555-0133  lbeaudry@ovl.example           Ottawa       4       0              0
+Peel Roofing Supply       Supplier       Roofing Membrane, Insulation     Amrit Gill       Account Manager   905-555-0121  agill@peelroofing.example      Brampton     3       0              0
+Tri-City Scaffolding      Subcontractor  Scaffolding                      Helen Brandt     Dispatcher        519-555-0195  dispatch@tricity.example       Kitchener    4       1              18
+`;
+
 const suppliers = ['Northline Panel Supply', 'Escarpment Electric', 'Bayline Mechanical', 'Donlands Sealant Supply', 'Peel Roofing Supply'];
 
 /** A table as text, its columns parted by two blanks or more; numbers become numbers. */
@@ -198,14 +210,19 @@ export async function fillContractor(api: Api, now = new Date()): Promise<void> 
     holdback_amount: 58_900,
     lien_expiry_date: day(-4),
   });
-  for (const [project_id, type, expires] of [
-    [depot, 'Building', 9],
-    [arena, 'Demolition', 33],
-    [school, 'Building', 190],
+  for (const [project_id, type, expires, permit_number, authority, fee] of [
+    [depot, 'Building', 9, 'BP-2026-0418', 'City of Vancouver', 4120],
+    [arena, 'Demolition', 33, 'DM-1182', 'City of Barrie', 850],
+    [school, 'Building', 190, 'BP 26-003177', 'City of Mississauga', 18_640],
+    [school, 'Electrical', 140, 'ESA-771204', 'Electrical Safety Authority', 1275.5],
+    [school, 'Plumbing', 190, 'PL 26-001902', 'City of Mississauga', 940],
   ] as const) {
     await save(api, 'savePermit', 'permits', {
       project_id,
       type,
+      permit_number,
+      authority,
+      fee,
       status: 'Active',
       issued_date: day(expires - 365),
       expiry_date: day(expires),
@@ -223,12 +240,9 @@ export async function fillContractor(api: Api, now = new Date()): Promise<void> 
     provider: 'Laurier Assurance',
     expiry_date: day(220),
   });
-  await save(api, 'saveVendor', 'vendors', {
-    name: 'Tri-City Scaffolding',
-    type: 'Subcontractor',
-    trades: 'Scaffolding',
-    insurance_expiry: day(18),
-  });
+  for (const { insured, ...vendor } of read<Partial<Row<'vendors'>> & { insured: number }>(vendors)) {
+    await save(api, 'saveVendor', 'vendors', { ...vendor, province: 'ON', insurance_expiry: insured ? day(insured) : undefined });
+  }
   for (const [project_id, age] of [
     [school, 12],
     [clinic, 20],

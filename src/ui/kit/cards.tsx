@@ -1,6 +1,6 @@
 import { Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Choices, Tone } from './choices.ts';
+import { type Choices, type Tone, toneWords } from './choices.ts';
 import type { Figure } from './figure.ts';
 
 export { type Figure, figure } from './figure.ts';
@@ -23,7 +23,7 @@ export function StatCard({ label, value, sub, icon, tone, trend }: StatCardProps
       {icon && <span className={`figure-icon tone-${tone ?? 'blue'}`}>{icon}</span>}
       <dl>
         <dt>{label}</dt>
-        <dd className={tone && !icon ? `said-${tone}` : undefined}>{value}</dd>
+        <dd className={tone && !icon && value !== 0 ? `said-${tone}` : undefined}>{value}</dd>
         {sub && <dd className="sub">{sub}</dd>}
         {trend !== undefined && (
           <dd className={`sub said-${trend < 0 ? 'red' : 'green'}`}>
@@ -50,22 +50,19 @@ export const Badge = ({ tone = 'gray', title, children }: { tone?: Tone; title?:
   </span>
 );
 
-const STATUS_TONES: Partial<Record<Tone, string>> = {
+const toneOf = toneWords({
   blue: 'open, submitted',
   green: 'active, on-track, responded, approved, paid, for construction',
   yellow: 'pending, at-risk, under review',
   red: 'delayed, overdue, rejected, cancelled',
   cyan: 'issued',
-};
-const toneByStatus = new Map(
-  Object.entries(STATUS_TONES).flatMap(([tone, words]) => words.split(', ').map(word => [word, tone as Tone] as const)),
-);
+});
 
 /** A status in its colour: by the general status words, or by the choices it belongs to. */
 export function StatusBadge({ status, of }: { status: unknown; of?: Choices }) {
   const text = String(status ?? '');
   if (!text) return <>—</>;
-  return <Badge tone={of ? of.tone(status) : toneByStatus.get(text.toLowerCase())}>{of ? of.label(status) : text}</Badge>;
+  return <Badge tone={of ? of.tone(status) : toneOf(text)}>{of ? of.label(status) : text}</Badge>;
 }
 
 export type Empty = string | { icon?: string; title: string; message?: string };

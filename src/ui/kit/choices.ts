@@ -58,6 +58,12 @@ export function choices(values: readonly string[] | Record<string, Described>, a
   };
 }
 
+/** The colour of statuses that come without a list of choices: `toneWords({ green: 'paid, released' })`. */
+export function toneWords(words: Partial<Record<Tone, string>>): (status: string) => Tone {
+  const tones = new Map(Object.entries(words).flatMap(([tone, list]) => list.split(', ').map(word => [word, tone as Tone])));
+  return status => tones.get(status.toLowerCase()) ?? 'gray';
+}
+
 /** A fixed list, or one that follows from what the screen knows. */
 export type Options<F> = Choices | ((facts: F) => readonly Offered[]);
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Outcome } from './act.tsx';
-import { asOptions, type Offered, option, optionFor, type Tone } from './choices.ts';
+import { asOptions, type Offered, option, optionFor, toneWords } from './choices.ts';
 
 export interface InlineStatusSelectProps {
   value: string | number | null | undefined;
@@ -10,15 +10,13 @@ export interface InlineStatusSelectProps {
   disabled?: boolean;
 }
 
-const GENERAL: Partial<Record<Tone, string>> = {
+const toneOf = toneWords({
   yellow: 'pending, partial',
   indigo: 'submitted, in review',
   blue: 'open, approved, issued',
   green: 'answered, paid, completed, achieved, resolved, mitigated, released, received, active',
   red: 'rejected, disputed, expired',
-};
-const toneOf = (status: string): Tone =>
-  (Object.entries(GENERAL).find(([, words]) => words.split(', ').includes(status.trim().toLowerCase()))?.[0] as Tone | undefined) ?? 'gray';
+});
 
 /** A status that is changed where it stands: it shows the choice at once and puts the old one back unless the save went through. */
 export function InlineStatusSelect({ value, options, onChange, title = 'Change status', disabled }: InlineStatusSelectProps) {
@@ -37,7 +35,7 @@ export function InlineStatusSelect({ value, options, onChange, title = 'Change s
   };
   return (
     <select
-      className={`status-select tone-${current?.tone ?? toneOf(shown)}`}
+      className={`status-select tone-${current?.tone ?? toneOf(shown.trim())}`}
       title={saving ? 'Saving…' : title}
       aria-label={title}
       disabled={disabled || saving}

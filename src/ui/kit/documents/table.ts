@@ -82,6 +82,11 @@ function contentOf<Row>({ key, value, as }: PaperColumn<Row>, row: Row): unknown
   return content instanceof Html || !as ? orDash(content) : as(content as Cell);
 }
 
+const isSummed = <Row>({ key, value }: PaperColumn<Row>, total: Partial<Row>): boolean => {
+  const sum = value ? value(total as Row) : key && total[key];
+  return !isNothing(sum) && !Number.isNaN(sum);
+};
+
 export function table<Row>(given: readonly PaperColumn<Row>[], rows: readonly Row[], more: TableMore<Row> = {}): Html {
   const { total, foot, empty = 'No records', groups, note, blankRows = 0 } = more;
   const columns = given.filter(column => column.paper !== false);
@@ -111,7 +116,7 @@ export function table<Row>(given: readonly PaperColumn<Row>[], rows: readonly Ro
     ),
     total &&
       across(
-        columns.map(column => (column.key && isNothing(total[column.key]) ? '' : contentOf(column, total as Row))),
+        columns.map((column, at) => (isSummed(column, total) ? contentOf(column, total as Row) : at === 0 ? 'Total' : '')),
         'total-row',
       ),
     foot,
