@@ -244,4 +244,11 @@ it('offers no change to those who may only read', async () => {
       .count(),
   ).toBe(0);
   expect(await screen().locator('select').count()).toBe(0);
+
+  // A row that opens its record shows it, and nothing in it can be changed.
+  await showModule(page, 'specialty-logs');
+  await rows().first().click();
+  await dialog('Concrete Pours').getByRole('button', { name: 'Close' }).last().waitFor();
+  expect(await dialog('Concrete Pours').getByLabel('Location').isDisabled()).toBe(true);
+  expect(await dialog('Concrete Pours').getByRole('button', { name: 'Save' }).count()).toBe(0);
 });

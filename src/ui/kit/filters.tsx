@@ -123,7 +123,12 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
         filter.input ? (
           <label key={key} data-no-print={!state.picked[key] || undefined}>
             {filter.all}
-            <Input type={filter.input} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)} />
+            <input
+              className="input"
+              type={filter.input}
+              value={state.picked[key] ?? ''}
+              onChange={event => pick(key, event.target.value)}
+            />
           </label>
         ) : (
           <Select key={key} aria-label={filter.all} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)}>

@@ -272,7 +272,7 @@ const WIDER = new Set(['company', 'address', 'own']);
 export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of: readonly Field<Row, F>[] }) {
   const whole = form as unknown as AnyForm;
   return (
-    <div className="fields">
+    <fieldset className="fields" disabled={form.readOnly}>
       {(of as unknown as readonly AnyField[]).map((field, at) => {
         if (field.when && !field.when(whole.draft, whole.facts)) return null;
         if (field.kind === 'heading') return <h3 key={field.label}>{field.label}</h3>;
@@ -300,6 +300,6 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
           />
         );
       })}
-    </div>
+    </fieldset>
   );
 }

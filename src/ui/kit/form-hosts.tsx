@@ -20,11 +20,13 @@ const Buttons = ({ form, saveLabel = 'Save', footer }: FormHostProps) => (
   <>
     {footer && <div className="footer-left">{footer}</div>}
     <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>
-      Cancel
+      {form.readOnly ? 'Close' : 'Cancel'}
     </button>
-    <button type="button" className="button main" disabled={form.saving} onClick={() => form.save()}>
-      {form.saving ? 'Saving…' : saveLabel}
-    </button>
+    {!form.readOnly && (
+      <button type="button" className="button main" disabled={form.saving} onClick={() => form.save()}>
+        {form.saving ? 'Saving…' : saveLabel}
+      </button>
+    )}
   </>
 );
 

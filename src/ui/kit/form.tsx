@@ -8,6 +8,8 @@ import { DISCARD, useUnsaved } from './unsaved.ts';
 
 /** What the frame of a form needs to know of it. */
 export interface FormState {
+  /** The record is shown and cannot be changed. */
+  readOnly: boolean;
   changed: boolean;
   saving: boolean;
   /** Messages of all checks that fail now. */
@@ -42,6 +44,7 @@ export interface FormRules<Row, F> {
   send?: (changes: Partial<Row>, draft: Partial<Row>, facts: F) => Partial<Row>;
   save: (record: Partial<Row>, form: { draft: Partial<Row>; before?: Row }) => Promise<Outcome<{ id: Id }>>;
   facts?: F;
+  readOnly?: boolean;
   /** Typed already when the form opens. */
   changes?: Partial<Row>;
   /** After a save or when the user leaves the form. */
@@ -140,7 +143,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       redraw();
     },
     async save({ stay } = {}) {
-      if (state.saving) return { ok: false };
+      if (state.saving || latest.current.readOnly) return { ok: false };
       const { refusal = ([first]) => first!, ask, send, save, closed, saved } = latest.current;
       const facts = latest.current.facts as F;
       const problems = problemsOf(latest.current, state.draft);
@@ -186,6 +189,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     draft: state.draft,
     before: state.before,
     facts,
+    readOnly: rules.readOnly ?? false,
     changed,
     saving: state.saving,
     problems: problemsOf(rules, state.draft),

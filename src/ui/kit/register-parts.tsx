@@ -6,6 +6,7 @@ import type { Tone } from './choices.ts';
 import { type CsvColumn, csvText, LIST_CSV } from './csv.ts';
 import { downloadFile } from './export.tsx';
 import type { Key } from './fields.tsx';
+import { isTyping, useKeys } from './keys.ts';
 import type { Action, Look, Paper, RecordList } from './look.ts';
 import { useSurroundings } from './surroundings.ts';
 import { type Column, cellOf } from './table.tsx';
@@ -138,15 +139,18 @@ export const Legend = ({ of }: { of: Record<string, Tone> }) => (
 );
 
 /** The panel of the clicked row, with what can be done to it at its foot. */
-export const Beside = ({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) => (
-  <aside className="card beside">
-    <button type="button" className="icon-button" aria-label="Close" onClick={close}>
-      <X />
-    </button>
-    <div className="beside-body">{children}</div>
-    {buttons && <footer>{buttons}</footer>}
-  </aside>
-);
+export function Beside({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) {
+  useKeys({ Escape: event => (isTyping(event.target) ? false : close()) });
+  return (
+    <aside className="card beside">
+      <button type="button" className="icon-button" aria-label="Close" onClick={close}>
+        <X />
+      </button>
+      <div className="beside-body">{children}</div>
+      {buttons && <footer>{buttons}</footer>}
+    </aside>
+  );
+}
 
 /** Holds the place of a list that takes longer than a moment. */
 export const Skeleton = () => <div className="skeleton" role="status" aria-label="Loading…" />;

@@ -3,7 +3,7 @@ import { type ReactNode, type RefObject, useContext, useDeferredValue, useMemo, 
 import type { Id } from '../../contract/operation.ts';
 import { ActionButton, type Outcome } from './act.tsx';
 import { Banner, Figures } from './cards.tsx';
-import { type FilterState, Filters, keptRows, startState, searchedText } from './filters.tsx';
+import { type FilterState, Filters, keptRows, searchedText, startState } from './filters.tsx';
 import { Fields, type FormState, useForm } from './form.tsx';
 import { FormDialog, FormPage } from './form-hosts.tsx';
 import type { Look, RecordList } from './look.ts';
@@ -80,9 +80,10 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
     setOpened(undefined);
   };
 
+  const writes = mayWrite && Boolean(source.save);
   // One object for the life of the list, so that rows are not drawn again for it.
-  const latest = useRef({ facts, save, remove });
-  latest.current = { facts, save, remove };
+  const latest = useRef({ facts, save, remove, writes });
+  latest.current = { facts, save, remove, writes };
   const list = useMemo<List>(() => {
     // A form that stands open beside the list is left first, which asks when something was typed.
     const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
@@ -93,7 +94,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       get facts() {
         return latest.current.facts;
       },
-      add: start => void open({ ...blank(), ...start }),
+      add: start => void (latest.current.writes && open({ ...blank(), ...start })),
       edit: (row, changes) => void open(row, changes),
       save: changes => latest.current.save(changes),
       remove: row => latest.current.remove(row),
@@ -101,7 +102,6 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
   }, [look]);
 
   const fields = look.fields ?? NONE;
-  const writes = mayWrite && Boolean(source.save);
   const adds = writes && fields.length > 0 && texts.add !== '';
   const edits = writes && fields.length > 0 && texts.edit !== '';
   const removes = mayWrite && Boolean(source.remove);
@@ -164,7 +164,9 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       </Heading>
       {inner(look.above)}
       {look.figures && <Figures of={look.figures(facts)} />}
-      {opened && <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} open={form} close={closeForm} />}
+      {opened && (
+        <RecordForm key={opened.number} {...{ look, texts, opened, list, facts }} readOnly={!writes} open={form} close={closeForm} />
+      )}
       <div className="controls">
         {(look.search || look.filters || look.toggles) && (
           <Filters
@@ -219,13 +221,14 @@ interface FormProps extends Pick<Given, 'look' | 'texts'> {
   close: () => void;
   list: List;
   facts: Known;
+  readOnly: boolean;
 }
 
-function RecordForm({ look, texts, opened, open, close, list, facts }: FormProps) {
+function RecordForm({ look, texts, opened, open, close, list, facts, readOnly }: FormProps) {
   const { fields = NONE, checks, ask, send, host: Host = FormDialog } = look;
   const stored = facts.rows.find(row => row.id === opened.start.id);
   const form = useForm<Row, Known>(stored ?? opened.start, {
-    ...{ fields, checks, ask, send, facts },
+    ...{ fields, checks, ask, send, facts, readOnly },
     changes: opened.changes,
     closed: close,
     save: (changes, { before }) => list.save(before ? { ...changes, id: before.id } : changes),
@@ -233,7 +236,8 @@ function RecordForm({ look, texts, opened, open, close, list, facts }: FormProps
   });
   open.current = form;
   const { before } = form;
-  const title = before ? (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit) : texts.add;
+  const edit = before && (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit);
+  const title = readOnly ? look.title : (edit ?? texts.add);
   return (
     <Host form={form} title={title} saveLabel={typeof texts.save === 'function' ? texts.save(before) : texts.save}>
       <Fields form={form} of={fields} />
