@@ -13,7 +13,7 @@ export interface BidDeleted {
 
 export const bids = {
   ...records('bid_tracker', { list: 'getBidTracker', order: 'bid_due_date' }),
-  saveBidTracker: write<(bid: Saved<'bid_tracker'>) => { id: Id; project_id: Id | null; autoCreatedProject?: true }>({ later: true }),
+  saveBidTracker: write<(bid: Saved<'bid_tracker'>) => { id: Id; project_id: Id | null; autoCreatedProject?: true }>(),
   deleteBidTracker: write<(bid: Id | { id: Id; deleteLinkedProject?: boolean }) => BidDeleted>({ later: true }),
   ...records('bidding_documents', {
     list: 'getBiddingDocuments',

@@ -6,6 +6,7 @@ import { cloudTokens, rememberedLogin } from './accounts/protected-files.ts';
 import { signIn } from './accounts/sign-in.ts';
 import { users } from './accounts/users.ts';
 import { projectLog } from './audit/project-log.ts';
+import { bidTracker } from './bids/tracker.ts';
 import { closeoutLists } from './closeout/lists.ts';
 import type { HandlerTable } from './dispatcher.ts';
 import { equipmentAllocations } from './equipment/allocations.ts';
@@ -61,6 +62,7 @@ export const handlers: HandlerTable[] = [
   projectTemplates,
   projectHealth,
   dashboard,
+  bidTracker,
   projectDeletion,
   projectDuplication,
   nextNumbers,

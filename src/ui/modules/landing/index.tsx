@@ -5,7 +5,7 @@ import '../../kit/styles/dashboard.css';
 import '../../kit/styles/day-planner.css';
 import { api } from '../../api.ts';
 import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
-import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
+import { isBuilt, openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
 import type { Target } from './alerts.ts';
 import { DailyBriefing } from './Briefing.tsx';
 import { buildBriefingItems } from './briefing.ts';
@@ -112,10 +112,12 @@ export default function PortfolioDashboard() {
             {ready && briefing.length > 0 && <span className="badge tone-red">{fewer(briefing.length)}</span>}
           </button>
           <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
-          <button type="button" className="button" onClick={() => openModule('bid-management')}>
-            <Gavel />
-            Bid Management
-          </button>
+          {isBuilt('bid-management') && (
+            <button type="button" className="button" onClick={() => openModule('bid-management')}>
+              <Gavel />
+              Bid Management
+            </button>
+          )}
           <NewProject />
         </div>
       </header>

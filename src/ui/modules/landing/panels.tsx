@@ -18,7 +18,7 @@ import type { DashboardSummary } from '../../../contract/projects.ts';
 import { daysUntil, parseDateLoose } from '../../../rules/dates.ts';
 import { plural } from '../../../rules/text.ts';
 import { formatCurrency, useMayWrite } from '../../kit/index.ts';
-import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
+import { isBuilt, type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
 import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';
 import type { Bid } from './rules.ts';
 
@@ -47,18 +47,20 @@ export const NewProject = ({ label = 'New Project' }) =>
 export const QuickActions = () => (
   <section className="card action-grid" data-no-print>
     <h2>Quick Actions</h2>
-    {quickActions.map(([label, module, Icon]) => (
-      <button
-        key={label}
-        type="button"
-        onMouseEnter={() => prefetchModule(module)}
-        onFocus={() => prefetchModule(module)}
-        onClick={() => openModule(module, label === 'New Project' ? { action: 'new' } : undefined)}
-      >
-        <Icon aria-hidden="true" />
-        {label}
-      </button>
-    ))}
+    {quickActions
+      .filter(([, module]) => isBuilt(module))
+      .map(([label, module, Icon]) => (
+        <button
+          key={label}
+          type="button"
+          onMouseEnter={() => prefetchModule(module)}
+          onFocus={() => prefetchModule(module)}
+          onClick={() => openModule(module, label === 'New Project' ? { action: 'new' } : undefined)}
+        >
+          <Icon aria-hidden="true" />
+          {label}
+        </button>
+      ))}
   </section>
 );
 
