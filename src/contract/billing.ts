@@ -19,9 +19,8 @@ export const billing = {
   reviewProgressClaim: write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => unknown>({ later: true }),
   approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => unknown>({ later: true }),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
-  saveSOV: write<
-    (lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]
-  >(),
+  saveSOV:
+    write<(lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]>(),
   ...records('progress_claim_documents', {
     list: 'getProgressClaimDocs',
     save: 'saveProgressClaimDoc',

@@ -29,7 +29,7 @@ export type CostEntryOfProject = Row<'cost_entries'> & {
 };
 
 const entries = {
-  getCostEntries: read<(project: Id, page?: Page) => Row<'cost_entries'>[]>({ later: true }),
+  getCostEntries: read<(project: Id, page?: Page) => Row<'cost_entries'>[]>(),
 };
 
 export const cost = {

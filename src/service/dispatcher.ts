@@ -14,6 +14,7 @@ interface Served {
 
 const served = new Map<string, Served>();
 let tellWindows: (tables: string[]) => void = () => {};
+let explain: (error: unknown) => string = errorText;
 
 /** Handlers by method path: `getPermits`, `projectLock.acquire`. */
 export type HandlerTable = Record<string, unknown>;
@@ -25,9 +26,10 @@ function flat(table: HandlerTable, prefix = ''): [string, Handle][] {
 }
 
 /** Joins the declared operations with the functions that answer them. Every operation has one, or the service does not start. */
-export function serve(handlers: HandlerTable[], onWritten: (tables: string[]) => void = () => {}): void {
+export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = () => {}, explainFailure = errorText): void {
   served.clear();
   tellWindows = onWritten;
+  explain = explainFailure;
   const own = new Map(handlers.flatMap(table => flat(table)));
   const missing: string[] = [];
   for (const [path, operation] of operationsOf(contract)) {
@@ -71,7 +73,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     enveloped ? failed(text) : JSON.stringify({ success: false, ok: false, reason: text, error: text });
   const fail = (error: unknown): string => {
     recordFailure('IPC', error);
-    return refuse(errorText(error));
+    return refuse(explain(error));
   };
   try {
     const user = accessOf(connection.token);

@@ -18,6 +18,7 @@ import { projectFolders } from './files/project-folder.ts';
 import { bankReconciliation } from './finance/bank-reconciliation.ts';
 import { budget } from './finance/budget.ts';
 import { budgetTransfers } from './finance/budget-transfers.ts';
+import { costEntries } from './finance/cost-entries.ts';
 import { overhead } from './finance/overhead.ts';
 import { scheduleOfValues } from './finance/schedule-of-values.ts';
 import { apiKeys } from './integrations/api-keys.ts';
@@ -50,6 +51,7 @@ import { sustainabilityRecords } from './sustainability/records.ts';
 import { subcontractorPortal } from './vendors/portal.ts';
 import { vendorRegister } from './vendors/register.ts';
 import { vendorSpend } from './vendors/spend.ts';
+import { subcontractors } from './vendors/subcontractors.ts';
 
 /** The functions behind all operations that are more than plain records, one line a subject. */
 export const handlers: HandlerTable[] = [
@@ -83,12 +85,14 @@ export const handlers: HandlerTable[] = [
   notifications,
   projectLog,
   vendorRegister,
+  subcontractors,
   subcontractorPortal,
   vendorSpend,
   purchaseOrders,
   procurementChain,
   stockMovements,
   budget,
+  costEntries,
   budgetTransfers,
   scheduleOfValues,
   bankReconciliation,

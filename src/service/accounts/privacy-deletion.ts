@@ -12,7 +12,7 @@ const TOKEN_LIFE = 60_000;
 const UNTIL_QUIT = 1500;
 /** In the user-data folder. A company's database in a shared folder belongs to others too. */
 const DELETED = [
-  ...['.schema-app-version', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
+  ...['.schema-app-version', '.last-company', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
   ...['projects', 'logos', 'backups', 'library', 'bids', 'drawings', 'certifications'],
 ];
 /** The database, its journals, and the copies that restores have put aside. */

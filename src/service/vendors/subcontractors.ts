@@ -1,0 +1,12 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { vendors } from '../../contract/vendors.ts';
+import { rows } from '../database.ts';
+
+export const subcontractors: Handlers<typeof vendors, 'getSubcontractors'> = {
+  getSubcontractors: project =>
+    rows(
+      `select s.*, v.name as vendor_name from subcontractors s left join vendors v on v.id = s.vendor_id
+       where s.project_id = ? order by s.id`,
+      project,
+    ),
+};
