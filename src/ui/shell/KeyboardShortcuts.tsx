@@ -11,9 +11,9 @@ import { openDialog, useWindowState } from './state.ts';
 const available = shortcutTable.filter(isAvailable);
 const heard = new Map<string, Command & { always?: true }>([
   ...available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
-  // The browser's own way with these would print the frame too, and reload without a question.
+  // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
   ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
-  ...['F5', 'Ctrl+R'].map(key => [key, { label: 'Refresh App', run: reloadApp, always: true }] as const),
+  ['F5', { label: 'Refresh App', run: reloadApp, always: true }],
 ]);
 
 function press(event: KeyboardEvent): void {

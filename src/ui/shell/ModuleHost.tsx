@@ -14,7 +14,7 @@ import { reloadApp } from './reload.ts';
 import { ModuleContext, openDialog, openModule } from './state.ts';
 
 /** Every role sees these. */
-export const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
+const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
 
 /** Whether the person signed in on this computer may open a module; with nobody signed in every module may be opened. */
 export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user || ribbonAlwaysVisible.includes(id) || can(id);
@@ -22,7 +22,7 @@ export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user |
 const KEPT = 8;
 
 /** The modules visited last, the latest at the end. One in which something is unsaved stays, however long ago that was. */
-export function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
+function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
   if (kept.at(-1) === id) return kept;
   const now = [...kept.filter(one => one !== id), id];
   const left = now.filter(one => one !== id && !isUnsaved(one)).slice(0, Math.max(0, now.length - KEPT));

@@ -8,7 +8,7 @@ import { DropDown, walkMenu } from './drop-down.tsx';
 import { selectProject, useProjects } from './projects.tsx';
 
 /** Projects that have the typed text in their name, client, code or status. */
-export function matchingProjects(projects: Project[], typed: string): Project[] {
+function matchingProjects(projects: Project[], typed: string): Project[] {
   const query = typed.trim().toLowerCase();
   return projects.filter(({ name, client, client_name, project_code, status }) =>
     [name, client, client_name, project_code, status].filter(Boolean).join(' ').toLowerCase().includes(query),

@@ -1,19 +1,4 @@
-import {
-  ArrowRight,
-  CalendarRange,
-  CircleDollarSign,
-  CreditCard,
-  Gavel,
-  HardHat,
-  LayoutGrid,
-  type LucideIcon,
-  ScrollText,
-  Search,
-  Settings,
-  ShieldCheck,
-  Wallet,
-  Zap,
-} from 'lucide-react';
+import { ArrowRight, LayoutGrid, type LucideIcon, Search, Zap } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SearchHit } from '../../contract/projects.ts';
 import { api } from '../api.ts';
@@ -23,27 +8,28 @@ import { toast } from '../kit/toast.tsx';
 import { isAvailable, perform } from './commands.ts';
 import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
 import { selectedProject, selectProject } from './projects.tsx';
-import type { ModuleId } from './registry.ts';
+import { type ModuleId, moduleRegistry } from './registry.ts';
 import { openModule, openSearch, useWindowState } from './state.ts';
 
-const ICONS: Partial<Record<ModuleId, LucideIcon>> = {
-  'cost-control': CircleDollarSign,
-  ar: Wallet,
-  ap: CreditCard,
-  safety: ShieldCheck,
-  schedule: CalendarRange,
-  subcontractors: HardHat,
-  'bid-management': Gavel,
-  settings: Settings,
-  'audit-trail': ScrollText,
-};
+/** These show their own icon, all others one and the same. */
+const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
+  'cost-control',
+  'ar',
+  'ap',
+  'safety',
+  'schedule',
+  'subcontractors',
+  'bid-management',
+  'settings',
+  'audit-trail',
+]);
 
 const QUICK_LINKS = 8;
 const modules = commandPaletteEntries.modules.filter(isAvailable);
 const actions = commandPaletteEntries.actions.filter(isAvailable);
 
 /** What the palette lists for a text, besides records. */
-export function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
+function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
   if (!typed.trim()) return { modules: modules.slice(0, QUICK_LINKS), actions: [] };
   const query = typed.toLowerCase();
   const found = ({ label, keywords }: PaletteEntry) => label.toLowerCase().includes(query) || keywords?.includes(query);
@@ -111,7 +97,7 @@ function Palette() {
     ...entries.modules.map(entry => ({
       key: entry.label,
       section: typed.trim() ? 'Modules' : 'Quick Links',
-      icon: ICONS[entry.module!] ?? LayoutGrid,
+      icon: MARKED.has(entry.module!) ? moduleRegistry[entry.module!].icon : LayoutGrid,
       label: entry.label,
       choose: () => perform(entry),
     })),

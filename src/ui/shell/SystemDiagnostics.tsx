@@ -8,7 +8,7 @@ import { copyToClipboard } from '../kit/clipboard.ts';
 import { Modal } from '../kit/overlay.tsx';
 import { toast } from '../kit/toast.tsx';
 
-export function formatBytes(bytes: number | null | undefined): string {
+function formatBytes(bytes: number | null | undefined): string {
   if (bytes === null || bytes === undefined) return '—';
   if (bytes < 1024) return `${bytes} B`;
   return bytes < 1_048_576 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1_048_576).toFixed(2)} MB`;
@@ -23,7 +23,7 @@ const about = (report: Diagnostics): [label: string, value: string][] => [
 ];
 
 /** What support needs to know about this installation, as Markdown. */
-export function buildDiagnosticsReport(report: Diagnostics): string {
+function buildDiagnosticsReport(report: Diagnostics): string {
   return [
     `## ${DISPLAY_NAME} — Diagnostics`,
     `Captured: ${report.capturedAt}`,

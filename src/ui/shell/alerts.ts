@@ -51,7 +51,7 @@ export function taskAlerts(tasks: PlannedTask[], now: Date): Alert[] {
   return alerts;
 }
 
-export type DueBid = BidFields & { id: number; project_name?: string | null };
+type DueBid = BidFields & { id: number; project_name?: string | null };
 
 const REMINDED_BEFORE = [0, 1, 3, 7];
 

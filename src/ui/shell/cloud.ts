@@ -11,7 +11,7 @@ const TIME_LIMIT = 15_000;
 export const cloudMode = (): 'cloud' | 'offline' => globalThis.__TESSALINE_CLOUD_MODE__ ?? 'offline';
 /** The configured address, or an empty text. */
 export const cloudAddress = (): string => globalThis.__TESSALINE_CLOUD_URL__ ?? '';
-export const cloudApiBase = (): string => cloudAddress() || BUILT_IN;
+const cloudApiBase = (): string => cloudAddress() || BUILT_IN;
 
 /** The service could not be reached. */
 export class NetworkError extends Error {
@@ -32,7 +32,7 @@ export class ApiError extends Error {
   }
 }
 
-export interface CloudRequest {
+interface CloudRequest {
   method?: 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE';
   body?: unknown;
   accessToken?: string | null;

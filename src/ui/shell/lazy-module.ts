@@ -8,7 +8,7 @@ const NOT_ARRIVED = /Loading chunk|Failed to fetch dynamically imported module|i
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
 /** Loads a screen, with patience for a file that does not arrive. After the third time the window reloads, once. */
-export async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module'): Promise<Screen> {
+async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module'): Promise<Screen> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await load();
@@ -47,7 +47,7 @@ export function prefetchModule(id: string): void {
 }
 
 /** Fetched at idle moments, in this order. */
-export const prefetchModules: ModuleId[] = [
+const prefetchModules: ModuleId[] = [
   'landing',
   'cost-control',
   'performance',
