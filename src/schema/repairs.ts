@@ -42,7 +42,9 @@ const sortedLater = Object.keys(libraryScopes).filter(category => !firstSorted.i
 const repairs: Repair[] = [
   always('tender projects → bids skipped:', tendersToBids),
   always('sample bids not marked:', markSampleBids),
-  always('cost_entries status backfill failed', approveDirectCosts),
+  always('cost_entries status backfill failed', approveDirectCosts('status is null')),
+  // Older versions stored every cost as pending. Later that is somebody's choice, which no start may turn into an approval.
+  { ...always('cost_entries status backfill failed', approveDirectCosts(`lower(status) in ('pending', 'draft')`)), flag: 4 },
   once('2026-12-03-trade-drywall-autodetect', untickOtherTrades),
   once('2026-05-25-audit-batch-gsxd'),
   always('first revisions not numbered:', numberFirstRevisions),

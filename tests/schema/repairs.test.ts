@@ -196,6 +196,14 @@ test('a repair that fails is undone, holds nothing up and is tried again', () =>
   expect(database.prepare(state).raw().get()).toEqual([0.14, 'PE', 25]);
 });
 
+test('a cost that somebody leaves pending is not approved by the next start', () => {
+  const database = older('');
+  prepareSchema(database);
+  database.exec(`insert into cost_entries (category, status) values ('material', 'pending'), ('material', null)`);
+  prepareSchema(database);
+  expect(database.prepare('select status from cost_entries order by id').pluck().all()).toEqual(['pending', 'approved']);
+});
+
 test('rows of a missing project are told and kept', () => {
   const database = older(`insert into cost_entries (project_id) values (7), (7), (null); insert into invoices (project_id) values (7)`);
   prepareSchema(database);
