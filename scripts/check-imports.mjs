@@ -15,7 +15,7 @@ const MAY_USE = {
   service: { all: ['contract', 'rules', 'data', 'schema'], types: ['platform'] },
   engine: { all: ['contract', 'rules', 'data', 'schema', 'service'], types: ['platform'] },
   host: { all: ['contract', 'rules', 'data', 'schema', 'platform', 'service', 'engine'], types: [] },
-  'ui/api.ts': { all: [], types: ['contract', 'platform'] },
+  'ui/api.ts': { all: ['rules', 'platform/page-line.ts'], types: ['contract', 'platform'] },
   'ui/kit': { all: ['ui/api.ts', 'rules', 'data'], types: ['contract', 'schema', 'platform'] },
   'ui/shell': { all: ['ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
   'ui/main.tsx': { all: ['ui/shell', 'ui/kit', 'ui/api.ts'], types: [] },
@@ -41,7 +41,8 @@ for (const name of readdirSync(src, { recursive: true })) {
   for (const [, typesOnly, ...paths] of readFileSync(join(src, name), 'utf8').matchAll(IMPORT)) {
     const path = relative(src, resolve(src, dirname(name), paths.find(Boolean)));
     const to = placeOf(path);
-    if (to.part === from.part || may?.all.includes(to.folder) || (typesOnly && may?.types.includes(to.folder))) continue;
+    if (to.part === from.part || may?.all.includes(to.folder) || may?.all.includes(path.replaceAll(sep, '/'))) continue;
+    if (typesOnly && may?.types.includes(to.folder)) continue;
     refused.push(`src/${name.replaceAll(sep, '/')} may not import ${typesOnly ? 'types ' : ''}from src/${path.replaceAll(sep, '/')}`);
   }
 }

@@ -77,8 +77,8 @@ export const contract = {
 
 type Methods<Area> = { [Name in keyof Area]: MethodOf<Area[Name]> };
 
-/** Every method that a window has, flat and in groups. */
-export type Api = Omit<Methods<Omit<typeof contract, keyof typeof groups>>, 'getSettings'> & {
+/** Every operation as a window's method, flat and in groups. What is only told is a method of the window itself. */
+export type Api = Omit<Methods<Omit<typeof contract, keyof typeof groups>>, 'getSettings' | 'setUnsavedChanges'> & {
   [Name in keyof typeof groups]: Methods<(typeof groups)[Name]>;
 } & {
   /** The settings themselves; none when they cannot be read. */

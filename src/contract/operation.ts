@@ -17,7 +17,10 @@ export type Right = 'open' | 'read' | 'write' | 'admin';
 
 export interface Operation<Call = never, Form = 'envelope'> {
   right: Right;
-  /** `bare`: the answer goes out as the handler gave it. `unwrapped`: the window's method gives the value itself, or a `Refusal`. */
+  /**
+   * `bare`: the answer goes out as the handler gave it. `unwrapped`: the window's method gives the value itself, or a `Refusal`.
+   * `quiet`: it gives the value itself; where there is none, for whatever reason, an empty list or null.
+   */
   form: Form;
   /** Where the name does not follow from the method's name. */
   channel?: string;
@@ -53,7 +56,11 @@ function declare(right: Right) {
   const answering =
     <Form>(form: Form) =>
     <Call extends Anything>(options: Options = {}): Operation<Call, Form> => ({ ...options, right, form });
-  return Object.assign(answering('envelope' as const), { bare: answering('bare' as const), unwrapped: answering('unwrapped' as const) });
+  return Object.assign(answering('envelope' as const), {
+    bare: answering('bare' as const),
+    unwrapped: answering('unwrapped' as const),
+    quiet: answering('quiet' as const),
+  });
 }
 export const open = declare('open');
 export const read = declare('read');
@@ -113,15 +120,17 @@ export function records<
   return declared as never;
 }
 
+interface Promised<Value> {
+  envelope: Answer<Value>;
+  bare: Value;
+  unwrapped: Value | Refusal;
+  quiet: Value extends unknown[] ? Value : Value | null;
+}
 /** What a window's method promises for an operation. */
 export type MethodOf<O> =
   O extends Operation<infer Call, infer Form>
     ? Call extends (...given: infer Given) => infer Value
-      ? (
-          ...given: Given
-        ) => Promise<
-          Form extends 'envelope' ? Answer<Awaited<Value>> : Form extends 'unwrapped' ? Awaited<Value> | Refusal : Awaited<Value>
-        >
+      ? (...given: Given) => Promise<Promised<Awaited<Value>>[Form & keyof Promised<unknown>]>
       : never
     : never;
 

@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import { recordsOf } from '../rules/records.ts';
 import type { Row, TableName } from '../schema/tables.ts';
 
 /** The one connection to the company's database. */
@@ -62,11 +63,16 @@ export function statement(sql: string): Database.Statement {
 
 /** Values stand in the text as `?`, or as `@name` and come in one record. */
 export function rows<T = Record<string, unknown>>(sql: string, ...values: Values): T[] {
-  return statement(sql).all(...boundAll(values)) as T[];
+  // The driver reads bare values several times as fast as it makes records.
+  const read = statement(sql).raw(true);
+  const found = read.all(...boundAll(values)) as unknown[][];
+  return found.length === 0 ? [] : recordsOf<T>({ fields: read.columns().map(({ name }) => name), values: found });
 }
 
 export function row<T = Record<string, unknown>>(sql: string, ...values: Values): T | undefined {
-  return statement(sql).get(...boundAll(values)) as T | undefined;
+  return statement(sql)
+    .raw(false)
+    .get(...boundAll(values)) as T | undefined;
 }
 
 export const rowById = <T extends TableName>(table: T, id: Value): Row<T> | undefined => row(`select * from ${table} where id = ?`, id);

@@ -1,5 +1,6 @@
 import { contract, operationsOf } from '../contract/index.ts';
 import type { Operation } from '../contract/operation.ts';
+import { tableOf } from '../rules/records.ts';
 import { accessOf, refusal } from './accounts/access.ts';
 import { asCaller, type Connection } from './caller.ts';
 import { takeWrittenTables } from './database.ts';
@@ -52,11 +53,17 @@ function tellWhatChanged(): void {
   if (tables.length > 0) tellWindows(tables);
 }
 
-/** The answer as it travels: bytes cannot stand in JSON. */
-function written(answer: unknown, enveloped: boolean): string {
-  const carried = answer instanceof Uint8Array ? { $bytes: Buffer.from(answer).toString('base64') } : answer;
-  return enveloped ? JSON.stringify({ success: true, data: carried }) : (JSON.stringify(carried) ?? 'null');
+const LONG_LIST = 100;
+
+/** The answer as it travels: bytes cannot stand in JSON, and the names of its fields would be most of a long list. */
+function carried(answer: unknown): unknown {
+  if (answer instanceof Uint8Array) return { $bytes: Buffer.from(answer).toString('base64') };
+  const table = Array.isArray(answer) && answer.length > LONG_LIST && tableOf(answer);
+  return table ? { $table: table } : answer;
 }
+
+const written = (answer: unknown, enveloped: boolean): string =>
+  enveloped ? JSON.stringify({ success: true, data: carried(answer) }) : (JSON.stringify(carried(answer)) ?? 'null');
 
 const failed = (text: string): string => JSON.stringify({ success: false, error: text });
 

@@ -2,104 +2,133 @@ import { create } from 'zustand';
 import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
+import { openLine } from '../platform/page-line.ts';
+import { recordsOf, type Table } from '../rules/records.ts';
 
-/**
- * The window's line to the service: one socket that carries calls, answers and notices.
- * A call travels as [number, "method", [arguments]], its answer as [number, answer], a notice as [0, "name", payload].
- */
-
-type Taker = (payload: never) => void;
-interface Waiting {
-  resolve(answer: unknown): void;
-  reject(error: Error): void;
+/** How most operations answer. */
+interface Envelope {
+  success?: unknown;
+  data?: unknown;
+  error?: string;
 }
-
-const waiting = new Map<number, Waiting>();
-const takers = new Map<string, Set<Taker>>();
-let lastCall = 0;
-let socket: Promise<WebSocket> | undefined;
-
-/** Whether the line is there. One that breaks comes back by itself, as long as somebody takes notices. */
-export const useLine = create(() => ({ open: true }));
-
-function connect(): Promise<WebSocket> {
-  socket ??= new Promise((resolve, reject) => {
-    // The page's address names its window, so that notices find it.
-    const opened = new WebSocket(`ws://${location.host}/socket${location.search}`);
-    opened.onopen = () => {
-      resolve(opened);
-      useLine.setState({ open: true });
-    };
-    opened.onmessage = event => receive(JSON.parse(event.data as string) as [number, unknown, unknown]);
-    opened.onclose = () => {
-      socket = undefined;
-      const lost = new Error('The connection to the service was lost');
-      for (const call of waiting.values()) call.reject(lost);
-      waiting.clear();
-      reject(lost);
-      useLine.setState({ open: false });
-      if (takers.size > 0) setTimeout(() => connect().catch(() => {}), 500);
-    };
-  });
-  return socket;
-}
-
-function receive([number, answer, more]: [number, unknown, unknown]): void {
-  if (number === 0) {
-    for (const take of [...(takers.get(answer as string) ?? [])]) take(more as never);
-    return;
-  }
-  const call = waiting.get(number);
-  waiting.delete(number);
-  if (typeof more === 'string') call?.reject(new Error(more));
-  else call?.resolve(answer);
-}
+type Finish = (answer: unknown) => unknown;
 
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.charCodeAt(0));
 
-function toBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let start = 0; start < bytes.length; start += 32_768) text += String.fromCharCode(...bytes.subarray(start, start + 32_768));
-  return btoa(text);
+/** Bytes and long lists travel in a form of their own. */
+function unpacked(value: unknown): unknown {
+  const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: Table };
+  if ($bytes !== undefined) return fromBase64($bytes);
+  return $table ? recordsOf($table) : value;
 }
 
-const withBytes = (_key: string, value: unknown) => {
-  if (value instanceof ArrayBuffer) return { $bytes: toBase64(new Uint8Array(value)) };
-  return value instanceof Uint8Array ? { $bytes: toBase64(value) } : value;
+function valueOrRefusal(answer: unknown): unknown {
+  const { success, data, error } = (answer ?? {}) as Envelope;
+  if (success === true && data !== undefined) return data;
+  return success === false ? { ok: false, error: error || 'IPC_ERROR' } : answer;
+}
+const dataOrNull = (answer: unknown): unknown => {
+  const { success, data } = (answer ?? {}) as Envelope;
+  return success ? (data ?? null) : null;
+};
+const listOrNone = (answer: unknown): unknown[] => {
+  const data = dataOrNull(answer);
+  return Array.isArray(data) ? data : [];
 };
 
-const bytesIn = (value: unknown): string | undefined => (value as { $bytes?: string } | null | undefined)?.$bytes;
+/** Methods come flat or in these groups. Some hand over what the envelope holds; the others the answer as it is. */
+const GROUPS: Record<string, Finish | Record<string, Finish>> = {
+  localAuth: valueOrRefusal,
+  storage: valueOrRefusal,
+  projectLock: valueOrRefusal,
+  auth: valueOrRefusal,
+  imap: {},
+  gmail: {},
+  wiring: {},
+  drawings: {},
+  tile: {
+    pickPdf: dataOrNull,
+    pickSaveTkdraw: dataOrNull,
+    pickOpenTkdraw: dataOrNull,
+    getActiveProject: dataOrNull,
+    listRecents: dataOrNull,
+    getQualityPresets: dataOrNull,
+    listPages: listOrNone,
+    getPageMeta: dataOrNull,
+    listObjects: listOrNone,
+    insertObject: dataOrNull,
+    getCalibration: dataOrNull,
+    getLogPath: dataOrNull,
+  },
+};
 
-async function call(method: string, given: unknown[]): Promise<unknown> {
-  const line = await connect();
-  const answer = await new Promise<unknown>((resolve, reject) => {
-    const number = ++lastCall;
-    waiting.set(number, { resolve, reject });
-    line.send(JSON.stringify([number, method, given], withBytes));
-  });
-  const enveloped = answer as { data?: unknown } | null;
-  const bytes = bytesIn(enveloped?.data) ?? bytesIn(answer);
-  if (bytes === undefined) return answer;
-  return enveloped?.data ? { ...enveloped, data: fromBase64(bytes) } : fromBase64(bytes);
+/** Every operation of the service as a method, over whatever carries a call. `own` methods are answered in the window. */
+export function apiOver<Own extends Record<string, object>>(
+  carry: (method: string, given: unknown[]) => Promise<unknown>,
+  own: Own = {} as Own,
+): Api & Own {
+  async function call(method: string, given: unknown[]): Promise<unknown> {
+    const answer = unpacked(await carry(method, given)) as Envelope | null;
+    const data = unpacked(answer?.data);
+    return data === answer?.data ? answer : { ...answer, data };
+  }
+
+  /** One function a method, made when it is first asked for, so that it can serve as a key. */
+  const methods = (prefix: string, known: Record<string, unknown>, finish: Finish | Record<string, Finish> = {}): unknown =>
+    new Proxy(known, {
+      get(made, name) {
+        if (typeof name !== 'string' || name === 'then') return undefined;
+        if (!Object.hasOwn(made, name)) {
+          const path = prefix + name;
+          const finished = typeof finish === 'function' ? finish : finish[name];
+          const method = async (...given: unknown[]) => (finished ? finished(await call(path, given)) : call(path, given));
+          made[name] = Object.defineProperty(method, 'name', { value: path });
+        }
+        return made[name];
+      },
+    });
+
+  return methods('', {
+    ...own,
+    ...Object.fromEntries(Object.entries(GROUPS).map(([name, finish]) => [name, methods(`${name}.`, { ...own[name] }, finish)])),
+    /** All vendors, unless a page of them is asked for: the service answers no more than so many at once. */
+    async getVendors(page?: object): Promise<unknown> {
+      if (page) return call('getVendors', [page]);
+      const size = 1000;
+      const all: unknown[] = [];
+      for (;;) {
+        const answer = (await call('getVendors', [{ limit: size, offset: all.length }])) as { success: boolean; data: unknown[] };
+        if (!answer.success) return answer;
+        all.push(...answer.data);
+        if (answer.data.length < size) return { success: true, data: all };
+      }
+    },
+    async getSettings(): Promise<unknown> {
+      try {
+        const answer = (await call('getSettings', [])) as Envelope;
+        return 'data' in answer ? (answer.data ?? {}) : answer;
+      } catch {
+        return {};
+      }
+    },
+  }) as Api & Own;
 }
+
+/** Whether the line to the service is there. One that breaks comes back by itself, as long as somebody takes notices. */
+export const useLine = create(() => ({ open: true }));
+const line = openLine(open => useLine.setState({ open }));
 
 /** Calls `take` with every notice of this name; the answered function ends just this. */
-export function onNotice<Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void): () => void {
-  const set = takers.get(name) ?? new Set();
-  takers.set(name, set.add(take as Taker));
-  connect().catch(() => {});
-  return () => void set.delete(take as Taker);
-}
+export const onNotice = <Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void) => line.on(name, take);
 
-/** These namespaces hand over the value itself, or `{ ok: false, error }`. */
-const UNWRAPPED = ['localAuth', 'storage', 'projectLock', 'auth'];
-const NAMESPACES = [...UNWRAPPED, 'imap', 'gmail', 'wiring', 'drawings', 'tile'];
-
-function unwrapped(answer: unknown): unknown {
-  const envelope = answer as { success?: unknown; data?: unknown; error?: string } | null;
-  if (envelope?.success === true && envelope.data !== undefined) return envelope.data;
-  return envelope?.success === false ? { ok: false, error: envelope.error || 'IPC_ERROR' } : answer;
-}
+const subscribe =
+  <Name extends keyof Notices>(name: Name) =>
+  (take: (payload: Notices[Name]) => void) =>
+    onNotice(name, take);
+const end =
+  (...names: (keyof Notices)[]) =>
+  () =>
+    line.off(...names);
 
 /**
  * A file of the user's that the page holds, as a path that the service can read: its bytes are handed over first. The path
@@ -121,66 +150,51 @@ export async function readFile(path: string): Promise<Blob> {
   throw new Error(await answer.text());
 }
 
-/** All vendors: the service answers them in pages. */
-async function getVendors(): Promise<unknown> {
-  const size = 1000;
-  const all: unknown[] = [];
-  for (;;) {
-    const answer = (await call('getVendors', [{ limit: size, offset: all.length }])) as { success: boolean; data: unknown[] };
-    if (!answer.success) return answer;
-    all.push(...answer.data);
-    if (answer.data.length < size) return { success: true, data: all };
-  }
-}
-
-async function getSettings(): Promise<unknown> {
-  try {
-    const answer = (await call('getSettings', [])) as { success: boolean; data?: unknown };
-    return 'data' in answer ? (answer.data ?? {}) : answer;
-  } catch {
-    return {};
-  }
-}
-
-const special: Record<string, unknown> = {
+/** Subscriptions answer the function that ends them, which is what a screen uses: `off…` ends those of all screens. */
+const ofWindow = {
   getPathForFile,
-  getVendors,
-  getSettings,
-  setUnsavedChanges: (unsaved: boolean) => void call('setUnsavedChanges', [unsaved]).catch(() => {}),
+  setUnsavedChanges: (unsaved: boolean) => void line.call('setUnsavedChanges', unsaved).catch(() => {}),
+  onMaximized: subscribe('window:maximized'),
+  offMaximized: end('window:maximized'),
+  onNavigate: subscribe('app:navigate'),
+  offNavigate: end('app:navigate'),
+  onOpenProject: subscribe('app:open-project'),
+  offOpenProject: end('app:open-project'),
+  onUpdateAvailable: subscribe('updater:available'),
+  onUpdateProgress: subscribe('updater:progress'),
+  onUpdateDownloaded: subscribe('updater:downloaded'),
+  onUpdateNotAvailable: subscribe('updater:not-available'),
+  onUpdateError: subscribe('updater:error'),
+  offUpdateListeners: end('updater:available', 'updater:progress', 'updater:downloaded', 'updater:not-available', 'updater:error'),
+  drawings: {
+    onProgress: subscribe('drawings:upload-progress'),
+    offProgress: end('drawings:upload-progress'),
+    onComplete: subscribe('drawings:upload-complete'),
+    offComplete: end('drawings:upload-complete'),
+    onError: subscribe('drawings:upload-error'),
+    offError: end('drawings:upload-error'),
+  },
+  tile: {
+    onIngestEvent: subscribe('tile:ingest:event'),
+    /** The address of a tile, from its path in the open drawing project. */
+    buildTileUrl: (path?: string | null) => `/tile/${(path ?? '').replace(/^\/+/, '')}`,
+  },
 };
 
-/** One function a method, made when it is first asked for, so that it can serve as a key. */
-function methods(prefix: string, known: Record<string, unknown>): unknown {
-  const finish = UNWRAPPED.includes(prefix) ? unwrapped : (answer: unknown) => answer;
-  return new Proxy(known, {
-    get(made, name) {
-      if (typeof name !== 'string' || name === 'then') return undefined;
-      if (!Object.hasOwn(made, name)) {
-        const path = prefix ? `${prefix}.${name}` : name;
-        const method = async (...given: unknown[]) => finish(await call(path, given));
-        made[name] = Object.defineProperty(method, 'name', { value: path });
-      }
-      return made[name];
-    },
-  });
-}
-
-for (const name of NAMESPACES) special[name] = methods(name, {});
-
 /** Every operation of the service, as `await api.getPermits(project)`. */
-export const api = methods('', special) as Api & { getPathForFile: typeof getPathForFile; setUnsavedChanges(unsaved: boolean): void };
+export const api = apiOver((method, given) => line.call(method, ...given), ofWindow);
 
 /**
  * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices
  * `desktop:ask` and `desktop:choose`, and the other calls, with the question's id, are open until it is answered.
  */
 export const desktopQuestions = {
-  draw: () => call('desktop:draws', []),
+  draw: () => line.call('desktop:draws'),
   /** The index of the pressed button, or the chosen paths; none when the user closed the chooser. */
-  answer: (id: number, answer: number | string[]) => call('desktop:answer', [id, answer]),
-  folder: (id: number, path?: string) => call('desktop:folder', [id, path]) as Promise<FolderView>,
-  newFolder: (id: number, parent: string, name: string) => call('desktop:new-folder', [id, parent, name]) as Promise<string>,
+  answer: (id: number, answer: number | string[]) => line.call('desktop:answer', id, answer),
+  folder: (id: number, path?: string) => line.call<FolderView>('desktop:folder', id, path),
+  newFolder: (id: number, parent: string, name: string) => line.call<string>('desktop:new-folder', id, parent, name),
   /** What a typed name stands for, its ending completed, and whether something is there already. */
   look: (id: number, folder: string, name: string) =>
-    call('desktop:look', [id, folder, name]) as Promise<{ path: string; is: 'nothing' | 'file' | 'folder' }>,
+    line.call<{ path: string; is: 'nothing' | 'file' | 'folder' }>('desktop:look', id, folder, name),
 };

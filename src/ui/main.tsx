@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { onNotice } from './api.ts';
+import { api } from './api.ts';
 import './kit/styles.css';
 import './shell/shell.css';
 import { watchErrors } from './shell/errors.ts';
@@ -19,7 +19,7 @@ startFont();
 guardNumbers();
 followWrites();
 followNamedProjects();
-onNotice('app:navigate', openModule);
+api.onNavigate(openModule);
 
 const asked = new URLSearchParams(location.search);
 const content = asked.get('popout') === '1' ? <PopOut title={asked.get('title') ?? 'Takeoff'} /> : <MainLayout />;

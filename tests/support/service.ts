@@ -11,6 +11,7 @@ import { setDesktop } from '../../src/service/desktop.ts';
 import { dispatch, serve } from '../../src/service/dispatcher.ts';
 import { keepErrorsIn } from '../../src/service/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
+import { apiOver } from '../../src/ui/api.ts';
 
 export interface TestWindow {
   /** Answers the next chooser that an operation opens; null closes it. */
@@ -32,26 +33,12 @@ export interface TestService {
   close(): void;
 }
 
-const UNWRAPPED = ['localAuth', 'storage', 'projectLock', 'auth'];
-
-function apiOf(connection: Connection): Api {
-  const methods = (prefix: string): unknown =>
-    new Proxy(() => {}, {
-      get: (_target, name) => (name === 'then' ? undefined : methods(prefix ? `${prefix}.${String(name)}` : String(name))),
-      apply: async (_target, _this, given: unknown[]) => {
-        // Arguments and answers cross as text, as they do between a window and the service.
-        const sent = JSON.parse(JSON.stringify(given), (_key, part) =>
-          part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part,
-        ) as unknown[];
-        const answer = JSON.parse(await dispatch(connection, prefix, sent)) as { success?: boolean; data?: unknown; error?: string };
-        if (prefix === 'getSettings') return answer.data ?? answer;
-        if (!UNWRAPPED.includes(prefix.split('.')[0]!)) return answer;
-        if (answer?.success === true && answer.data !== undefined) return answer.data;
-        return answer?.success === false ? { ok: false, error: answer.error || 'IPC_ERROR' } : answer;
-      },
-    });
-  return methods('') as Api;
-}
+/** Arguments and answers cross as text, as they do between a window and the service. */
+const apiOf = (connection: Connection): Api =>
+  apiOver(async (method, given) => {
+    const sent = JSON.parse(JSON.stringify(given), (_key, part) => (part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part)) as unknown[];
+    return JSON.parse(await dispatch(connection, method, sent));
+  });
 
 export interface ServiceOptions {
   userData?: string;

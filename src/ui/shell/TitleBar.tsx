@@ -14,7 +14,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
-import { api, onNotice } from '../api.ts';
+import { api } from '../api.ts';
 import { useBusy } from '../kit/act.tsx';
 import { queries } from '../kit/read.ts';
 import { toast } from '../kit/toast.tsx';
@@ -158,7 +158,7 @@ function MainWindowControls() {
   const [maximized, setMaximized] = useState(false);
   useEffect(() => {
     api.isMaximized().then(setMaximized, () => {});
-    return onNotice('window:maximized', setMaximized);
+    return api.onMaximized(setMaximized);
   }, []);
   return <WindowControls maximized={maximized} minimize={api.minimizeWindow} maximize={api.maximizeWindow} close={api.closeWindow} />;
 }

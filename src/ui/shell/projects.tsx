@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo } from 'react';
 import { create } from 'zustand';
 import type { ProjectFields } from '../../contract/projects.ts';
-import { api, onNotice } from '../api.ts';
+import { api } from '../api.ts';
 import { act, type Outcome } from '../kit/act.tsx';
 import { useRead } from '../kit/read.ts';
 import { stored } from '../kit/stored.ts';
@@ -78,7 +78,7 @@ export function useProjects(): Projects {
 }
 
 /** Called once at start, so that a project named before anyone has signed in is not lost. */
-export const followNamedProjects = () => onNotice('app:open-project', named => useSelected.setState({ named }));
+export const followNamedProjects = () => api.onOpenProject(named => useSelected.setState({ named }));
 
 const NONE: Project[] = [];
 
