@@ -98,6 +98,7 @@ function openOrFindDamage(root: DataRoot): Damage | undefined {
 
 function findDamage(): Damage | undefined {
   const issues: string[] = [];
+  const started = performance.now();
   try {
     // What was found before the check broke off counts too.
     for (const found of database().prepare('pragma integrity_check').pluck().iterate()) issues.push(String(found));
@@ -105,5 +106,6 @@ function findDamage(): Damage | undefined {
     if (isDamage(error)) issues.push(errorText(error));
     else console.error('[integrity_check]', error);
   }
+  console.info(`[integrity_check] took ${Math.round(performance.now() - started)}ms`);
   return issues.length === 0 || issues.join() === 'ok' ? undefined : { issue: issues.slice(0, 5).join('\n') };
 }
