@@ -23,7 +23,7 @@ export function StatCard({ label, value, sub, icon, tone, trend }: StatCardProps
       {icon && <span className={`figure-icon tone-${tone ?? 'blue'}`}>{icon}</span>}
       <dl>
         <dt>{label}</dt>
-        <dd className={tone && !icon && value !== 0 ? `said-${tone}` : undefined}>{value}</dd>
+        <dd className={tone && !icon && String(value) !== '0' ? `said-${tone}` : undefined}>{value}</dd>
         {sub && <dd className="sub">{sub}</dd>}
         {trend !== undefined && (
           <dd className={`sub said-${trend < 0 ? 'red' : 'green'}`}>
