@@ -23,7 +23,7 @@ function listen(socket: WebSocketRoute): void {
     methods.set(number, method);
     line.sent.push({ method, given });
     const error = line.refuse.get(method);
-    if (error) socket.send(JSON.stringify([number, { success: false, error }]));
+    if (error !== undefined) socket.send(JSON.stringify([number, { success: false, error }]));
     else service.send(message);
   });
   service.onMessage(async message => {
@@ -181,9 +181,9 @@ it('keeps a form with all that was typed when the save is refused', async () => 
 it('puts a status back that could not be saved', async () => {
   const status = rows().first().getByLabel('Change status');
   const before = await status.inputValue();
-  line.refuse.set('savePermit', 'Somebody else is at it');
+  line.refuse.set('savePermit', '');
   await status.selectOption('Active');
-  await notice('Somebody else is at it').first().waitFor();
+  await notice('Status update failed').first().waitFor();
   await expect.poll(() => status.inputValue()).toBe(before);
 });
 

@@ -96,7 +96,7 @@ function Listed({ source, look, texts, parent }: Given & { parent?: Id }) {
       },
       add: start => void (latest.current.writes && open({ ...blank(), ...start })),
       edit: (row, changes) => void open(row, changes),
-      save: changes => latest.current.save(changes),
+      save: (changes, say) => latest.current.save(changes, say),
       remove: row => latest.current.remove(row),
     };
   }, [look]);
