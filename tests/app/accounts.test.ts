@@ -179,7 +179,7 @@ describe('on a new installation', () => {
     await signIn('marie', ADMINISTRATOR.password);
     await insideApplication();
     expect(await page.getByRole('dialog').getByRole('textbox').first().inputValue()).toBe('Half a vendor');
-    await press('Escape', 'Enter');
+    await press('Escape', 'Tab', 'Enter');
   });
 
   it('a forgotten password is set anew with a code from the mail', async () => {
