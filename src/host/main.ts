@@ -72,6 +72,8 @@ async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
     bootPhase('Splash ready');
   }
   const service = Promise.resolve().then(() => startService(desktop));
+  // The window that waits for it hears of a failure, though perhaps later.
+  service.catch(() => {});
   await openMainWindow(desktop, service);
   bootPhase('Window created — loading interface');
   const request = launchRequest(given);

@@ -65,6 +65,11 @@ function carried(answer: unknown): unknown {
 const written = (answer: unknown, enveloped: boolean): string =>
   enveloped ? JSON.stringify({ success: true, data: carried(answer) }) : (JSON.stringify(carried(answer)) ?? 'null');
 
+const NOT_UNDERSTOOD = 'The program could not make sense of this request. The error log says more.';
+
+/** A call without its arguments, or a slip in the program: "Cannot read properties of undefined" helps nobody in front of a screen. */
+const isSlip = (error: unknown) => error instanceof TypeError && !('code' in error) && error.cause === undefined;
+
 const failed = (text: string): string => JSON.stringify({ success: false, error: text });
 
 /**
@@ -80,7 +85,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     enveloped ? failed(text) : JSON.stringify({ success: false, ok: false, reason: text, error: text });
   const fail = (error: unknown): string => {
     recordFailure('IPC', error);
-    return refuse(explain(error));
+    return refuse(isSlip(error) ? NOT_UNDERSTOOD : explain(error));
   };
   try {
     const user = accessOf(connection.token);
@@ -100,7 +105,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     tellWhatChanged();
     return written(answer, enveloped);
   } catch (error) {
-    takeWrittenTables();
+    tellWhatChanged();
     return fail(error);
   }
 }

@@ -32,6 +32,7 @@ const FILE_REASONS: Record<string, string> = {
   ENOSPC: 'the disk is full',
   ENOENT: 'the file or its folder is not there',
   ENOTDIR: 'its place is taken by a file',
+  EEXIST: 'its place is taken by a file',
   EISDIR: 'its place is taken by a folder',
 };
 /** Why the system refused a file, without codes and paths. */

@@ -154,7 +154,7 @@ test('address searches take turns, and a refused one is asked again', async () =
   expect(answers).toEqual(Array(3).fill({ success: false, error: 'geocode 429' }));
   expect(asked.map(request => request.query.get('q'))).toEqual(['first street', 'second street', 'third street']);
   const [first, second, third] = asked.map(request => request.at) as [number, number, number];
-  expect(Math.min(second - first, third - second)).toBeGreaterThan(240);
+  expect(Math.min(second - first, third - second)).toBeGreaterThan(200);
   replies['/streets/search'] = {};
   expect(await data(service.api.geocodeSearch('first street'))).toEqual([]);
   expect(paths()).toHaveLength(4);

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { row, run } from '../../src/service/database.ts';
+import { dispatch } from '../../src/service/dispatcher.ts';
 import { setSetting } from '../../src/service/settings.ts';
 import { upsert } from '../../src/service/writer.ts';
 import { signIn, startService, type TestService } from '../support/service.ts';
@@ -66,6 +67,19 @@ test('secrets are stored wrapped and read as a mask', async () => {
   expect(settings).not.toHaveProperty('cloud_org_id');
 });
 
+test('a call that makes no sense is refused in words that a person can read', async () => {
+  const cases: [string, unknown[], RegExp][] = [
+    ['getNothing', [], /^Unknown operation: getNothing$/],
+    ['toString', [], /^Unknown operation/],
+    ['saveVendor', [], /^The program could not make sense of this request/],
+    ['savePermit', [null], /^Nothing to save$/],
+  ];
+  for (const [method, given, error] of cases) {
+    const answer = JSON.parse(await dispatch(service.window.connection, method, given));
+    expect([method, answer]).toEqual([method, { success: false, error: expect.stringMatching(error) }]);
+  }
+});
+
 test('each operation asks for the right that it is marked with', async () => {
   const { connection } = service.window;
   const administrator = connection.token;
@@ -73,7 +87,10 @@ test('each operation asks for the right that it is marked with', async () => {
   expect(await service.api.getPermits(1)).toEqual({ success: false, error: 'Please sign in first' });
   connection.token = signIn('viewer');
   expect(await service.api.getPermits(1)).toMatchObject({ success: true });
-  expect(await service.api.savePermit({ project_id: 1, type: 'x' })).toMatchObject({ success: false, error: expect.stringContaining('view') });
+  expect(await service.api.savePermit({ project_id: 1, type: 'x' })).toMatchObject({
+    success: false,
+    error: expect.stringContaining('view'),
+  });
   connection.token = administrator;
   expect(await service.api.savePermit({ project_id: 1, type: 'x' })).toMatchObject({ success: true });
 });
