@@ -24,6 +24,7 @@ import { openCompany } from './open-company.ts';
 import { catchProcessErrors } from './process-errors.ts';
 import { isQuitting, quit } from './quit.ts';
 import { shownFile } from './shown-file.ts';
+import { explainFailure } from './storage/lost-folder.ts';
 import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
@@ -90,6 +91,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
       serve(
         [...handlers, ...hostHandlers],
         tellTogether(tables => desktop.notifyAll('data:changed', { tables })),
+        explainFailure,
       ),
     () => bootPhase('IPC handlers registered'),
   ];

@@ -5,11 +5,20 @@ import { closeDatabase, isDatabaseOpen } from '../service/database.ts';
 
 /** Work that must be done before the program ends, in order: the last backup, then the installation of an update. */
 const lastSteps: (() => unknown)[] = [];
-const LONGEST = 15_000;
+const LONGEST_SILENCE = 15_000;
+const TO_TIDY_UP = 2000;
 let ending: Promise<void> | undefined;
 
 export const beforeQuit = (step: () => unknown): void => void lastSteps.push(step);
 export const isQuitting = () => ending !== undefined;
+
+const stop = new AbortController();
+/** Tells the last steps to leave everything in order and end. */
+export const givenUp = stop.signal;
+
+let patience: NodeJS.Timeout | undefined;
+/** Told by work that takes long: only what hangs is given up, unless somebody waits for the program to start again. */
+export const stillAtWork = (): void => void (nextStart || patience?.refresh());
 
 let nextStart: string[] | undefined;
 
@@ -17,6 +26,12 @@ let nextStart: string[] | undefined;
 export function startAfterwards(given = process.argv.slice(2)): void {
   nextStart = given;
 }
+
+let isReplaced = false;
+/** An installer has begun that waits for the end of this program and then starts the new one by itself. */
+export const leaveStartToInstaller = (): void => {
+  isReplaced = true;
+};
 
 async function takeLastSteps(): Promise<void> {
   if (!isDatabaseOpen()) return;
@@ -32,7 +47,9 @@ async function takeLastSteps(): Promise<void> {
 /** Ends the program once, whoever asks and however often. What hangs is given up after a while. */
 export function quit(desktop: OwnDesktop | undefined, exitCode = 0): Promise<void> {
   ending ??= (async () => {
-    await Promise.race([takeLastSteps(), new Promise(resolve => setTimeout(resolve, LONGEST))]);
+    patience = setTimeout(() => stop.abort(), LONGEST_SILENCE);
+    const tidied = new Promise(resolve => givenUp.addEventListener('abort', () => setTimeout(resolve, TO_TIDY_UP)));
+    await Promise.race([takeLastSteps(), tidied]);
     try {
       closeDatabase();
     } catch {
@@ -40,7 +57,7 @@ export function quit(desktop: OwnDesktop | undefined, exitCode = 0): Promise<voi
     }
     await desktop?.close();
     releaseInstance();
-    if (nextStart) spawn(process.execPath, [process.argv[1]!, ...nextStart], { detached: true, stdio: 'ignore' }).unref();
+    if (nextStart && !isReplaced) spawn(process.execPath, [process.argv[1]!, ...nextStart], { detached: true, stdio: 'ignore' }).unref();
     process.exit(exitCode);
   })();
   return ending;

@@ -1,5 +1,6 @@
 import {
   closeSync,
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -121,6 +122,8 @@ it('brings a shared company back, and none that this computer had before it join
   mkdirSync(share);
   await start();
   await service!.api.storage.setMode({ mode: 'shared', dataRoot: share });
+  // The last one of the old company comes after the change.
+  await service!.api.backupNow();
   service!.close();
   await start();
   run("insert into projects (name) values ('Ours')");
@@ -138,6 +141,56 @@ it('brings a shared company back, and none that this computer had before it join
   await start('Restore from latest backup');
   expect([value('select name from projects'), value('pragma journal_mode')]).toEqual(['Ours', 'delete']);
   expect(names(/^corrupted-/, share)).toHaveLength(1);
+});
+
+it('begins no other company while the network drive is away', async () => {
+  const share = join(userData, 'share');
+  const away = join(userData, 'away');
+  mkdirSync(share);
+  writeFileSync(join(userData, 'local.json'), JSON.stringify({ mode: 'shared', dataRoot: share }));
+  await start();
+  run("insert into projects (name) values ('Ours')");
+  service!.close();
+
+  renameSync(share, away);
+  mkdirSync(share);
+  await expect(start('Quit and let me check the data folder')).rejects.toThrow();
+  expect(asked).toMatchObject([{ message: 'The project database is not there.', buttons: { 0: 'Quit and let me check the data folder' } }]);
+  expect(readdirSync(share)).toEqual([]);
+  rmSync(share, { recursive: true });
+  renameSync(away, share);
+  await start();
+  expect(value('select name from projects')).toBe('Ours');
+});
+
+it('leaves a database alone that was repaired while the question was open', async () => {
+  await companyWithBackup();
+  const sound = join(userData, 'sound.db');
+  copyFileSync(database(), sound);
+  const repaired = new Database(sound);
+  repaired.exec("insert into projects (name) values ('Since the repair')");
+  repaired.close();
+  overwrite(0, 100);
+  service = await startService({
+    userData,
+    answer(box) {
+      copyFileSync(sound, database());
+      return box.buttons?.indexOf('Restore from latest backup');
+    },
+  });
+  expect(value("select count(*) from projects where name = 'Since the repair'")).toBe(1);
+});
+
+it('knows the backups in the folder that the user chose, though the database no longer tells it', async () => {
+  await start();
+  run("insert into projects (name) values ('Tower')");
+  service!.window.choose(join(userData, 'usb'));
+  await service!.api.chooseBackupFolder();
+  await service!.api.backupNow();
+  service!.close();
+  overwrite(0, 100);
+  await start('Restore from latest backup');
+  expect(value('select name from projects')).toBe('Tower');
 });
 
 it('tells what keeps it from starting, and makes no other company in the place of the one out of reach', async () => {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Api } from '../../src/contract/index.ts';
 import { hostHandlers } from '../../src/host/handlers.ts';
 import { openCompany } from '../../src/host/open-company.ts';
+import { explainFailure } from '../../src/host/storage/lost-folder.ts';
 import type { Desktop, DesktopWindow, MessageBox } from '../../src/platform/desktop.ts';
 import type { Connection } from '../../src/service/caller.ts';
 import { closeDatabase, run, value } from '../../src/service/database.ts';
@@ -113,7 +114,7 @@ export async function startService(options: ServiceOptions = {}): Promise<TestSe
   setDesktop(desktop);
   keepErrorsIn(userData);
   await openCompany();
-  serve([...handlers, ...hostHandlers], tables => shown.notify('data:changed', { tables }));
+  serve([...handlers, ...hostHandlers], tables => shown.notify('data:changed', { tables }), explainFailure);
   window.connection.window = shown;
   if (options.signedIn !== false) window.connection.token = signIn();
   return {

@@ -7,7 +7,8 @@ import { caller } from '../../service/caller.ts';
 import { desktop } from '../../service/desktop.ts';
 import { errorText } from '../../service/errors.ts';
 import { removeSetting, setSetting, setting } from '../../service/settings.ts';
-import { backupDB, defaultBackupDir, getBackupDir } from './backups.ts';
+import { defaultBackupDir } from './archives.ts';
+import { backupDB, getBackupDir } from './backups.ts';
 
 const LISTED = 30;
 

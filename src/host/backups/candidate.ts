@@ -7,31 +7,45 @@ import { prepareSchema } from '../../schema/prepare.ts';
 import { desktop } from '../../service/desktop.ts';
 import { errorText } from '../../service/errors.ts';
 import { zipEntries } from '../../service/files/zip.ts';
+import { COMPANIONS } from './unfinished.ts';
 
 /** A database from a backup lies here, apart from the company's, until it has proved sound. */
 export const candidatePath = (): string => join(desktop().folders.userData, 'harbrook.db.restore-tmp');
 
 export async function removeCandidate(): Promise<void> {
-  for (const ending of ['', '-wal', '-shm', '-journal']) await rm(candidatePath() + ending, { force: true });
-}
-
-/** Takes the first entry that is wanted out of a backup. False when there is none. */
-export async function extractCandidate(zip: string, isWanted: (entry: string) => boolean): Promise<boolean> {
-  await removeCandidate();
-  for await (const entry of zipEntries(zip)) {
-    if (!isWanted(entry.name)) continue;
-    // On the disk before it takes the place of anything.
-    await pipeline(await entry.open(), createWriteStream(candidatePath(), { flush: true }));
-    return true;
-  }
-  return false;
+  for (const ending of ['', ...COMPANIONS]) await rm(candidatePath() + ending, { force: true });
 }
 
 /**
- * Brings the extracted database to the present schema, while it can still do no harm. Answers why it cannot take the place
- * of the company's.
+ * Takes a database out of a backup and brings it to the present schema, while it can still do no harm. Answers why it cannot
+ * take the place of the company's.
  */
-export function faultOfCandidate(): string | undefined {
+export async function faultOfBackup(zip: string, isWanted: (entry: string) => boolean, without: string): Promise<string | undefined> {
+  const found = await extract(zip, isWanted, true);
+  if (!found) return without;
+  const fault = faultOfCandidate();
+  if (!fault || !found.hasLog) return fault;
+  // The two were copied one after the other, and may not belong together.
+  await extract(zip, isWanted, false);
+  return faultOfCandidate();
+}
+
+/** An older version packed what the database had not yet taken in from its log as a file of its own. */
+async function extract(zip: string, isWanted: (entry: string) => boolean, withLog: boolean): Promise<{ hasLog: boolean } | undefined> {
+  await removeCandidate();
+  let database: string | undefined;
+  for await (const { name, open } of zipEntries(zip)) {
+    const isLog = withLog && name === `${database}-wal`;
+    if (!isLog && (database || !isWanted(name))) continue;
+    // On the disk before it takes the place of anything.
+    await pipeline(await open(), createWriteStream(candidatePath() + (isLog ? '-wal' : ''), { flush: true }));
+    if (isLog) return { hasLog: true };
+    database = name;
+  }
+  return database === undefined ? undefined : { hasLog: false };
+}
+
+function faultOfCandidate(): string | undefined {
   let candidate: Database.Database | undefined;
   try {
     candidate = new Database(candidatePath(), { fileMustExist: true });
@@ -40,10 +54,15 @@ export function faultOfCandidate(): string | undefined {
     if (!candidate.prepare(`select 1 from sqlite_master where type = 'table' and name = 'projects'`).get()) {
       return 'Backup does not contain a Harbrook database (missing projects table)';
     }
+    return faultOfSchema(candidate);
   } catch (error) {
-    candidate?.close();
     return `Cannot read backup database: ${errorText(error)}`;
+  } finally {
+    candidate?.close();
   }
+}
+
+function faultOfSchema(candidate: Database.Database): string | undefined {
   try {
     // One file without companions, which may also replace one in a shared folder.
     candidate.pragma('journal_mode = DELETE');
@@ -52,7 +71,5 @@ export function faultOfCandidate(): string | undefined {
   } catch (error) {
     console.error('[backup:restore] the backup could not be brought to the present schema:', error);
     return 'Restored database could not be opened; rolled back to pre-restore state';
-  } finally {
-    candidate.close();
   }
 }

@@ -1,4 +1,9 @@
+import { statSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import { givenUp, stillAtWork } from '../quit.ts';
+import { withUnfinished } from './unfinished.ts';
 
 /**
  * Copies a database whole while it is in use, also into another one that is in use, whose users see the old content or the
@@ -6,22 +11,47 @@ import { Worker } from 'node:worker_threads';
  */
 export const copyDatabase = (from: string, to: string): Promise<void> => inThread({ from, to });
 
+/** Likewise into a new file, which is there once it is complete. */
+export const copyToNewFile = (from: string, to: string): Promise<void> =>
+  withUnfinished(join(dirname(to), `.staging-${basename(to)}`), async copy => {
+    await copyDatabase(from, copy);
+    await rename(copy, to);
+  });
+
 /** Writes what the log of a database holds into its file, while others go on writing. */
 export const clearLog = (of: string): Promise<void> => inThread({ from: of });
 
-function inThread(paths: { from: string; to?: string }): Promise<void> {
+/** Fails with what is wrong with a database. */
+export const assertSound = (database: string): Promise<void> => inThread({ from: database, isChecked: true });
+
+/** There is a database with something in it, and nothing wrong with it. */
+export const isSound = async (database: string): Promise<boolean> =>
+  (statSync(database, { throwIfNoEntry: false })?.size ?? 0) > 0 &&
+  assertSound(database).then(
+    () => true,
+    () => false,
+  );
+
+function inThread(task: { from: string; to?: string; isChecked?: boolean }): Promise<void> {
   return new Promise((resolve, reject) => {
-    const thread = new Worker(`(${work})()`, { eval: true, workerData: { ...paths, program: import.meta.url } });
-    thread.on('message', warning => console.warn(`[backup] ${warning}`));
+    givenUp.throwIfAborted();
+    const thread = new Worker(`(${work})()`, { eval: true, workerData: { ...task, program: import.meta.url } });
+    thread.on('message', warning => (warning ? console.warn(`[backup] ${warning}`) : stillAtWork()));
+    const end = () => void thread.terminate();
+    givenUp.addEventListener('abort', end);
     thread.on('error', reject);
-    thread.on('exit', code => (code === 0 ? resolve() : reject(new Error('The copying of the database was broken off'))));
+    thread.on('exit', code => {
+      givenUp.removeEventListener('abort', end);
+      if (code === 0) resolve();
+      else reject(new Error('The copying of the database was broken off'));
+    });
   });
 }
 
 /** Goes to the thread as text: nothing outside its braces exists for it there. */
 async function work(): Promise<void> {
   const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads');
-  const { from, to, program } = workerData as { from: string; to?: string; program: string };
+  const { from, to, isChecked, program } = workerData as Parameters<typeof inThread>[0] & { program: string };
   const load = process.getBuiltinModule('node:module').createRequire(program);
   const Database = load('better-sqlite3') as typeof import('better-sqlite3');
 
@@ -29,6 +59,12 @@ async function work(): Promise<void> {
   const everything = 0x7fffffff;
   try {
     const source = new Database(from, { fileMustExist: true, timeout: patience });
+    if (isChecked) {
+      const found = source.pragma('integrity_check(1)', { simple: true });
+      source.close();
+      if (found !== 'ok') throw Object.assign(new Error(String(found)), { code: 'SQLITE_CORRUPT' });
+      return;
+    }
     const hasLog = source.pragma('journal_mode', { simple: true }) === 'wal';
     if (hasLog) {
       try {
@@ -47,6 +83,7 @@ async function work(): Promise<void> {
     const progress = ({ remainingPages }: { remainingPages: number }) => {
       if (remainingPages >= left) pages = Math.min(everything, pages * 4);
       left = remainingPages;
+      parentPort!.postMessage('');
       return pages;
     };
     const started = Date.now();

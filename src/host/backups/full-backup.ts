@@ -7,11 +7,12 @@ import type { Handlers } from '../../contract/operation.ts';
 import { toIsoDate } from '../../rules/dates.ts';
 import { caller } from '../../service/caller.ts';
 import { desktop } from '../../service/desktop.ts';
-import { errorText } from '../../service/errors.ts';
+import { fileReason } from '../../service/errors.ts';
 import { writeZip } from '../../service/files/zip.ts';
 import { version } from '../diagnostics.ts';
 import { APP_IDENTITY } from '../identity.ts';
-import { DATABASE_ENTRY, withCopy } from './backups.ts';
+import { withCopy } from './backups.ts';
+import { DATABASE_ENTRY } from './pack-database.ts';
 
 export const ZIP_FILTER = { name: 'ZIP Archive', extensions: ['zip'] };
 /** Everything that the application keeps beside the database. */
@@ -48,7 +49,7 @@ export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
       );
       return { ok: true, filePath: target, sizeBytes: (await stat(target)).size };
     } catch (error) {
-      return { ok: false, reason: errorText(error) };
+      return { ok: false, reason: fileReason(error) };
     }
   },
 };

@@ -2,8 +2,9 @@ import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
 import { errorText } from '../../service/errors.ts';
 import { type DataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { candidatePath } from './candidate.ts';
-import { copyDatabase } from './copy-database.ts';
+import { copyDatabase, copyToNewFile } from './copy-database.ts';
 import { isDamage } from './damage.ts';
+import { COMPANIONS } from './unfinished.ts';
 
 /**
  * Puts the candidate in the place of the company's database, which no connection of ours may have open, and keeps that one
@@ -37,8 +38,6 @@ async function explained(what: string, work: () => unknown): Promise<void> {
 }
 
 /** What the database file does not hold yet lies in these beside it: a stranger's would be written into the new one. */
-const COMPANIONS = ['-wal', '-shm', '-journal'];
-
 function moveCompanions(from: string, to: string): void {
   for (const ending of COMPANIONS) {
     if (existsSync(from + ending)) renameSync(from + ending, to + ending);
@@ -78,7 +77,7 @@ const file = {
 /** Other computers hold a shared file open: its content changes, never the file. They see the old content or the new. */
 const content = {
   async keep(live: string, aside: string): Promise<void> {
-    await copyDatabase(live, aside).catch(error => {
+    await copyToNewFile(live, aside).catch(error => {
       if (!isDamage(error)) throw error;
       copyFileSync(live, aside);
     });

@@ -2,12 +2,13 @@ import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../../service/caller.ts';
 import { desktop } from '../../service/desktop.ts';
-import { errorText } from '../../service/errors.ts';
+import { errorText, fileReason } from '../../service/errors.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
-import { backupsAway, DATABASE_ENTRY } from './backups.ts';
-import { extractCandidate, faultOfCandidate, removeCandidate } from './candidate.ts';
+import { backupsAway } from './backups.ts';
+import { faultOfBackup, removeCandidate } from './candidate.ts';
 import { ZIP_FILTER } from './full-backup.ts';
+import { DATABASE_ENTRY } from './pack-database.ts';
 import { putBack, replaceDatabase } from './replace-database.ts';
 
 const refusal = (reason: string) => ({ ok: false as const, reason });
@@ -21,13 +22,12 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
     if (isRestoring) return refusal('Another backup is being restored');
     isRestoring = true;
     try {
-      if (!(await extractCandidate(zip, entry => entry === DATABASE_ENTRY))) return refusal(`ZIP does not contain ${DATABASE_ENTRY}`);
-      const fault = faultOfCandidate();
+      const fault = await faultOfBackup(zip, entry => entry === DATABASE_ENTRY, `ZIP does not contain ${DATABASE_ENTRY}`);
       if (fault) return refusal(fault);
       await backupsAway();
       return await replaceCompany();
     } catch (error) {
-      return refusal(errorText(error));
+      return refusal(fileReason(error));
     } finally {
       await removeCandidate();
       isRestoring = false;

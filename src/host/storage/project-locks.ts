@@ -59,6 +59,15 @@ function newLock(project: Id) {
   return { projectId: String(project), lockedBy: userName(), machine: hostname(), acquiredAt: now, heartbeatAt: now, pid: process.pid };
 }
 
+/** The folder around it is never made: a shared one that is out of reach would come back as an empty one. */
+function makeFolder(path: string): void {
+  try {
+    mkdirSync(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+}
+
 /** Only one of all computers can create the file. False for the others. */
 function create(path: string, text: string): boolean {
   try {
@@ -92,7 +101,7 @@ async function take(
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
 ): Promise<{ taken: boolean; lock: ProjectLock }> {
   const path = lockPath(project);
-  mkdirSync(dirname(path), { recursive: true });
+  makeFolder(dirname(path));
   for (let attempt = 1; ; attempt++) {
     let text = readText(path);
     if (text !== undefined && !parsed(text)) {

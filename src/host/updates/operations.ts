@@ -6,6 +6,7 @@ import { desktop } from '../../service/desktop.ts';
 import { errorText } from '../../service/errors.ts';
 import { version } from '../diagnostics.ts';
 import { mayCloseAll, quitAsAgreed } from '../main-window.ts';
+import { leaveStartToInstaller } from '../quit.ts';
 import { createFeedUpdater } from './updater.ts';
 
 const FIRST_CHECK = 20_000;
@@ -47,12 +48,17 @@ function getFeedUpdater() {
   return feedUpdater;
 }
 
+async function startInstaller(): Promise<void> {
+  await getFeedUpdater().install(programFolder());
+  leaveStartToInstaller();
+}
+
 /** The update that is there takes the place of this program once the program has ended. */
 export async function installPendingUpdateOnQuit(): Promise<void> {
   if (isLaunched || !updatesEnabled() || !feedUpdater?.downloaded) return;
   isLaunched = true;
   try {
-    await feedUpdater.install(programFolder());
+    await startInstaller();
     console.info('[updater] installing on quit');
   } catch (error) {
     console.warn(`[updater] install on quit skipped: ${errorText(error)}`);
@@ -88,7 +94,7 @@ export const updateOperations: Handlers<typeof windows, 'checkForUpdate' | 'down
     if (!(await mayCloseAll(desktop()))) return { ok: false, reason: 'cancelled' };
     isLaunched = true;
     try {
-      await getFeedUpdater().install(programFolder());
+      await startInstaller();
       setTimeout(() => quitAsAgreed(desktop()), UNTIL_QUIT);
       return { ok: true };
     } catch (error) {

@@ -1,0 +1,27 @@
+import { statSync } from 'node:fs';
+import { errorText } from '../../service/errors.ts';
+import { connect } from './connection.ts';
+import { activeDataRoot, databaseFile } from './storage-mode.ts';
+
+const LOST = /^SQLITE_(IOERR|CANTOPEN|READONLY)/;
+let isLost = false;
+
+/**
+ * What a user reads of a failed operation. A network drive that was away for a moment leaves the open database of no use, even
+ * when the drive is back: it is opened anew.
+ */
+export function explainFailure(error: unknown): string {
+  const root = activeDataRoot();
+  isLost ||= root.isShared && LOST.test((error as { code?: string } | null)?.code ?? '');
+  if (!isLost) return errorText(error);
+  try {
+    if (statSync(databaseFile(root)).size > 0) {
+      connect();
+      isLost = false;
+      return 'The shared company folder was out of reach for a moment. Please try again.';
+    }
+  } catch (reason) {
+    console.warn(`[storage] ${root.dataRoot} is out of reach: ${errorText(reason)}`);
+  }
+  return `The shared company folder is out of reach, so nothing was saved. Check the network and try again.\n${root.dataRoot}`;
+}
