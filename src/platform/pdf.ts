@@ -10,6 +10,9 @@ const IDLE = 5 * 60_000;
 /** All pictures and fonts are there. */
 const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))`;
 const PATIENCE = 60_000;
+/** Spares laying a document out and painting it for a screen that nobody sees. Fonts of its own load only when they are shown. */
+const ON_PAPER_ONLY = '<style>@media screen { html { display: none } }</style>';
+const needsScreen = (html: string) => /<script|@font-face/i.test(html);
 
 async function inTime(work: Promise<unknown>): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
@@ -79,7 +82,7 @@ export function keepPdfPrinter(executable: string, profile: string) {
         ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
         const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
         const say = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
-        await say('Page.setDocumentContent', { frameId: targetId, html });
+        await say('Page.setDocumentContent', { frameId: targetId, html: needsScreen(html) ? html : html + ON_PAPER_ONLY });
         await inTime(say('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
         await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));
         const { data } = await say<{ data: string }>('Page.printToPDF', printParameters(options));

@@ -26,7 +26,7 @@ export function errorText(error: unknown): string {
 
 const FILE_REASONS: Record<string, string> = {
   EBUSY: 'it is open in another program',
-  EPERM: 'the system does not allow it',
+  EPERM: 'it is read-only or open in another program',
   EACCES: 'the system does not allow it',
   EROFS: 'it is read-only',
   ENOSPC: 'the disk is full',

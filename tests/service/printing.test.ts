@@ -48,7 +48,9 @@ test('a PDF is saved where the user says and opened; a closed dialog saves nothi
 
   window.choose(null, inside('no such folder/Bill.pdf'));
   expect(await data(api.htmlToPDF({ html: page('x') }))).toBeNull();
-  await expect(data(api.htmlToPDF({ html: page('x') }))).rejects.toThrow(/ENOENT/);
+  await expect(data(api.htmlToPDF({ html: page('x') }))).rejects.toThrow(
+    '"Bill.pdf" could not be saved: the file or its folder is not there',
+  );
   await expect(data(api.htmlToPDF({ html: 5 as never }))).rejects.toThrow('invalid_html');
 });
 

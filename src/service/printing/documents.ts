@@ -1,3 +1,4 @@
+import { accessSync, constants, existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
@@ -6,6 +7,7 @@ import type { PdfOptions } from '../../platform/desktop.ts';
 import { atomicWriteSync } from '../atomic-write.ts';
 import { caller } from '../caller.ts';
 import { desktop } from '../desktop.ts';
+import { couldNotBe } from '../errors.ts';
 import { withPictures, withPrintCSP, withPrintDedupe } from './print-policy.ts';
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
@@ -44,7 +46,14 @@ interface Saving {
 async function saveAs({ bytes, name, filter = 'PDF Files', autoOpen = true }: Saving): Promise<string | null> {
   const path = await desktop().choosePathToSave({ startPath: name, filters: [{ name: filter, extensions: ['pdf'] }] }, caller().window);
   if (!path) return null;
-  atomicWriteSync(path, await bytes());
+  const content = await bytes();
+  try {
+    // A file that may not be written could still be replaced.
+    if (existsSync(path)) accessSync(path, constants.W_OK);
+    atomicWriteSync(path, content);
+  } catch (error) {
+    couldNotBe('saved', path)(error);
+  }
   if (autoOpen)
     void desktop()
       .openPath(path)
@@ -95,7 +104,7 @@ export const documentPrinting: Handlers<
     const chosen = await desktop().choosePathToSave({ startPath: `${name}.doc`, filters }, caller().window);
     if (!chosen) return null;
     const path = /\.doc$/i.test(chosen) ? chosen : `${chosen}.doc`;
-    await writeFile(path, `\ufeff${html}`);
+    await writeFile(path, `\ufeff${html}`).catch(couldNotBe('saved', path));
     return path;
   },
   async openPrintWindow({ html, title = 'Print Preview', landscape, print }) {
