@@ -36,6 +36,14 @@ test('the scopes add up to the project, whatever has no budget line', () => {
   expect(groups.reduce((sum, group) => sum + Number(group[1]), 0)).toBe(financials.revisedBudget);
 });
 
+test('the costs listed under the scopes add up to the actual cost of the project', () => {
+  const made = costControlReport({ ...report, sections: ['budget'] });
+  const listed = [...made.matchAll(/class="costs">.*\$([\d,.]+)(?:<\/td><td>){2}<\/td><\/tr>/g)].map(found =>
+    Number(found[1]!.replace(',', '')),
+  );
+  expect(listed.reduce((sum, amount) => sum + amount, 0)).toBe(financials.actualCost);
+});
+
 test('sections are printed in their own order, under a title that fits them', () => {
   const made = (...sections: Section[]) => costControlReport({ ...report, sections });
   const titleOf = (document: string) => /<title>(.*)<\/title>/.exec(document)![1];

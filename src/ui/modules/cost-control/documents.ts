@@ -3,7 +3,7 @@ import { coValue } from '../../../rules/change-orders.ts';
 import { COMMITMENT_CATEGORIES } from '../../../rules/costs.ts';
 import { index, linePercent, type ProjectFinancials } from '../../../rules/earned-value.ts';
 import { formatLedgerCad, formatWholeDollars } from '../../../rules/money.ts';
-import { isApprovedCo } from '../../../rules/statuses.ts';
+import { isActualCostEntry, isApprovedCo } from '../../../rules/statuses.ts';
 import { num, word } from '../../../rules/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Tone } from '../../kit/choices.ts';
@@ -40,6 +40,7 @@ const percent = (value: number) => `${value.toFixed(0)}%`;
 const sum = <Item>(items: readonly Item[], amount: (item: Item) => number) => items.reduce((total, item) => total + amount(item), 0);
 const right = (...cells: unknown[]) => cells.map(content => cell(content, 'right'));
 const nameOf = (line: BudgetLine) => orDash(line.description || line.division_name);
+const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?? '') ? number : `CO ${orDash(number)}`);
 const many = (count: number, total: number) => (count > 0 ? `${count} × ${whole(total)}` : '—');
 
 function summary({ financials: figures, entries }: CostReport): Html[] {
@@ -62,8 +63,11 @@ function summary({ financials: figures, entries }: CostReport): Html[] {
 
 const band = (text: string, name = '') => html`<tr class="band ${name}"><td colspan="9">${text}</td></tr>\n`;
 
+const costRow = (date: string | null, text: unknown, amount: string) =>
+  html`<tr class="costs">${cell(orDash(date))}<td>${text}</td><td></td><td></td><td></td><td></td>${right(amount)}<td></td><td></td></tr>\n`;
+
 function scopeRows(group: ScopeGroup): Html {
-  const { scope, lines, changes, entries, transferred, figures } = group;
+  const { scope, lines, changes, entries, billed, transferred, figures } = group;
   return html`<tr class="group"><td colspan="2">${scope}${transferred !== 0 && html` <small>with transfers of ${signedWhole(transferred)}</small>`}</td>
 ${right(whole(group.original), added(figures.coAmount), whole(figures.revisedBudget))}<td class="center">${percent(figures.pctComplete * 100)}</td>
 ${right(wholeAboveZero(figures.actual), whole(figures.eac), signedWhole(figures.vac))}</tr>
@@ -74,15 +78,16 @@ ${lines.map(
     }</td>${right(whole(line.original_budget))}<td></td><td></td><td class="center">${percent(linePercent(line))}</td><td></td><td></td><td></td></tr>\n`,
 )}${changes.length > 0 && band(`Change Orders (${changes.length} approved)`, 'changes')}${changes.map(
   change =>
-    html`<tr class="changes"><td><b class="code">CO ${orDash(change.co_number)}</b></td><td>${orDash(change.description)}${
+    html`<tr class="changes"><td><b class="code">${numberOf(change)}</b></td><td>${orDash(change.description)}${
       change.approved_date && html` <small>Approved ${change.approved_date}</small>`
     }</td><td></td>${right(signedWhole(coValue(change)))}<td></td><td></td><td></td><td></td><td></td></tr>\n`,
-)}${entries.length > 0 && band(`Actual Cost Entries (${entries.length})`)}${entries.map(
-  entry =>
-    html`<tr class="costs">${cell(orDash(entry.entry_date))}<td>${orDash(entry.description)}${
-      entry.category && ` (${entry.category})`
-    }</td><td></td><td></td><td></td><td></td>${right(exact(entry.amount))}<td></td><td></td></tr>\n`,
-)}`;
+)}${entries.length > 0 && band(`Actual Cost Entries (${entries.length})`)}${entries.map(entry => {
+  const counts = isActualCostEntry(entry);
+  const text = html`${orDash(entry.description)}${entry.category && ` (${entry.category})`}${
+    !counts && html` <small>${exact(entry.amount)} not counted</small>`
+  }`;
+  return costRow(entry.entry_date, text, counts ? exact(entry.amount) : '—');
+})}${billed !== 0 && costRow('', 'Vendor invoices without a cost entry', exact(billed))}`;
 }
 
 function budget(report: CostReport): Html[] {
@@ -225,11 +230,14 @@ ${own.map(
   });
   return [
     block.heading('Committed Costs', 3),
-    block.figures([
-      { label: 'Manual Committed', value: whole(manual) },
-      { label: 'Approved COs', value: signedWhole(changes) },
-      { label: 'Uncommitted', value: signedWhole(revisedBudget - manual - changes) },
-    ]),
+    block.figures(
+      [
+        { label: 'Manual Committed', value: whole(manual) },
+        { label: 'Approved COs', value: signedWhole(changes) },
+        { label: 'Uncommitted', value: signedWhole(revisedBudget - manual - changes) },
+      ],
+      3,
+    ),
     block.ledger(
       [
         { label: 'Date', width: '14%' },
@@ -309,6 +317,7 @@ const REPORT_CSS = `
 .summary { width: auto; }
 .summary td:first-child { padding-right: 40px; }
 .group > td { border-top: 2px solid #000; }
+td small, .code { white-space: nowrap; }
 .code { font-family: Consolas, 'Courier New', monospace; font-size: 9px; }
 td.code, .inner { padding-left: 20px; }
 .band > td { padding: 2px 8px; font-size: 8px; font-weight: bold; text-transform: uppercase; background: #f0f0f0 !important; }

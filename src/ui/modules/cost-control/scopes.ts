@@ -20,6 +20,8 @@ export interface ScopeGroup {
   changes: readonly Row<'change_orders'>[];
   /** All of them, whether they count as cost or not. */
   entries: readonly Row<'cost_entries'>[];
+  /** Vendor bills that no entry carries. */
+  billed: number;
   original: number;
   transferred: number;
   figures: ReturnType<typeof scopeEVM>[number];
@@ -52,6 +54,7 @@ export function scopeGroups({ budget, entries, changeOrders, financials }: Recor
         lines,
         changes: changesOf.get(figures.scope) ?? [],
         entries: entriesOf.get(figures.scope) ?? [],
+        billed: figures.scope === NO_SCOPE ? billed : 0,
         original: lines.reduce((total, line) => total + num(line.original_budget), 0),
         transferred: lines.reduce((total, line) => total + withTransfers(line) - num(line.original_budget), 0),
         figures,
