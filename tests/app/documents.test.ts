@@ -102,6 +102,7 @@ test('the screen as it stands becomes a document of texts, without what can only
       <p>Click a row to edit</p><p>Clicking a row edits it</p><div style="display:none">hidden</div>
       <input value="drawn"><input type="checkbox" checked><input type="password" value="secret">
       <select><option value="on">Ontario</option><option value="qc" selected>Québec</option></select>
+      <p class="switch"><label><input type="radio" checked>All</label><label><input type="radio">Overdue</label></p>
       <button>$12,500 Budget</button><button>Save</button><div><button>2024</button><button>2025</button><button>2026</button></div>
       <table><thead style="display:contents"><tr><th><button>Vendor</button></th></tr></thead><tbody><tr><td>Acme</td></tr></tbody></table></section>`;
     document.querySelector('input')!.value = 'typed';
@@ -114,7 +115,7 @@ test('the screen as it stands becomes a document of texts, without what can only
     return found.join(' | ');
   });
   expect(shown.replace(/Printed \w+ \d+, \d+/, 'Printed')).toBe(
-    'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | $12,500 Budget | Vendor | Acme',
+    'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | All | $12,500 Budget | Vendor | Acme',
   );
 });
 

@@ -43,6 +43,8 @@ interface PaperProps<Row, F> {
   list: RecordList<Row, F>;
 }
 
+const ticked = (value: unknown) => (Number(value) ? 'Yes' : '—');
+
 /** The columns as they stand in files and on paper: stored values under their labels. */
 function paperColumns<Row, F>(
   { columns }: Paper<Row, F>,
@@ -57,7 +59,8 @@ function paperColumns<Row, F>(
     const field = look.fields?.find(one => one.key === column.key);
     const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
     const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
-    return [{ label, value: (row: Row) => cellOf(column, row, facts), column: { ...column, label, align } }];
+    const as = column.as ?? (field?.kind === 'flag' ? ticked : undefined);
+    return [{ label, value: (row: Row) => cellOf(column, row, facts), column: { ...column, label, align, as } }];
   });
 }
 

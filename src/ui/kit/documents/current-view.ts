@@ -7,6 +7,7 @@ import { escapeHtml, type Html, html, sanitizeHtml } from './html.ts';
 import { logoOf, type PrintDocument } from './page.ts';
 import { sheetMarks } from './paper.ts';
 import { UPRIGHT_COLUMNS } from './print-table.ts';
+import { UNBROKEN } from './table.ts';
 
 /** What has no place on paper. */
 const PRINT_DROP_SELECTORS =
@@ -71,6 +72,8 @@ function copyOf(root: Element): Element {
     if (live.scrollHeight > live.clientHeight && live.clientHeight > 0) (twin as HTMLElement).style.height = 'auto';
     if (live instanceof HTMLElement && !isRendered(live) && live.tagName !== 'OPTION') twin.remove();
     else if (live instanceof HTMLInputElement && /^(hidden|file|password)$/.test(live.type)) twin.remove();
+    // Of a choice between views or filters only what was chosen says something on paper.
+    else if (live instanceof HTMLInputElement && live.closest('.switch')) (live.checked ? twin : twin.parentElement)?.remove();
     else if (live.matches('input, select, textarea')) twin.replaceWith(written(enteredIn(live)));
     else if (live instanceof HTMLCanvasElement || live instanceof HTMLImageElement) {
       const shown = Object.assign(document.createElement('img'), { src: picture(live), alt: '', className: live.className });
@@ -78,6 +81,7 @@ function copyOf(root: Element): Element {
       twin.replaceWith(shown);
     }
   }
+  for (const cell of copy.querySelectorAll('td')) if (UNBROKEN.test(cell.textContent)) cell.style.overflowWrap = 'anywhere';
   return copy;
 }
 
@@ -86,7 +90,7 @@ function keepValueButtons(copy: Element): void {
   for (const button of [...copy.querySelectorAll('button')].reverse()) {
     const text = button.textContent.replace(/\s+/g, ' ').trim();
     const siblings = [...(button.parentElement?.children ?? [])].filter(one => one.tagName === 'BUTTON');
-    if (button.closest('th')) button.replaceWith(text);
+    if (button.closest('th')) button.replaceWith(text.replace(/\s*[↕↑↓▲▼]$/, ''));
     else if (!showsValue(text) || siblings.length >= 3) continue;
     else if (button.querySelector('div, p, table, ul, h3, h4')) {
       const kept = Object.assign(document.createElement('div'), { className: button.className });
@@ -141,8 +145,9 @@ function documentOf({ root, settings, projectName }: View, css: string): PrintDo
   const copy = copyOf(root);
   keepValueButtons(copy);
   for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) drop(part);
-  for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) part.remove();
-  copy.querySelector('h1, h2')?.remove();
+  for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) drop(part);
+  const heading = copy.querySelector('h1, h2');
+  if (heading) drop(heading);
   const line = [projectName, `Printed ${longDate(new Date())}`].filter(Boolean).join('  ·  ');
   // A chosen font and other settings stand on the root of the window.
   const look = escapeHtml(document.documentElement.getAttribute('style'));
@@ -172,15 +177,24 @@ const PRINT_VIEW_CSS = `
 html, body { color: #0f172a; background: #fff !important; }
 body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: geometricPrecision; }
 .hbk-print-root * { max-height: none !important; overflow: visible !important; box-shadow: none !important; animation: none !important; }
+.hbk-print-root :has(table, li) { height: auto !important; min-height: 0 !important; }
+/* Only a plain block grows by the heads that a table repeats on further pages. */
+.hbk-print-root :has(table) { display: block !important; }
+:is(.hbk-print-root, .hbk-print-root :has(table)) > * + * { margin-top: 12px; }
+.hbk-print-root .badge { margin: 0 !important; vertical-align: baseline !important; }
+.hbk-print-root td > .line { align-items: baseline; height: auto !important; }
 .hbk-print-root table { display: table !important; width: 100%; border-collapse: collapse; }
 .hbk-print-root thead { display: table-header-group !important; break-inside: avoid; }
 .hbk-print-root :is(tbody, tfoot) { display: table-row-group !important; }
 .hbk-print-root tr { position: static !important; display: table-row !important; height: auto !important; contain: none !important; break-inside: avoid; }
-.hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; white-space: normal !important; overflow-wrap: anywhere; border-bottom: 1px solid #e2e8f0; }
+.hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; vertical-align: baseline; white-space: normal !important; overflow-wrap: break-word; border-bottom: 1px solid #e2e8f0; }
 .hbk-print-root th { font-size: 8.5px; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }
+.hbk-print-root .card { box-decoration-break: clone; }
+.hbk-print-root .card > header { break-after: avoid; }
+.hbk-print-root li { break-inside: avoid; }
 .hbk-print-root .card:has(table) { border: 0; }
 .hbk-print-value { display: inline-block; min-width: 1em; white-space: pre-line; }
 .hbk-lh { display: flex; gap: 16px; align-items: flex-end; justify-content: space-between; margin-bottom: 12px; padding-bottom: 8px; font-family: Arial, sans-serif; border-bottom: 2px solid #1e3a5f; }

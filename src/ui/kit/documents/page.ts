@@ -40,6 +40,16 @@ export const logoOf = (settings: Settings): string | undefined =>
   [settings['logo_data_url'], settings['logo_path']].map(logo => logo?.trim() ?? '').find(logo => /^data:image\//i.test(logo));
 
 const filled = (values: readonly unknown[]) => values.filter(isPresent);
+/** Many write the province into the location, too. */
+function placeOf(project: Frame['project']): string {
+  const { location, province } = project ?? {};
+  const last = location
+    ?.trim()
+    .split(/[\s,]+/)
+    .at(-1);
+  return filled([location, last === province ? '' : province]).join(', ');
+}
+
 const lines = (values: readonly unknown[]) => filled(values).map(value => html`<div>${value}</div>`);
 
 /** Tables hold the two ends apart because word processors know no other way. */
@@ -50,7 +60,7 @@ export function letterhead(given: Settings, project?: Frame['project'], now = ne
   const settings = presentOnly(given);
   const { company_name: name, company_tagline: tagline, company_website: website } = settings;
   const logo = logoOf(settings);
-  const place = filled([project?.location, project?.province]).join(', ');
+  const place = placeOf(project);
   const client = clientOf(project);
   return ends(
     'letterhead',

@@ -5,7 +5,8 @@ export const pageNumber = (total: string): string =>
 /** How documents look. Text is black, so that any printer shows it; colour survives as a ground. */
 export const PAPER_CSS = `
 * { box-sizing: border-box; margin: 0; padding: 0; color: #000 !important; }
-body { font: 11px/1.4 'Segoe UI', Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; text-rendering: geometricPrecision; print-color-adjust: exact; }
+/* Half of a table's outer line lies outside of it. */
+body { padding-right: 1px; font: 11px/1.4 'Segoe UI', Arial, Helvetica, sans-serif; font-variant-numeric: tabular-nums; text-rendering: geometricPrecision; print-color-adjust: exact; }
 img { max-width: 100%; }
 img.logo { display: block; max-width: 240px; max-height: 40px; margin-bottom: 4px; filter: grayscale(1); }
 img.chart { display: block; margin: 8px 0; border: 1px solid #ddd; border-radius: 4px; break-inside: avoid; }
@@ -27,7 +28,7 @@ tfoot { display: table-row-group; }
 tr { break-inside: avoid; }
 tr.long { break-inside: auto; }
 th { padding: 5px 6px; font-size: 9px; letter-spacing: 0.06em; text-align: left; text-transform: uppercase; vertical-align: bottom; background: #f0f0f0; border: 1px solid #ccc; }
-td { padding: 4px 6px; font-size: 10px; vertical-align: top; border: 1px solid #ddd; overflow-wrap: break-word; }
+td { padding: 4px 6px; font-size: 10px; vertical-align: baseline; border: 1px solid #ddd; overflow-wrap: break-word; }
 td.short { white-space: nowrap; }
 tr.long > td { box-decoration-break: clone; }
 td.unbroken { overflow-wrap: anywhere; }
@@ -62,6 +63,7 @@ td.right, td.num { white-space: nowrap; font-variant-numeric: tabular-nums; }
 .footer .rules { font-size: 7px; }
 
 .pairs td { padding: 3px 12px 3px 0; font-size: 11px; }
+.figures { break-after: avoid; }
 .figures td { padding: 8px 10px; background: none !important; border-color: #ccc; }
 .figures td.none { border: 0; }
 .figures .value { display: inline-block; margin: 2px 0; font-size: 16px; }

@@ -41,10 +41,13 @@ const named = (...names: unknown[]) => {
   return given && html` class="${given}"`;
 };
 
-/** Dates, numbers and short words never wrap; a text without blanks breaks anywhere rather than push the others aside. */
+/** A text that may break anywhere, rather than push the other columns aside. */
+export const UNBROKEN = /\S{30}/;
+
+/** Dates, numbers and short words never wrap. */
 export function cell(content: unknown, name?: string): Html {
   const text = plain(content);
-  return html`<td${named(name, text.length <= 12 ? 'short' : /\S{30}/.test(text) && 'unbroken')}>${content}</td>`;
+  return html`<td${named(name, text.length <= 12 ? 'short' : UNBROKEN.test(text) && 'unbroken')}>${content}</td>`;
 }
 
 /** A row across all columns, for a table without any other. */

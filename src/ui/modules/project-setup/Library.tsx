@@ -92,7 +92,7 @@ export function Library() {
   const { files = [], error } = listing.of === folder ? listing : {};
 
   return (
-    <section className="card padded stack" aria-labelledby="project-library">
+    <section className="card padded stack" aria-labelledby="project-library" data-no-print>
       <header className="heading">
         <div>
           <h2 id="project-library">Browse Project Library</h2>
