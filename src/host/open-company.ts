@@ -52,7 +52,7 @@ export async function openCompany(): Promise<void> {
 
 /** What a power cut left behind. In a shared folder another computer may still be writing it. */
 async function removeLeftovers({ dataRoot, isShared }: DataRoot): Promise<void> {
-  await removeCandidate();
+  await removeCandidate().catch(() => {});
   await removeUnfinished(defaultBackupDir());
   const olderThan = isShared ? 24 * 3_600_000 : 0;
   for (const folder of [dataRoot, join(dataRoot, 'backups', 'pre-migration')]) await removeUnfinished(folder, { olderThan });
@@ -62,8 +62,7 @@ async function assertWritable(folder: string): Promise<void> {
   const probe = join(folder, '.write-probe');
   try {
     await mkdir(folder, { recursive: true });
-    await writeFile(probe, 'ok');
-    await rm(probe);
+    await writeFile(probe, 'ok').finally(() => rm(probe, { force: true }));
   } catch (error) {
     throw cannotWrite('data folder', folder, error);
   }

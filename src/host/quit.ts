@@ -18,7 +18,9 @@ export const givenUp = stop.signal;
 
 let patience: NodeJS.Timeout | undefined;
 /** Told by work that takes long: only what hangs is given up, unless somebody waits for the program to start again. */
-export const stillAtWork = (): void => void (nextStart || patience?.refresh());
+export function stillAtWork(): void {
+  if (!nextStart) patience?.refresh();
+}
 
 let nextStart: string[] | undefined;
 

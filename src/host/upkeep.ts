@@ -8,6 +8,6 @@ export function startUpkeep(): void {
   beforeQuit(releaseOwnLocks);
   beforeQuit(backupDB);
   beforeQuit(installPendingUpdateOnQuit);
-  void keepBackingUp();
+  keepBackingUp();
   keepUpdated();
 }

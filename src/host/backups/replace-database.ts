@@ -1,5 +1,5 @@
 import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs';
-import { errorText } from '../../service/errors.ts';
+import { fileReason } from '../../service/errors.ts';
 import { type DataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { candidatePath } from './candidate.ts';
 import { copyDatabase, copyToNewFile } from './copy-database.ts';
@@ -33,7 +33,7 @@ async function explained(what: string, work: () => unknown): Promise<void> {
   try {
     await work();
   } catch (error) {
-    throw new Error(`${what}: ${errorText(error)}`);
+    throw new Error(`${what}: ${fileReason(error)}`);
   }
 }
 
@@ -82,9 +82,13 @@ const content = {
       copyFileSync(live, aside);
     });
   },
-  async install(candidate: string, live: string): Promise<void> {
+  async install(candidate: string, live: string, aside: string): Promise<void> {
     await copyDatabase(candidate, live).catch(error => {
-      if (!isDamage(error)) throw error;
+      if (!isDamage(error)) {
+        // Nothing has changed, and the disk may be full.
+        rmSync(aside, { force: true });
+        throw error;
+      }
       // Nobody can be working with such a file.
       copyFileSync(candidate, live);
     });

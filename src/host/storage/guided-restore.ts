@@ -7,6 +7,7 @@ import { isSound } from '../backups/copy-database.ts';
 import { replaceDatabase } from '../backups/replace-database.ts';
 import { CannotStart, StartDeclined } from '../failure.ts';
 import { fileStamp } from '../file-stamp.ts';
+import { inTurn } from './project-locks.ts';
 import { type DataRoot, databaseFile } from './storage-mode.ts';
 
 const RESTORE = 'Restore from latest backup';
@@ -46,8 +47,8 @@ async function ask({ issue, isMissing }: Damage, backup: Archive | undefined): P
   // Where nothing is, the folder may be the wrong one or out of reach: quitting comes first.
   const buttons = isMissing ? [QUIT, ...(backup ? [RESTORE] : []), ANEW, SHOW] : [...(backup ? [RESTORE] : []), QUIT, SHOW];
   const offer = backup
-    ? `Latest valid backup: ${backup.name} (${Math.round(backup.size / 1024)} KB).\nYou can restore it now without losing the corrupted file (it will be moved aside).`
-    : `No usable backups were found in the backups folder.\n${BACKUP_ELSEWHERE}`;
+    ? `Latest valid backup: ${backup.name} (${Math.round(backup.size / 1024)} KB).\nYou can restore it now${isMissing ? '' : ' without losing the corrupted file (it will be moved aside)'}.`
+    : `No usable backups were found in the backups folder.${isMissing ? '' : `\n${BACKUP_ELSEWHERE}`}`;
   const pressed = await desktop().ask({
     kind: 'error',
     title: 'Database integrity check failed',
@@ -65,9 +66,11 @@ async function restore(root: DataRoot, backup: Archive): Promise<string | undefi
   try {
     const fault = await faultOfBackup(backup.path, entry => entry.toLowerCase().endsWith('.db'), 'backup zip contains no .db file');
     if (fault) return fault;
-    // While the question was open, another computer may have done this already, and its user may have worked on.
-    if (await isSound(databaseFile(root))) return undefined;
-    await replaceDatabase(root, join(root.dataRoot, `corrupted-${fileStamp()}.db`));
+    await inTurn('restore', async () => {
+      // While the question was open, another computer may have done this already, and its user may have worked on.
+      if (await isSound(databaseFile(root))) return;
+      await replaceDatabase(root, join(root.dataRoot, `corrupted-${fileStamp()}.db`));
+    });
     return undefined;
   } catch (error) {
     return fileReason(error);

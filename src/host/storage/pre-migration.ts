@@ -26,9 +26,10 @@ export async function snapshotBeforeMigrations(dataRoot: string, file: string): 
   if (last === present) return;
   const folder = join(dataRoot, 'backups', 'pre-migration');
   // Other computers write into the marker too: what it says becomes part of a path.
-  const step = `pre-${/^[\w.+-]+$/.test(last) ? last : 'unknown'}-to-${present}-`;
+  const isKnown = /^[\w.+-]+$/.test(last);
+  const step = `pre-${isKnown ? last : 'unknown'}-to-${present}-`;
   // While an office changes over one computer after the other, this step comes again and again: the first copy counts.
-  const isRepeated = last && (await readdir(folder).catch(() => [])).some(name => name.startsWith(step));
+  const isRepeated = isKnown && (await readdir(folder).catch(() => [])).some(name => name.startsWith(step));
   if (!isRepeated && value<number>(`select count(*) from sqlite_master where type = 'table'`)) {
     await mkdir(folder, { recursive: true });
     const name = `${step}${fileStamp()}.db`;

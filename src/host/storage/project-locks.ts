@@ -12,7 +12,7 @@ export const LOCK_STALE_MS = 300_000;
 /** Another computer may be in the middle of writing a lock that cannot be read yet. */
 const UNTIL_WRITTEN = 100;
 
-function lockPath(project: Id): string {
+function lockPath(project: Id | string): string {
   const name = String(project).replace(/[^A-Za-z0-9_-]/g, '');
   if (!name) throw new Error('invalid projectId');
   return join(activeDataRoot().dataRoot, 'locks', `project-${name}.lock`);
@@ -35,7 +35,7 @@ function parsed(text: string | undefined): ProjectLock | undefined {
 }
 
 /** What cannot be read keeps nobody from a project. */
-function readLock(project: Id): ProjectLock | undefined {
+function readLock(project: Id | string): ProjectLock | undefined {
   try {
     return parsed(readText(lockPath(project)));
   } catch {
@@ -54,7 +54,7 @@ function userName(): string {
   }
 }
 
-function newLock(project: Id) {
+function newLock(project: Id | string) {
   const now = new Date().toISOString();
   return { projectId: String(project), lockedBy: userName(), machine: hostname(), acquiredAt: now, heartbeatAt: now, pid: process.pid };
 }
@@ -93,12 +93,13 @@ async function clearAway(path: string, text: string, isPatient: boolean): Promis
   rmSync(clearing, { force: true });
 }
 
-const held = new Set<Id>();
+const held = new Set<Id | string>();
 
 /** Takes a project that nobody works on. Of all who try at once, one succeeds; the others get the lock that is in the way. */
 async function take(
-  project: Id,
+  project: Id | string,
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
+  isOver = isStale,
 ): Promise<{ taken: boolean; lock: ProjectLock }> {
   const path = lockPath(project);
   makeFolder(dirname(path));
@@ -109,7 +110,7 @@ async function take(
       text = readText(path);
     }
     const last = parsed(text);
-    if (last && !isStale(last)) return { taken: false, lock: last };
+    if (last && !isOver(last)) return { taken: false, lock: last };
     // A computer that fell silent in the middle of it is not waited for.
     if (text !== undefined) await clearAway(path, text, attempt < 20);
     const lock = lockAfter(last);
@@ -157,13 +158,32 @@ export const projectLocks: Handlers<typeof projectLock> = {
   },
 };
 
-function release(project: Id): { ok: true; released: boolean } | { ok: false; error: string } {
+function release(project: Id | string): { ok: true; released: boolean } | { ok: false; error: string } {
   held.delete(project);
   const lock = readLock(project);
   if (!lock) return { ok: true, released: false };
   if (!isOurs(lock)) return { ok: false, error: 'NOT_OWNER' };
   rmSync(lockPath(project), { force: true });
   return { ok: true, released: true };
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
+/** Lets one computer after the other do this with the whole company. */
+export async function inTurn<T>(what: string, work: () => Promise<T>): Promise<T> {
+  const isOver = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
+  while (!(await take(what, () => newLock(what), isOver)).taken) await pause(UNTIL_WRITTEN);
+  try {
+    return await work();
+  } finally {
+    release(what);
+  }
 }
 
 /** At the end of the program, whose windows may not have had the time to do it. */

@@ -85,5 +85,9 @@ export function wasOpenedBefore(root: DataRoot): boolean {
 }
 
 export function rememberOpening(root: DataRoot): void {
-  if (!wasOpenedBefore(root)) writeFileSync(lastCompany(), companyOf(root));
+  try {
+    if (!wasOpenedBefore(root)) writeFileSync(lastCompany(), companyOf(root));
+  } catch (error) {
+    console.warn(`[storage] ${errorText(error)}`);
+  }
 }
