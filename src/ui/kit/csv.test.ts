@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { csvFileName, csvRecords, csvText, readCsv } from './csv.ts';
+import { csvFileName, csvRecords, csvText, decodeText, readCsv } from './csv.ts';
 
 const columns = [
   { label: 'Name, in full', value: (row: { name: string | null; amount: number }) => row.name },
@@ -27,6 +27,12 @@ it('takes a field from the best column that has a value, whatever the marks and 
     { name: 'Northline', postal: 'M5V 3A8' },
     { name: 'Beaver Steel', postal: '' },
   ]);
+});
+
+it('reads what older programs of French computers write', () => {
+  const bytes = Buffer.from('Vendor;Notes\r\n"Façades; Côté";12,5 m\r\n', 'latin1');
+  const text = decodeText(new Uint8Array(bytes).buffer);
+  expect(csvRecords(text, { name: ['vendor'], notes: ['notes'] })).toEqual([{ name: 'Façades; Côté', notes: '12,5 m' }]);
 });
 
 it('names files after the project', () => {

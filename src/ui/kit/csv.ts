@@ -39,7 +39,24 @@ export function csvFileName(kind: string, projectName: string | null | undefined
   return `${name}_${kind}_${today.toLocaleDateString('en-CA')}.csv`;
 }
 
-/** The cells of a file, line by line: quoted cells may hold commas, doubled quotes and line breaks. Blank lines are left out. */
+/** Programs of French and other European computers write semicolons between the cells; some write tabs. */
+function separatorOf(text: string): string {
+  const head = text.slice(0, text.search(/\n|$/)).replace(/"[^"]*"/g, '');
+  return [',', ';', '\t'].find(sign => head.includes(sign)) ?? ',';
+}
+
+/** The text of a file: UTF-8 or, where it is none, what older programs of Windows write. */
+export function decodeText(bytes: ArrayBuffer): string {
+  const [first, second] = new Uint8Array(bytes);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+/** The cells of a file, line by line: quoted cells may hold separators, doubled quotes and line breaks. Blank lines are left out. */
 export function readCsv(text: string, { trim = false } = {}): string[][] {
   const lines: string[][] = [];
   let line: string[] = [];
@@ -55,6 +72,7 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
     line = [];
   };
   const source = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
+  const separator = separatorOf(source);
   for (let at = 0; at < source.length; at++) {
     const sign = source[at]!;
     if (sign === '"') {
@@ -62,7 +80,7 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
         cell += '"';
         at++;
       } else quoted = !quoted;
-    } else if (sign === ',' && !quoted) endCell();
+    } else if (sign === separator && !quoted) endCell();
     else if (sign === '\n' && !quoted) endLine();
     else cell += sign;
   }

@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { toIsoDate } from '../../rules/dates.ts';
 import { ActionButton } from './act.tsx';
-import { type CsvForm, csvText, LIST_CSV, RECORDS_CSV } from './csv.ts';
+import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.ts';
 import type { Cell } from './fields.tsx';
 import { toast } from './toast.tsx';
 
@@ -30,7 +30,7 @@ export function chooseFile(accept: string): Promise<File | undefined> {
 /** The same, read as text. */
 export async function chooseTextFile(accept: string): Promise<string | undefined> {
   const file = await chooseFile(accept);
-  return file?.text().catch(() => {
+  return file?.arrayBuffer().then(decodeText, () => {
     throw new Error('Could not read file');
   });
 }

@@ -11,7 +11,8 @@ export interface VendorFile {
 }
 
 const ALIASES = {
-  name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor'],
+  name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor', 'vendor_name', 'supplier'],
+  contact_name: ['contact_name', 'contact', 'contact_person'],
   trades: ['trade', 'trade_type', 'specialty', 'scope'],
   phone: ['phone', 'telephone', 'tel', 'phone_number'],
   email: ['email', 'email_address'],
