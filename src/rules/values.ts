@@ -21,6 +21,13 @@ export const word = (value: unknown): string =>
     .trim()
     .toLowerCase();
 
+/** A text as searches compare it: "beton" finds "Béton". */
+export const searchable = (value: unknown): string =>
+  String(value ?? '')
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase();
+
 /** Scopes that differ in case are two scopes. */
 export const scopeKey = (value: unknown): string => String(value ?? '').trim();
 

@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import { searchable } from '../rules/values.ts';
 import { recordsOf } from '../rules/records.ts';
 import type { Row, TableName } from '../schema/tables.ts';
 
@@ -16,6 +17,7 @@ export function openDatabase(path: string, options?: Database.Options): Database
   closeDatabase();
   open = new Database(path, options);
   open.pragma('foreign_keys = ON');
+  open.function('searchable', { deterministic: true }, searchable);
   return open;
 }
 

@@ -216,7 +216,7 @@ it('finds projects, RFIs and vendors, five of each', async () => {
   for (let i = 1; i <= 6; i++) await create({ name: `Harbour ${i}`, client: 'CITY OF HALIFAX' });
   insertRow('rfis', { project_id: 3, rfi_number: 12, subject: 'Halifax stone' });
   insertRow('rfis', { project_id: 3, rfi_number: 'RFI-013', subject: 'Halifax slate' });
-  insertRow('vendors', { name: 'Halifax Steel', type: 'Supplier' });
+  insertRow('vendors', { name: 'Acier Hâlifax', type: 'Supplier' });
   const hits = await data(service.api.globalSearch('halif'));
   expect(hits.map(hit => hit.type)).toEqual(['Project', 'Project', 'Project', 'Project', 'Project', 'RFI', 'RFI', 'Vendor']);
   expect(hits[5]).toEqual({ type: 'RFI', title: 'RFI-12: Halifax stone', id: 1, projectId: 3, module: 'submissions' });

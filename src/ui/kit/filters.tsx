@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react';
 import { plural, sameText } from '../../rules/text.ts';
-import { word } from '../../rules/values.ts';
+import { searchable, word } from '../../rules/values.ts';
 import { type Offered, type Option, option, optionFor, optionsIn } from './choices.ts';
 import type { Field, Key } from './fields.tsx';
 import { Input, Select } from './inputs.tsx';
@@ -46,10 +46,7 @@ export function searchedText<Row extends object>(search: Rules<Row, unknown>['se
   return row => {
     let text = written.get(row);
     if (text === undefined) {
-      text = search
-        .map(key => row[key] ?? '')
-        .join('\n')
-        .toLowerCase();
+      text = searchable(search.map(key => row[key] ?? '').join('\n'));
       written.set(row, text);
     }
     return text;
@@ -63,7 +60,7 @@ export function keptRows<Row, F>(
   rules: Rules<Row, F>,
   textOf?: (row: Row) => string,
 ): readonly Row[] {
-  const typed = state.typed.trim().toLowerCase();
+  const typed = searchable(state.typed.trim());
   const tests: ((row: Row) => unknown)[] = [];
   if (typed && textOf) tests.push(row => textOf(row).includes(typed));
   else if (typed && typeof rules.search === 'function')
@@ -125,6 +122,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
             {filter.all}
             <input
               className="input"
+              lang="en-CA"
               type={filter.input}
               value={state.picked[key] ?? ''}
               onChange={event => pick(key, event.target.value)}

@@ -1,14 +1,15 @@
+import { searchable } from '../../rules/values.ts';
 import type { Option } from './choices.ts';
 
 const labelOf = (choice: string | Option) => (typeof choice === 'string' ? choice : choice.label);
 
 /** The choices that hold the query, best first: begins with it, has a word that begins with it, contains it. */
 export function matchOptions<Choice extends string | Option>(options: readonly Choice[], query: string): Choice[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchable(query.trim());
   if (!wanted) return [...options];
   const ranks: Choice[][] = [[], [], []];
   for (const choice of options) {
-    const text = labelOf(choice).toLowerCase();
+    const text = searchable(labelOf(choice));
     const at = text.indexOf(wanted);
     if (at < 0) continue;
     const beginsWord = () => text.split(/[\s/().-]+/).some(part => part.startsWith(wanted));

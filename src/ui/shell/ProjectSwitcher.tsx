@@ -1,5 +1,6 @@
 import { ChevronDown, Plus, X } from 'lucide-react';
 import { useState } from 'react';
+import { searchable } from '../../rules/values.ts';
 import { Badge } from '../kit/cards.tsx';
 import type { Tone } from '../kit/choices.ts';
 import type { Project } from '../kit/surroundings.ts';
@@ -9,9 +10,9 @@ import { selectProject, useProjects } from './projects.tsx';
 
 /** Projects that have the typed text in their name, client, code or status. */
 function matchingProjects(projects: Project[], typed: string): Project[] {
-  const query = typed.trim().toLowerCase();
+  const query = searchable(typed.trim());
   return projects.filter(({ name, client, client_name, project_code, status }) =>
-    [name, client, client_name, project_code, status].filter(Boolean).join(' ').toLowerCase().includes(query),
+    searchable([name, client, client_name, project_code, status].filter(Boolean).join(' ')).includes(query),
   );
 }
 

@@ -1,6 +1,7 @@
 import { ArrowRight, LayoutGrid, type LucideIcon, Search, Zap } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SearchHit } from '../../contract/projects.ts';
+import { searchable } from '../../rules/values.ts';
 import { api } from '../api.ts';
 import { outcomeOf } from '../kit/outcome.ts';
 import { Overlay } from '../kit/overlay.tsx';
@@ -26,14 +27,21 @@ const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
 
 const QUICK_LINKS = 8;
 const modules = commandPaletteEntries.modules.filter(isAvailable);
+const others = commandPaletteEntries.others.filter(isAvailable);
 const actions = commandPaletteEntries.actions.filter(isAvailable);
 
 /** What the palette lists for a text, besides records. */
 function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
   if (!typed.trim()) return { modules: modules.slice(0, QUICK_LINKS), actions: [] };
-  const query = typed.toLowerCase();
-  const found = ({ label, keywords }: PaletteEntry) => label.toLowerCase().includes(query) || keywords?.includes(query);
-  return { modules: modules.filter(found), actions: actions.filter(found) };
+  // "vendors" means the Vendor List, too.
+  const words = searchable(typed.trim())
+    .split(/\s+/)
+    .map(word => (word.length > 3 ? word.replace(/s$/, '') : word));
+  const found = ({ label, keywords = '' }: PaletteEntry) => {
+    const text = searchable(`${label} ${keywords}`);
+    return words.every(word => text.includes(word));
+  };
+  return { modules: [...modules, ...others].filter(found), actions: actions.filter(found) };
 }
 
 /** Goes to where a record is, in its own project. */

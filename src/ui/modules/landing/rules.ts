@@ -1,6 +1,6 @@
 import { clientOf } from '../../../rules/projects.ts';
 import { inPortfolio } from '../../../rules/statuses.ts';
-import { num, word } from '../../../rules/values.ts';
+import { num, searchable, word } from '../../../rules/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project } from '../../kit/index.ts';
 
@@ -59,11 +59,11 @@ function compare(key: keyof Project) {
 }
 
 export function shownProjects(projects: readonly Project[], { search, health, card, sortKey, sortDir }: ListView): Project[] {
-  const typed = word(search);
+  const typed = searchable(search.trim());
   const shown = projects.filter(
     project =>
       isListed(project) &&
-      (!typed || [project.name, clientOf(project), project.location].some(text => text?.toLowerCase().includes(typed))) &&
+      (!typed || [project.name, clientOf(project), project.location].some(text => searchable(text).includes(typed))) &&
       (health === 'all' || healthOf(project) === health) &&
       (card !== 'active' || isActive(project)) &&
       (card !== 'at-risk' || isAtRisk(project)),

@@ -5,7 +5,7 @@ import { getProvinceHoldbackSummary, getUsRetainageRule } from '../../../rules/j
 import { clientOf, provinceOf } from '../../../rules/projects.ts';
 import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates, getTaxRate, getUSStateRate } from '../../../rules/tax.ts';
 import { plural } from '../../../rules/text.ts';
-import { num, word } from '../../../rules/values.ts';
+import { num, searchable, word } from '../../../rules/values.ts';
 
 export type Draft = Partial<Project>;
 export type Market = 'CA' | 'US';
@@ -28,13 +28,13 @@ export interface Filter {
 }
 
 export function filterProjects(projects: readonly Project[], { typed, status, health, archived }: Filter): Project[] {
-  const wanted = word(typed);
+  const wanted = searchable(typed.trim());
   return projects.filter(project => {
     const { project_code, name, location, trade_type, province } = project;
     const searched = [project_code, name, clientOf(project), location, trade_type, province, project.status];
     return (
       (archived || !isArchived(project)) &&
-      (!wanted || searched.some(text => word(text).includes(wanted))) &&
+      (!wanted || searched.some(text => searchable(text).includes(wanted))) &&
       (!status || statusOf(project) === status) &&
       (!health || (project.health || 'on-track') === health)
     );
