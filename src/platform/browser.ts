@@ -74,6 +74,7 @@ const ALWAYS = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-quic',
+  '--enable-blink-features=LangAttributeAwareFormControlUI',
   '--disable-features=Translate,MediaRouter',
 ];
 

@@ -62,6 +62,16 @@ const sameRecord = (a: object, b: object) =>
   (Object.keys(a).length === Object.keys(b).length &&
     Object.entries(a).every(([key, value]) => value === (b as Record<string, unknown>)[key]));
 
+/** Texts of one line that came with blanks around them, as pasted ones do, without these. */
+function withoutOuterBlanks<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Row>): Partial<Row> {
+  const clean = { ...draft };
+  for (const { key, kind, rows, type } of fields) {
+    const text = key && draft[key];
+    if (kind === 'text' && !rows && type !== 'password' && typeof text === 'string') clean[key!] = text.trim() as Row[Key<Row>];
+  }
+  return clean;
+}
+
 interface State<Row> {
   /** What the caller handed in last. */
   given: Partial<Row>;
@@ -128,6 +138,10 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
   state.given = start;
   const facts = rules.facts as F;
 
+  const take = (draft: Partial<Row>) => {
+    const differing = Object.entries(draft).filter(([key, value]) => !sameValue(value, state.start[key as Key<Row>]));
+    Object.assign(state, { draft, changes: Object.fromEntries(differing) });
+  };
   const actions = useRef<Pick<Form<Row, F>, 'set' | 'save' | 'close'>>(undefined);
   actions.current ??= {
     set(changes) {
@@ -137,15 +151,14 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       for (const field of fields) {
         if (field.fills && field.key && field.key in changes) draft = { ...draft, ...field.fills(draft, facts as F, before) };
       }
-      state.draft = draft;
-      const differing = Object.entries(draft).filter(([key, value]) => !sameValue(value, state.start[key as Key<Row>]));
-      state.changes = Object.fromEntries(differing) as Partial<Row>;
+      take(draft);
       redraw();
     },
     async save({ stay } = {}) {
       if (state.saving || latest.current.readOnly) return { ok: false };
       const { refusal = ([first]) => first!, ask, send, save, closed, saved } = latest.current;
       const facts = latest.current.facts as F;
+      take(withoutOuterBlanks(latest.current.fields ?? [], state.draft));
       const problems = problemsOf(latest.current, state.draft);
       state.tried = true;
       if (problems.length > 0) {

@@ -1,5 +1,6 @@
 import { type ComponentProps, type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readNumber } from './read-number.ts';
+import { toast } from './toast.tsx';
 
 interface Faulty {
   /** Marks the field as wrong; `FormField` shows the text. */
@@ -14,8 +15,16 @@ const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   requestAnimationFrame(() => document.activeElement === field && field.select());
 };
 
+/** In Canada date fields read year, month, day, as all lists do, whatever the language of the computer. */
+const DATED: ReadonlySet<unknown> = new Set(['date', 'datetime-local', 'month', 'week']);
+
 export const Input = ({ error, className, ...rest }: ComponentProps<'input'> & Faulty) => (
-  <input aria-invalid={error ? true : undefined} {...rest} className={look('input', error, className)} />
+  <input
+    lang={DATED.has(rest.type) ? 'en-CA' : undefined}
+    aria-invalid={error ? true : undefined}
+    {...rest}
+    className={look('input', error, className)}
+  />
 );
 
 export const Select = ({ error, className, ...rest }: ComponentProps<'select'> & Faulty) => (
@@ -112,8 +121,17 @@ export function NumberInput(props: NumberInputProps) {
     onChange(next);
   };
   const commit = () => {
-    if (typed === undefined) return;
-    tell(readNumber(typed, whole) ?? empty);
+    if (typed === undefined) return true;
+    const read = readNumber(typed, whole);
+    if (read === undefined) {
+      // A slip of the finger must not empty an amount.
+      toast.error(`"${typed.trim()}" is not a number`, { description: 'The field keeps what it held before.' });
+      setTyped(undefined);
+      tell(start.current);
+      return false;
+    }
+    tell(read ?? empty);
+    return true;
   };
   const shownText = () => {
     if (stored === null || Number.isNaN(stored)) return '';
@@ -125,7 +143,7 @@ export function NumberInput(props: NumberInputProps) {
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key === 'Enter') commit();
+    if (event.key === 'Enter' && !commit()) event.preventDefault();
     if (event.key !== 'Escape' || typed === undefined) return;
     event.preventDefault();
     tell(start.current);
