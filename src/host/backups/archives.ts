@@ -43,8 +43,8 @@ async function archivesIn(folder: string): Promise<Archive[]> {
 export async function rotate(folder: string, root: DataRoot): Promise<void> {
   const ours = (await archivesIn(folder)).filter(({ mark }) => !mark || mark === markOf(root));
   const useful = ours.filter(({ size }) => size > SMALLEST).sort((a, b) => byAge(a.name, b.name));
-  const outdated = ours.filter(archive => !useful.includes(archive) || useful.indexOf(archive) < useful.length - KEPT);
-  for (const { path } of outdated) await rm(path, { force: true }).catch(() => {});
+  const useless = ours.filter(({ size }) => size <= SMALLEST);
+  for (const { path } of [...useless, ...useful.slice(0, -KEPT)]) await rm(path, { force: true }).catch(() => {});
 }
 
 const noteOfFolder = () => join(defaultBackupDir(), '.chosen-folder');

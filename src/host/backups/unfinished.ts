@@ -19,10 +19,8 @@ export async function removeUnfinished(folder: string, { olderThan = 0 } = {}): 
   for (const name of await readdir(folder).catch(() => [])) {
     if (!UNFINISHED.test(name)) continue;
     const path = join(folder, name);
-    const changed = await stat(path).then(
-      about => about.mtimeMs,
-      () => Date.now(),
-    );
-    if (Date.now() - changed >= olderThan) await rm(path, { force: true }).catch(() => {});
+    const about = await stat(path).catch(() => undefined);
+    // Since a clock was set back, a file may bear a time still to come.
+    if (about && Math.abs(Date.now() - about.mtimeMs) >= olderThan) await rm(path, { force: true }).catch(() => {});
   }
 }
