@@ -9,16 +9,18 @@ const SERVICE = 'Tessaline';
 
 type Keychain = new (service: string, account: string) => { getPassword(): string | null; setPassword(value: string): void };
 
+/** Stands in the key file when the key lies in the system's keychain. */
+const IN_KEYCHAIN = 'keychain';
+
 /**
- * Secrets that only this user on this computer can read. The key lies in the system's keychain; where none answers, in a
- * file that only the user may read. A key file, once there, stays the one in use, so that a keychain that comes and goes
- * leaves no secret behind.
+ * Secrets that only this user on this computer can read. The key lies in the system's keychain; where none answers at the
+ * first start, in a file that only the user may read. That choice stays: with a keychain that does not answer today, the
+ * secrets can be read again tomorrow, while a new key would leave them behind for good.
  */
 export function protectedStorage(userData: string, useKeychain: boolean): Desktop['protect'] {
   const file = join(userData, 'protection.key');
   let known: Buffer | undefined;
 
-  const fromFile = () => (existsSync(file) ? Buffer.from(readFileSync(file, 'utf8').trim(), 'base64') : undefined);
   const fromKeychain = () => {
     if (!useKeychain) return undefined;
     try {
@@ -33,13 +35,22 @@ export function protectedStorage(userData: string, useKeychain: boolean): Deskto
       return undefined;
     }
   };
-  const intoFile = () => {
+  const keep = (text: string) => writeFileSync(file, text, { mode: 0o600 });
+  const find = (): Buffer => {
+    const kept = existsSync(file) ? readFileSync(file, 'utf8').trim() : undefined;
+    if (kept && kept !== IN_KEYCHAIN) return Buffer.from(kept, 'base64');
+    const found = fromKeychain();
+    if (found) {
+      if (!kept) keep(IN_KEYCHAIN);
+      return found;
+    }
+    if (kept) throw new Error('The keychain of this computer does not answer');
     const made = randomBytes(32);
-    writeFileSync(file, made.toString('base64'), { mode: 0o600, flag: 'wx' });
+    keep(made.toString('base64'));
     return made;
   };
   const key = () => {
-    known ??= fromFile() ?? fromKeychain() ?? intoFile();
+    known ??= find();
     return known;
   };
 

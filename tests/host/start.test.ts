@@ -138,4 +138,7 @@ test('a protected secret is read again by the same user, and by nobody else', ()
   mkdirSync(elsewhere);
   expect(() => protectedStorage(elsewhere, false).unwrap(wrapped)).toThrow();
   expect(protectedStorage(join(root, 'missing'), false).available()).toBe(false);
+  // The key lies in a keychain that does not answer: no new key may take its place.
+  writeFileSync(join(elsewhere, 'protection.key'), 'keychain');
+  expect(protectedStorage(elsewhere, false).available()).toBe(false);
 });
