@@ -119,6 +119,13 @@ describe('project folders', () => {
 });
 
 describe('files and dialogs', () => {
+  it('takes what the user chose, wherever it lies', async () => {
+    expect(await data(service.api.getFileSize('/etc/passwd'))).toBe(0);
+    service.window.choose('/etc/passwd');
+    await service.api.openFileDialog();
+    expect(await data(service.api.getFileSize('/etc/passwd'))).toBeGreaterThan(0);
+  });
+
   it('writes and reads only documents in the folders of the user', async () => {
     const csv = join(home, 'Downloads', 'list.CSV');
     mkdirSync(join(home, 'Downloads'));

@@ -7,7 +7,7 @@ import { caller } from '../caller.ts';
 import { desktop } from '../desktop.ts';
 import { couldNotBe } from '../errors.ts';
 import { setting } from '../settings.ts';
-import { appDataRoots, assertExecSafe, assertSafePath, extension } from './paths.ts';
+import { appDataRoots, assertExecSafe, assertSafePath, extension, rememberChosen } from './paths.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -67,13 +67,20 @@ export const fileDialogs: Handlers<
     const options = choosing({ ...dialog, filters: dialog.filters ?? [{ name: 'All Files', extensions: ['*'] }] });
     if (properties.includes('openDirectory')) {
       const folder = await desktop().chooseFolder(options, caller().window);
-      return folder === null ? null : [folder];
+      if (folder === null) return null;
+      rememberChosen([folder]);
+      return [folder];
     }
     const paths = await desktop().chooseFiles({ ...options, several }, caller().window);
+    rememberChosen(paths);
     if (paths.length === 0) return null;
     return several ? paths : paths[0]!;
   },
-  saveFileDialog: (dialog = {}) => desktop().choosePathToSave(choosing(dialog), caller().window),
+  async saveFileDialog(dialog = {}) {
+    const path = await desktop().choosePathToSave(choosing(dialog), caller().window);
+    if (path !== null) rememberChosen([path]);
+    return path;
+  },
 
   async writeTextFile(path, content) {
     if (typeof content !== 'string') throw new Error('content must be a string');

@@ -16,6 +16,13 @@ const userFolders = () => {
   return [home, documents, downloads, onDesktop, ...media, userData];
 };
 
+/** What users chose themselves since the start may lie anywhere: on a stick, on another disk, on the office's server. */
+const chosen = new Set<string>();
+
+export function rememberChosen(paths: readonly string[]): void {
+  for (const path of paths) chosen.add(resolve(path));
+}
+
 /** The folders that belong to the application itself. */
 export function appDataRoots(): string[] {
   const root = setting('root_folder');
@@ -31,8 +38,8 @@ function insideOneOf(path: unknown, roots: string[]): string {
   return absolute;
 }
 
-/** For every path that comes from a window: answers it made absolute, or refuses one outside the user's own folders. */
-export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, [...userFolders(), ...further]);
+/** For every path that comes from a window: answers it made absolute, or refuses one that is neither in the user's own folders nor was chosen. */
+export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, [...userFolders(), ...chosen, ...further]);
 /** For paths that the application wrote down itself. */
 export const assertAppDataPath = (path: unknown) => insideOneOf(path, appDataRoots());
 /** For a path put together from parts that may have come from outside. */
