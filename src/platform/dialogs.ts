@@ -115,14 +115,14 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
       }
     }
     if (typeof wanted !== 'string') while (!(await stat(path).catch(() => undefined))?.isDirectory()) path = dirname(path);
+    const entries = await entriesOf(path, choice).catch(error => {
+      throw new Error(
+        error.code === 'ENOENT' || error.code === 'ENOTDIR' ? `There is no folder "${path}"` : `The folder "${path}" cannot be opened`,
+        { cause: error },
+      );
+    });
     lastFolder = path;
-    return {
-      path,
-      parent: dirname(path) === path ? null : dirname(path),
-      places: await places(folders),
-      entries: await entriesOf(path, choice),
-      proposed,
-    };
+    return { path, parent: dirname(path) === path ? null : dirname(path), places: await places(folders), entries, proposed };
   }
 
   const calls: Record<string, (window: string, ...given: unknown[]) => unknown> = {

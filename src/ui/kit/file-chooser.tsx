@@ -43,6 +43,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
   const anchor = useRef(0);
   const cursor = useRef(-1);
   const list = useRef<HTMLDivElement>(null);
+  const pathField = useRef<HTMLInputElement>(null);
   const entries = view?.entries ?? [];
 
   const tell = useCallback((error: unknown) => setTrouble(error instanceof Error ? error.message : String(error)), []);
@@ -64,6 +65,10 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     [id, tell],
   );
   useEffect(() => void go(), [go]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder's path stands in the field, ready to be typed over.
+  useEffect(() => {
+    if (document.activeElement === pathField.current) pathField.current?.select();
+  }, [view]);
 
   const choose = (at: number, { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => {
     const entry = entries[at]!;
@@ -96,6 +101,12 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     if (first?.folder) return go(first.path);
     if (kind === 'save') return save().catch(tell);
     if (first) answer(picked.filter(one => !one.folder).map(one => one.path));
+  };
+
+  /** A typed path may name a file as well as a folder. */
+  const enterPath = async () => {
+    const found = view && kind === 'files' && (await desktopQuestions.look(id, view.path, path.trim()));
+    return found && found.is === 'file' ? answer([found.path]) : go(path.trim());
   };
 
   const createFolder = async () => {
@@ -164,14 +175,16 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
           <div className="chooser-path">
             <ActionButton iconOnly label="Up" icon={<CornerLeftUp />} disabled={!view?.parent} run={() => go(view!.parent!)} />
             <Input
+              ref={pathField}
               aria-label="Folder"
               spellCheck={false}
               value={path}
+              onFocus={event => event.target.select()}
               onChange={event => setPath(event.target.value)}
               onKeyDown={event => {
                 if (event.key !== 'Enter') return;
                 event.preventDefault();
-                void go(path);
+                enterPath().catch(tell);
               }}
             />
             <ActionButton iconOnly label="New Folder" icon={<FolderPlus />} run={() => setFolderName('New folder')} />
