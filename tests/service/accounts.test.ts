@@ -198,6 +198,15 @@ describe('passwords', () => {
     await done(auth.login({ identifier: 'Max', password: 'brand new one' }));
   });
 
+  it('are kept on the computer for nobody who did not ask for it', async () => {
+    const { token } = await company();
+    const added = await done(auth.createUser({ token, username: 'eve', display_name: 'Eve Ray', role_id: roleId('pm') }));
+    const temporary = added.temp_password!;
+    const eve = await sessionOf(auth.login({ identifier: 'eve', password: temporary }));
+    await done(auth.changePassword({ token: eve.token, current_password: temporary, new_password: 'brand new one' }));
+    expect(await auth.getCredentials()).toEqual({ ok: true, creds: null });
+  });
+
   it.each([
     [{ password_min_length: '12' }, 'elevenchars', 'twelve chars', 'at least 12 characters.'],
     [{ password_require_upper: '1', password_require_number: '1' }, 'lower case 1', 'École 12', 'with an upper-case letter and a number.'],

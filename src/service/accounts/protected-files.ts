@@ -52,7 +52,8 @@ interface Login {
 
 function storedLogin(): Login | null {
   try {
-    return read(REMEMBER_LOGIN_FILE) as Login;
+    const login = read(REMEMBER_LOGIN_FILE) as Login;
+    return login.username ? login : null;
   } catch {
     return null;
   }
@@ -62,7 +63,7 @@ function storedLogin(): Login | null {
 export function renewRememberedLogin(names: (string | null)[], password: string): void {
   const login = storedLogin();
   const name = login?.username.toLowerCase();
-  if (!names.some(one => one?.toLowerCase() === name)) return;
+  if (!name || !names.some(one => one?.toLowerCase() === name)) return;
   try {
     store(REMEMBER_LOGIN_FILE, JSON.stringify({ ...login, password }));
   } catch {
