@@ -45,17 +45,17 @@ async function saveAccount({
   const given = { username: username.trim(), display_name: display_name.trim(), email: email?.trim() ?? '' };
   const answer = await api.localAuth.createUser({ token, ...given, role_id: role_id! });
   if (!answer.ok) return refused(answer.error, 'Failed to create user');
-  if (answer.temp_password) void showTemporaryPassword(answer.temp_password, 'Temporary password — new user');
+  if (answer.temp_password) void showTemporaryPassword(answer.temp_password, given.username, 'Temporary password — new user');
   return { success: true, data: { id: answer.user_id } };
 }
 
-async function resetLocalPassword({ id, display_name }: Account): Promise<void> {
+async function resetLocalPassword({ id, username, display_name }: Account): Promise<void> {
   const title = `Reset password for ${display_name}?`;
   if (!(await confirm({ title, message: "They'll need to set a new one on next sign-in.", confirmLabel: 'Reset password' }))) return;
   const outcome = await act(() => api.localAuth.resetPassword({ token: sessionToken(), user_id: id }), {
     failed: code => (code ? refusalText(code) : 'Reset failed'),
   });
-  if (outcome.ok) void showTemporaryPassword(outcome.value.temp_password, 'Temporary password — password reset');
+  if (outcome.ok) void showTemporaryPassword(outcome.value.temp_password, username, 'Temporary password — password reset');
 }
 
 const isSelf = ({ id }: Partial<Account>) => id !== undefined && id === surroundings().user?.id;

@@ -7,7 +7,7 @@ async function copy(password: string): Promise<void> {
 }
 
 /** The only time that anybody sees it. It stays over the sign-in, which comes at once where administrators reset their own password. */
-export const showTemporaryPassword = (password: string, title = 'Temporary password') =>
+export const showTemporaryPassword = (password: string, username: string, title: string) =>
   showDialog(close => (
     <Shown value>
       <Modal
@@ -27,6 +27,9 @@ export const showTemporaryPassword = (password: string, title = 'Temporary passw
               password on their first sign-in.
             </p>
           </Banner>
+          <p>
+            Username: <b>{username}</b>
+          </p>
           <div className="secret">
             <code>{password}</code>
             <ActionButton iconOnly label="Copy to clipboard" icon={<Copy />} run={() => copy(password)} />
