@@ -67,6 +67,16 @@ const placeOf = (found: AddressSuggestion): Place => ({
   countryCode: found.countryCode,
 });
 
+const regionOf = (text: string) => regionCodes.get(plainName(text)) ?? [...regionCodes.values()].find(code => code === text.toUpperCase());
+
+/** An address written out in full, "101 9 Ave SW, Calgary, AB T2P 1J9", needs no search to tell its place. */
+function writtenPlaces(address: string): Place[] {
+  const [, street, city, region, postalCode = ''] =
+    /^(.+),\s*([^,]+),\s*([\p{L} ]+?),?\s*([a-z]\d[a-z] ?\d[a-z]\d)?$/iu.exec(address.trim()) ?? [];
+  const province = region && regionOf(region);
+  return province ? [{ displayName: address.trim(), street: street!, city: city!, province, postalCode, countryCode: '' }] : [];
+}
+
 /** Addresses of the province; the rest of the country only when it has none, so that a job in another province is found too. */
 async function placesFor(query: string, province: string | undefined, countryCode: string | undefined): Promise<Place[] | undefined> {
   const near = outcomeOf(await api.geocodeSearch({ query, province, countryCode }));
@@ -90,7 +100,7 @@ export function AddressAutocomplete({ onSelect, province, countryCode, onChange,
     let wanted = true;
     const timer = setTimeout(async () => {
       const found = await placesFor(query, province ?? undefined, countryCode).catch(() => undefined);
-      if (wanted && found) setPlaces(found);
+      if (wanted) setPlaces(found?.length ? found : writtenPlaces(query));
     }, 350);
     return () => {
       wanted = false;
