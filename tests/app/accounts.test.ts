@@ -37,7 +37,6 @@ async function startOn(environment: Record<string, string> = {}): Promise<Runnin
     for (const name of Object.keys(environment)) delete process.env[name];
   });
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1280, height: 800 });
   return application;
 }

@@ -11,12 +11,10 @@ import { callService, showModule, startSampleApplication } from '../support/samp
 let application: RunningApplication;
 let page: Page;
 const asked: string[] = [];
-const PATIENCE = { timeout: 10_000 };
 
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(PATIENCE.timeout);
   page.on('request', request => asked.push(request.url()));
   await showModule(page, 'vendors');
 });
@@ -107,16 +105,16 @@ test('files dropped on a project are filed by their names and shown in the progr
   await contractShown.waitFor({ state: 'detached' });
 
   await row('Scan.pdf').getByRole('button', { name: 'Preview' }).click();
-  await expect.poll(isBlackInTheMiddle, PATIENCE).toBe(true);
+  await expect.poll(isBlackInTheMiddle).toBe(true);
   await page.keyboard.press('Escape');
 
   await panel.getByRole('button', { name: 'North wall.png' }).click();
   const picture = preview('North wall.png').getByRole('img', { name: 'North wall.png' });
-  await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth), PATIENCE).toBe(40);
+  await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBe(40);
   await page.keyboard.press('Escape');
 
   await panel.getByRole('button', { name: 'Permit conditions.txt' }).click();
-  await expect.poll(() => application.output(), PATIENCE).toMatch(/\[desktop\] open .*Permit conditions\.txt/);
+  await expect.poll(() => application.output()).toMatch(/\[desktop\] open .*Permit conditions\.txt/);
 });
 
 test.each([

@@ -37,7 +37,6 @@ function listen(socket: WebSocketRoute): void {
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1366, height: 768 });
   await page.routeWebSocket(/\/socket/, listen);
   await page.reload();

@@ -24,9 +24,8 @@ let page: Page;
 beforeAll(async () => {
   // Nobody answers there: the weather stays away and everything else works.
   process.env.TESSALINE_OUTSIDE_URL = 'http://127.0.0.1:9';
-  application = await startSampleApplication({ fill });
+  application = await startSampleApplication({ fill, briefing: true });
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1280, height: 800 });
 });
 afterAll(async () => {

@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { startApplication } from '../support/application.ts';
+import { removeUserData, startApplication } from '../support/application.ts';
 import { callService } from '../support/sample-application.ts';
 
 test('a program killed in the middle of writes has lost none that it answered', async () => {
@@ -35,7 +35,7 @@ test('a program killed in the middle of writes has lost none that it answered', 
   expect(answered.filter(id => !kept.has(id))).toEqual([]);
   expect(database.pragma('integrity_check', { simple: true })).toBe('ok');
   database.close();
-  rmSync(userData, { recursive: true });
+  await removeUserData(userData);
 });
 
 test('a window with unsaved work asks before it closes, and the program ends with its last window', async () => {
@@ -43,7 +43,6 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   const ended = new Promise(resolve => program.once('exit', resolve));
   // Left to the program: by itself, the test's browser driver would let the window go.
   page.on('dialog', () => {});
-  page.setDefaultTimeout(8000);
   await page.mouse.click(400, 300);
   await callService(page, 'setUnsavedChanges', true);
   const question = page.getByText('You have unsaved changes. Close anyway?');
@@ -60,7 +59,7 @@ test('a window with unsaved work asks before it closes, and the program ends wit
     width: expect.any(Number),
   });
   await close();
-  rmSync(userData, { recursive: true });
+  await removeUserData(userData);
 });
 
 test('a crashed page is shown again, and what happened is kept', async () => {

@@ -40,7 +40,6 @@ beforeAll(async () => {
   process.env.TESSALINE_OUTSIDE_URL = `http://127.0.0.1:${(addresses.address() as AddressInfo).port}`;
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(folder => localStorage.setItem('hbk_project_browse_folder', folder), library);
   await showModule(page, 'project-setup');

@@ -18,7 +18,6 @@ let page: Page;
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1366, height: 768 });
 });
 afterAll(() => application?.close());
@@ -307,7 +306,8 @@ it('can be worked with the keyboard alone, from the first account to the end of 
     await keyboard.press('Enter');
     await keyboard.press('End');
     const ended = new Promise(resolve => fresh.process.once('exit', resolve));
-    await keyboard.press('Enter');
+    // The window may be gone before the key is up again.
+    await keyboard.press('Enter').catch(() => {});
     expect(await ended).toBe(0);
   } finally {
     await fresh.close();

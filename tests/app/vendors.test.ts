@@ -8,7 +8,6 @@ let page: Page;
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
-  page.setDefaultTimeout(8000);
   await page.setViewportSize({ width: 1366, height: 768 });
   await showModule(page, 'vendors');
 });

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findBrowser } from '../../src/platform/browser.ts';
 import { type OwnDesktop, startDesktop } from '../../src/platform/start.ts';
 import { userFolders } from '../../src/platform/user-folders.ts';
+import { removeUserData } from '../support/application.ts';
 
 const userData = mkdtempSync(join(tmpdir(), 'hbk-windows-'));
 const addresses: [string, string][] = [];
@@ -44,7 +45,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await driver.close();
   await desktop.close();
-  rmSync(userData, { recursive: true, force: true });
+  await removeUserData(userData);
 });
 
 test('a page leads nowhere else and opens no window; the program hears where it wanted to go', async () => {

@@ -15,6 +15,21 @@ export interface RunningApplication {
   close(): Promise<void>;
 }
 
+/** For what a window does on a computer that is busy with other tests. */
+const PATIENCE = 20_000;
+
+/** The browser that showed the program may write into its folder for a moment more. */
+export async function removeUserData(folder: string): Promise<void> {
+  for (let tries = 50; ; tries--) {
+    try {
+      return rmSync(folder, { recursive: true, force: true });
+    } catch (error) {
+      if (tries === 0) throw error;
+      await new Promise(resolve => setTimeout(resolve, 200));
+    }
+  }
+}
+
 const portFile = (userData: string) => join(userData, 'browser', 'DevToolsActivePort');
 
 /** A driver for the windows of the program that runs with this data. */
@@ -45,6 +60,7 @@ export async function startApplication(options: { userData?: string; arguments?:
     .contexts()[0]!
     .pages()
     .find(one => new URL(one.url()).pathname === '/')!;
+  page.setDefaultTimeout(PATIENCE);
   return {
     page,
     userData,
@@ -54,7 +70,7 @@ export async function startApplication(options: { userData?: string; arguments?:
       await browser.close().catch(() => {});
       child.kill('SIGTERM');
       await ended;
-      if (!options.userData) rmSync(userData, { recursive: true, force: true });
+      if (!options.userData) await removeUserData(userData);
     },
   };
 }

@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { toIsoDate } from '../../src/rules/dates.ts';
 import { database } from '../../src/service/database.ts';
-import { type RunningApplication, startApplication } from './application.ts';
+import { type RunningApplication, removeUserData, startApplication } from './application.ts';
 import { fillSampleCompany } from './sample-company.ts';
 import { startService, type TestService } from './service.ts';
 
@@ -14,6 +15,8 @@ export interface SampleOptions {
   rows?: number;
   /** The project that is selected. */
   project?: number;
+  /** The briefing of the day comes up by itself, which it does once a day. */
+  briefing?: true;
   /** Called with the folder of the finished company, before the program starts on it. */
   prepare?(userData: string): void;
 }
@@ -31,11 +34,14 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
   const application = await startApplication({ userData });
   const { page } = application;
   await page.evaluate(
-    ([session, selected]) => {
-      localStorage.setItem('hbk_session_token', session);
-      localStorage.setItem('hbk:last-project-id', selected);
+    kept => {
+      for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
     },
-    [String(token), String(options.project ?? 1)] as const,
+    {
+      hbk_session_token: String(token),
+      'hbk:last-project-id': String(options.project ?? 1),
+      'hbk:briefing-shown-on': options.briefing ? '' : toIsoDate(new Date()),
+    },
   );
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
@@ -43,7 +49,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
     ...application,
     async close() {
       await application.close();
-      rmSync(userData, { recursive: true, force: true });
+      await removeUserData(userData);
     },
   };
 }
