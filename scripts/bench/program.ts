@@ -116,6 +116,7 @@ async function callFromWindow({ page, userData }: RunningApplication): Promise<n
   const [built] = (await build({
     configFile: false,
     logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
     build: { write: false, lib: { entry: 'src/ui/api.ts', formats: ['iife'], name: 'line' } },
   })) as Rolldown.RolldownOutput[];
   await page.evaluate(`${built!.output[0].code}; void (${measure})(line.api)`);

@@ -48,7 +48,6 @@ export const LARGEST_MESSAGE = 64 * 1024 * 1024;
 const LARGEST_READ = 4 * LARGEST_MESSAGE;
 
 const KEPT_NOTICES = 50;
-const LONG_ANSWER = 100_000;
 
 /** The page that a window shows for the moment until it may ask for its own: it holds nothing, so it needs no cookie. */
 export const OPENING_PAGE = '/opening';
@@ -184,12 +183,6 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     socket.on('message', data => void take(socket, window, data as Buffer));
   }
 
-  /** In pieces where it is long: to join them would copy all of it once more. */
-  function sendAnswer(socket: WebSocket, number: number, answer: string): void {
-    const pieces = answer.length < LONG_ANSWER ? [`[${number},${answer}]`] : [`[${number},`, answer, ']'];
-    pieces.forEach((piece, index) => void socket.send(piece, { fin: index === pieces.length - 1 }));
-  }
-
   async function take(socket: WebSocket, window: string, data: Buffer): Promise<void> {
     const refuse = (text: string) => {
       const number = /^\s*\[\s*(\d+)/.exec(data.toString('latin1', 0, 40))?.[1];
@@ -209,8 +202,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     const [number, method, given = []] = Array.isArray(call) ? (call as [unknown, unknown, unknown]) : [];
     if (typeof number !== 'number' || typeof method !== 'string' || !Array.isArray(given)) return refuse('The request has no known form');
     try {
-      const answered = options.onCall(window, method, given);
-      sendAnswer(socket, number, typeof answered === 'string' ? answered : await answered);
+      socket.send(`[${number},${await options.onCall(window, method, given)}]`);
     } catch (error) {
       refuse(error instanceof Error ? error.message : String(error));
     }
