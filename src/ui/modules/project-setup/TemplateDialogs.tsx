@@ -25,7 +25,11 @@ export function TemplatePicker({ onClose }: { onClose: (picked?: Template) => vo
         )}
         {loading && <p className="quiet">Loading…</p>}
         {templates?.length === 0 && (
-          <EmptyState title="No templates saved yet" message="Save a project as a template to reuse its budget & schedule structure" />
+          <EmptyState
+            title="No templates saved yet"
+            message="Save a project as a template to reuse its budget & schedule structure"
+            action={<p className="quiet">Edit a project and choose "Save as Template" at the foot of its form.</p>}
+          />
         )}
         {templates?.map(template => (
           <div key={template.id} className="card padded line">
