@@ -10,7 +10,11 @@ const about = (template: Template) =>
   [template.trade_type, template.province, plural(structureOf(template).budget.length, 'budget line')].filter(Boolean).join(' · ');
 
 const remove = (template: Template) =>
-  act(() => api.deleteTemplate(template.id), { done: `Template "${template.name}" deleted`, failed: 'Could not delete the template' });
+  act(() => api.deleteTemplate(template.id), {
+    ask: { title: 'Delete this template?', message: `"${template.name}" cannot be brought back.`, confirmLabel: 'Delete', danger: true },
+    done: `Template "${template.name}" deleted`,
+    failed: 'Could not delete the template',
+  });
 
 /** The saved templates, to start a project from or to delete. */
 export function TemplatePicker({ onClose }: { onClose: (picked?: Template) => void }) {
