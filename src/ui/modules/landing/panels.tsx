@@ -44,12 +44,14 @@ export const NewProject = ({ label = 'New Project' }) =>
     </button>
   );
 
-export const QuickActions = () => (
-  <section className="card action-grid" data-no-print>
-    <h2>Quick Actions</h2>
-    {quickActions
-      .filter(([, module]) => isBuilt(module))
-      .map(([label, module, Icon]) => (
+export function QuickActions() {
+  const offered = quickActions.filter(([, module]) => isBuilt(module));
+  // "New Project" alone stands in the heading already.
+  if (offered.length < 2) return null;
+  return (
+    <section className="card action-grid" data-no-print>
+      <h2>Quick Actions</h2>
+      {offered.map(([label, module, Icon]) => (
         <button
           key={label}
           type="button"
@@ -61,8 +63,9 @@ export const QuickActions = () => (
           {label}
         </button>
       ))}
-  </section>
-);
+    </section>
+  );
+}
 
 interface DueLineProps {
   name: string;
