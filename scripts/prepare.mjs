@@ -16,7 +16,13 @@ export function run(program, given, options = {}) {
   return spawnSync(program, given, { cwd: root, stdio: 'inherit', ...options }).status === 0;
 }
 
-const npm = (...given) => run('npm', given, { shell: process.platform === 'win32' });
+/** Node brings what a driver is built against: it need not be fetched, which not every network allows. */
+function headersOfNode() {
+  const folder = join(process.execPath, '..', '..');
+  return existsSync(join(folder, 'include', 'node', 'node.h')) ? { npm_config_nodedir: folder } : {};
+}
+
+const npm = (...given) => run('npm', given, { shell: process.platform === 'win32', env: { ...headersOfNode(), ...process.env } });
 
 /** Installs packages of the system where that is ours to do: on Debian and its kin, as root. */
 export function installFromSystem(...packages) {
