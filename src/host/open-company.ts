@@ -22,6 +22,8 @@ import {
   wasOpenedBefore,
 } from './storage/storage-mode.ts';
 
+const WORTH_TELLING = 100;
+
 /** Opens the company's database, sound and with the schema of this version, or tells why it cannot. */
 export async function openCompany(): Promise<void> {
   const root = settleDataRoot();
@@ -143,6 +145,7 @@ function findDamage(): Damage | undefined {
     if (isDamage(error)) issues.push(errorText(error));
     else console.error('[integrity_check]', error);
   }
-  console.info(`[integrity_check] took ${Math.round(performance.now() - started)}ms`);
+  const took = Math.round(performance.now() - started);
+  if (took > WORTH_TELLING) console.info(`[integrity_check] took ${took}ms`);
   return issues.length === 0 || issues.join() === 'ok' ? undefined : { issue: issues.slice(0, 5).join('\n') };
 }

@@ -1,20 +1,18 @@
+import { isDeepStrictEqual } from 'node:util';
 import { expect, test } from 'vitest';
+import { contract, operationsOf } from '../contract/index.ts';
 import { apiOver } from './api.ts';
 
 test('each method hands over its answer in the form that its callers know', async () => {
   let answer: unknown;
   const api = apiOver(async () => answer) as unknown as Record<string, Record<string, () => Promise<unknown>>>;
-  const failed = { success: false, error: 'Disk full' };
   const cases: [group: string, method: string, carried: unknown, given: unknown][] = [
     ['auth', 'readTokens', { success: true, data: null }, null],
     ['auth', 'clearTokens', { success: true }, { success: true }],
-    ['storage', 'getMode', failed, { ok: false, error: 'Disk full' }],
     ['localAuth', 'login', { success: false, error: '' }, { ok: false, error: 'IPC_ERROR' }],
     ['projectLock', 'status', 'free', 'free'],
-    ['tile', 'getActiveProject', failed, null],
     ['tile', 'insertObject', { success: true, data: 7 }, 7],
     ['tile', 'listPages', { success: true, data: {} }, []],
-    ['tile', 'openProject', failed, failed],
     ['drawings', 'getSheetPdf', { success: true, data: { $bytes: 'AAEC' } }, { success: true, data: new Uint8Array([0, 1, 2]) }],
     [
       'wiring',
@@ -26,6 +24,25 @@ test('each method hands over its answer in the form that its callers know', asyn
   for (const [group, method, carried, given] of cases) {
     answer = carried;
     expect([method, await api[group]![method]!()]).toEqual([method, given]);
+  }
+});
+
+test('a failure reaches the callers of each method in the form that its operation declares', async () => {
+  const failed = { success: false, error: 'Disk full' };
+  const api = apiOver(async () => failed) as unknown as Record<string, unknown>;
+  const forms: Record<string, unknown[]> = {
+    envelope: [failed],
+    bare: [failed],
+    unwrapped: [{ ok: false, error: 'Disk full' }],
+    quiet: [null, []],
+  };
+  for (const [path, { form }] of operationsOf(contract)) {
+    const method = path.split('.').reduce<unknown>((part, name) => (part as Record<string, unknown>)[name], api) as () => Promise<unknown>;
+    expect([path, form, await method()]).toEqual([
+      path,
+      form,
+      expect.toSatisfy(given => forms[form]!.some(one => isDeepStrictEqual(one, given))),
+    ]);
   }
 });
 
