@@ -120,8 +120,8 @@ it.each<[string, () => typeof answers, string]>([
 });
 
 it('does not wait for a server that falls silent', async () => {
-  const response = await get(`${feedUrl}/silent`, { timeoutMs: 50 });
-  await expect(text(response)).rejects.toThrow('Update server did not respond');
+  const whole = get(`${feedUrl}/silent`, { timeoutMs: 50 }).then(text);
+  await expect(whole).rejects.toThrow('Update server did not respond');
 });
 
 it('knows the newer of two versions', async () => {
