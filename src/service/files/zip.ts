@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { createWriteStream } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
@@ -15,7 +16,10 @@ export async function writeZip(path: string, fill: (zip: ZipFile) => void): Prom
   const output = zip.outputStream as Readable;
   // A file that cannot be read is told by the archive, not by its stream.
   zip.on('error', error => output.destroy(error as Error));
-  const written = pipeline(output, createWriteStream(temporary, { flush: true }));
+  const file = createWriteStream(temporary, { flush: true });
+  // Once it is there it can be removed again: a file still being opened would stay behind.
+  await once(file, 'open');
+  const written = pipeline(output, file);
   try {
     try {
       fill(zip);
