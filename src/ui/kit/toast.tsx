@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Toaster, toast as show } from 'sonner';
+import { toast as show, Toaster } from 'sonner';
 
 export interface ToastOptions {
   icon?: ReactNode;
@@ -11,13 +11,35 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void };
 }
 
-/** A short note at the bottom right. */
-export const toast = Object.assign((text: string, options?: ToastOptions) => show(text, options), {
-  // The same text again renews the note that says it, as when many records are saved in one go.
-  success: (text: string, options?: ToastOptions) => show.success(text, { id: text, ...options }),
-  error: (text: string, options?: ToastOptions) => show.error(text, { id: text, ...options }),
-  loading: (text: string, options?: ToastOptions) => show.loading(text, options),
-  dismiss: (id?: string | number) => void show.dismiss(id),
+type Id = string | number;
+
+/** The notes that stand now, by the id that they are known by. One that fades away can no longer be renewed: the next is a new one. */
+const standing = new Map<Id, string>();
+let last = 0;
+
+function known(id: Id, options?: ToastOptions) {
+  const note = standing.get(id) ?? `note-${++last}`;
+  standing.set(id, note);
+  const gone = () => {
+    if (standing.get(id) === note) standing.delete(id);
+  };
+  return { ...options, id: note, onAutoClose: gone, onDismiss: gone };
+}
+
+/** A short note at the bottom right. The same text again renews the note that says it, as when many records are saved in one go. */
+export const toast = Object.assign((text: string, options?: ToastOptions) => void show(text, known(options?.id ?? text, options)), {
+  success: (text: string, options?: ToastOptions) => void show.success(text, known(options?.id ?? text, options)),
+  error: (text: string, options?: ToastOptions) => void show.error(text, known(options?.id ?? text, options)),
+  /** Answers the id by which the next note takes its place. */
+  loading(text: string, options?: ToastOptions): Id {
+    const id = options?.id ?? `loading-${++last}`;
+    show.loading(text, known(id, options));
+    return id;
+  },
+  dismiss(id?: Id): void {
+    const note = id === undefined ? undefined : standing.get(id);
+    if (id === undefined || note) show.dismiss(note);
+  },
 });
 
 export const ToastHost = () => <Toaster position="bottom-right" duration={3000} gap={8} visibleToasts={5} closeButton />;
