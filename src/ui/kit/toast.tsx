@@ -38,6 +38,8 @@ export const toast = Object.assign((text: string, options?: ToastOptions) => voi
   },
   dismiss(id?: Id): void {
     const note = id === undefined ? undefined : standing.get(id);
+    if (id === undefined) standing.clear();
+    else standing.delete(id);
     if (id === undefined || note) show.dismiss(note);
   },
 });
