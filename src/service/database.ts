@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
-import { searchable } from '../rules/values.ts';
 import { recordsOf } from '../rules/records.ts';
+import { searchable } from '../rules/values.ts';
 import type { Row, TableName } from '../schema/tables.ts';
 
 /** The one connection to the company's database. */

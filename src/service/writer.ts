@@ -1,4 +1,4 @@
-import { tables, type Row, type TableName } from '../schema/tables.ts';
+import { type Row, type TableName, tables } from '../schema/tables.ts';
 import { assertPeriodOpen } from './books-lock.ts';
 import { rows, run } from './database.ts';
 

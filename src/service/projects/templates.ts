@@ -6,16 +6,8 @@ import { insertRow } from '../writer.ts';
 
 type Template = Row<'project_templates'>;
 
-/** What a project without a value of its own gives to its template; 0 is a value. */
-const DEFAULTS = {
-  province: 'ON',
-  currency: 'CAD',
-  tax_rate: 0.13,
-  holdback_rate: 0.1,
-  wsib_rate: 2.45,
-  labour_type: 'Non-Union',
-  labour_rate: 52,
-};
+/** A project without a value of its own leaves the template that of the column; 0 is a value. */
+const DEFAULTED = ['province', 'currency', 'tax_rate', 'holdback_rate', 'wsib_rate', 'labour_type', 'labour_rate'] as const;
 
 const linesOf = (sql: string, project: number) => JSON.stringify(rows(sql, project));
 
@@ -26,15 +18,12 @@ export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'save
     const project = rowById('projects', projectId);
     if (!project) throw new Error('Project not found');
     const now = new Date().toISOString();
-    const rates = Object.entries(DEFAULTS).map(([field, otherwise]) => {
-      const own = project[field as keyof typeof DEFAULTS] as string | number | null;
-      return [field, own === null || own === '' ? otherwise : own];
-    });
+    const own = DEFAULTED.filter(field => project[field] !== null && project[field] !== '').map(field => [field, project[field]]);
     const template = {
       name: name || `${project.name} Template`,
       description: description || null,
       trade_type: project.trade_type || null,
-      ...Object.fromEntries(rates),
+      ...Object.fromEntries(own),
       budget_lines: linesOf(
         'select division_id, division_name, original_budget from masterformat_budget where project_id = ? order by id',
         projectId,

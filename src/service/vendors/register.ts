@@ -37,8 +37,8 @@ function carryRename(id: number, oldName: string, newName: string): void {
 
 export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor' | 'importVendorsBatch' | 'deleteVendor'> = {
   getVendors: page =>
-    rows<Row<'vendors'>>('select * from vendors order by searchable(name), name, id limit ? offset ?', ...pageOf(page, LARGEST_PAGE)).map(vendor =>
-      masked(vendor, 'sin'),
+    rows<Row<'vendors'>>('select * from vendors order by searchable(name), name, id limit ? offset ?', ...pageOf(page, LARGEST_PAGE)).map(
+      vendor => masked(vendor, 'sin'),
     ),
 
   saveVendor(vendor) {

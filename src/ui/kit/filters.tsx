@@ -1,9 +1,8 @@
-import { Search } from 'lucide-react';
 import { plural, sameText } from '../../rules/text.ts';
 import { searchable, word } from '../../rules/values.ts';
 import { type Offered, type Option, option, optionFor, optionsIn } from './choices.ts';
 import type { Field, Key } from './fields.tsx';
-import { Input, Select } from './inputs.tsx';
+import { SearchField, Select } from './inputs.tsx';
 
 export interface Filter<Row, F = unknown> {
   /** Text of the choice that leaves every row. */
@@ -104,18 +103,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
   const pick = (key: string, value: string) => onChange({ ...state, picked: { ...state.picked, [key]: value } });
   return (
     <search className="filters">
-      {search && (
-        <span className="search">
-          <Search aria-hidden="true" />
-          <Input
-            type="search"
-            aria-label={placeholder}
-            placeholder={placeholder}
-            value={state.typed}
-            onChange={event => onChange({ ...state, typed: event.target.value })}
-          />
-        </span>
-      )}
+      {search && <SearchField placeholder={placeholder} value={state.typed} onChange={typed => onChange({ ...state, typed })} />}
       {entriesOf(filters).map(([key, filter]) =>
         filter.input ? (
           <label key={key} data-no-print={!state.picked[key] || undefined}>

@@ -35,7 +35,7 @@ export * from './files.tsx';
 export * from './form.tsx';
 export { aboveZero, formatCurrency, orDash } from './formats.ts';
 export { ImportPreview, type RowError } from './import-preview.tsx';
-export { Input, NumberInput, Select, Textarea } from './inputs.tsx';
+export { Input, NumberInput, SearchField, Select, Textarea } from './inputs.tsx';
 export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
 export { LegalDocViewer } from './legal.tsx';
 export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';

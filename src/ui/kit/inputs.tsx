@@ -1,3 +1,4 @@
+import { Search } from 'lucide-react';
 import { type ComponentProps, type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { readNumber } from './read-number.ts';
 import { toast } from './toast.tsx';
@@ -187,3 +188,25 @@ export function NumberInput(props: NumberInputProps) {
     </span>
   );
 }
+
+/** What narrows the list below it while it is typed. */
+export const SearchField = ({
+  placeholder,
+  value,
+  onChange,
+}: {
+  placeholder: string;
+  value: string;
+  onChange: (typed: string) => void;
+}) => (
+  <span className="search">
+    <Search aria-hidden="true" />
+    <Input
+      type="search"
+      aria-label={placeholder}
+      placeholder={placeholder}
+      value={value}
+      onChange={event => onChange(event.target.value)}
+    />
+  </span>
+);

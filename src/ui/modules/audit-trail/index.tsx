@@ -1,4 +1,4 @@
-import { FileDown, Search, ShieldCheck } from 'lucide-react';
+import { FileDown, ShieldCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { toIsoDate } from '../../../rules/dates.ts';
 import { api } from '../../api.ts';
@@ -15,6 +15,7 @@ import {
   figure,
   Input,
   outcomeOf,
+  SearchField,
   Select,
   StatusBadge,
   Switch,
@@ -199,16 +200,7 @@ function Filters({ entries, filters, change }: FiltersProps) {
   );
   return (
     <search className="filters">
-      <span className="search">
-        <Search aria-hidden="true" />
-        <Input
-          type="search"
-          aria-label="Search"
-          placeholder="Search module, action…"
-          value={filters.search}
-          onChange={event => change({ search: event.target.value })}
-        />
-      </span>
+      <SearchField placeholder="Search module, action…" value={filters.search} onChange={typed => change({ search: typed })} />
       <Input
         aria-label="User"
         placeholder="Filter by user…"

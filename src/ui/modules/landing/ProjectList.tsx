@@ -1,4 +1,4 @@
-import { Archive, Eye, LayoutGrid, List, ReceiptText, Search } from 'lucide-react';
+import { Archive, Eye, LayoutGrid, List, ReceiptText } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
 import { clientOf } from '../../../rules/projects.ts';
 import { num } from '../../../rules/values.ts';
@@ -7,9 +7,9 @@ import {
   type Column,
   EmptyState,
   formatCurrency,
-  Input,
   type Project,
   readAgain,
+  SearchField,
   StatusBadge,
   Switch,
   Table,
@@ -174,16 +174,7 @@ export function ProjectList({ projects, error, shown, view, onView, onAction }: 
   return (
     <>
       <div className="filters" data-no-print>
-        <span className="search">
-          <Search aria-hidden="true" />
-          <Input
-            type="search"
-            aria-label="Search projects"
-            placeholder="Search projects…"
-            value={search}
-            onChange={event => onView({ search: event.target.value })}
-          />
-        </span>
+        <SearchField placeholder="Search projects…" value={search} onChange={typed => onView({ search: typed })} />
         <span className="line">
           Health:
           <Switch

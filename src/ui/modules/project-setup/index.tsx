@@ -1,4 +1,4 @@
-import { FileUp, LayoutTemplate, Plus, Search } from 'lucide-react';
+import { FileUp, LayoutTemplate, Plus } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 import type { Project } from '../../../contract/projects.ts';
 import { api } from '../../api.ts';
@@ -9,9 +9,9 @@ import {
   chooseTextFile,
   Heading,
   ImportPreview,
-  Input,
   outcomeOf,
   readAgain,
+  SearchField,
   Switch,
   showDialog,
   Table,
@@ -141,16 +141,7 @@ function FilterBar({ filter, onChange, projects, shown }: FilterBarProps) {
   return (
     <search className="stack">
       <div className="filters">
-        <span className="search">
-          <Search aria-hidden="true" />
-          <Input
-            type="search"
-            aria-label="Search projects"
-            placeholder="Search projects…"
-            value={typed}
-            onChange={event => onChange({ ...filter, typed: event.target.value })}
-          />
-        </span>
+        <SearchField placeholder="Search projects…" value={typed} onChange={typed => onChange({ ...filter, typed })} />
         <output className="quiet">
           {shown}/{projects.length}
         </output>
