@@ -42,7 +42,7 @@ async function startOn(environment: Record<string, string> = {}): Promise<Runnin
 }
 
 async function createAdministrator(): Promise<void> {
-  await field('Full Name').waitFor();
+  await page.locator('input:focus').waitFor();
   await type(ADMINISTRATOR.name);
   await press('Tab');
   await type(ADMINISTRATOR.email);
@@ -127,7 +127,7 @@ describe('on a new installation', () => {
     await openModule('Admin', 'Users &');
     await tabTo('Add User');
     await press('Enter');
-    await field('Username (no spaces)').waitFor();
+    await page.locator('[role=dialog] input:focus').waitFor();
     await type('Joe Smith');
     await press('Tab');
     await type('joe smith');
@@ -142,6 +142,7 @@ describe('on a new installation', () => {
     await signIn('joesmith', 'not-the-password');
     await shows('Email/username or password is incorrect.');
     await signIn('joesmith', password);
+    await page.locator('input:focus').waitFor();
     await field('New password').waitFor();
     await type(password);
     await tabTo('New password');
