@@ -42,7 +42,7 @@ async function startOn(environment: Record<string, string> = {}): Promise<Runnin
 }
 
 async function createAdministrator(): Promise<void> {
-  await page.locator('input:focus').waitFor();
+  await field('Full Name').waitFor();
   await type(ADMINISTRATOR.name);
   await press('Tab');
   await type(ADMINISTRATOR.email);
@@ -125,6 +125,8 @@ describe('on a new installation', () => {
     expect(await ribbonTabs()).toContain('Admin');
 
     await openModule('Admin', 'Users &');
+    // The form proposes a role once the lists are there.
+    await page.getByRole('cell', { name: 'Administrator' }).first().waitFor();
     await tabTo('Add User');
     await press('Enter');
     await page.locator('[role=dialog] input:focus').waitFor();
@@ -142,7 +144,6 @@ describe('on a new installation', () => {
     await signIn('joesmith', 'not-the-password');
     await shows('Email/username or password is incorrect.');
     await signIn('joesmith', password);
-    await page.locator('input:focus').waitFor();
     await field('New password').waitFor();
     await type(password);
     await tabTo('New password');
