@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
+    silent: 'passed-only',
     // Each test of the application keeps a browser busy beside itself.
     maxWorkers: Math.max(2, availableParallelism() >> 1),
     // Only a failure takes as long: a busy computer needs its time for what a window does.

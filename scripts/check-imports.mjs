@@ -15,13 +15,22 @@ const MAY_USE = {
   service: { all: ['contract', 'rules', 'data', 'schema'], types: ['platform'] },
   engine: { all: ['contract', 'rules', 'data', 'schema', 'service'], types: ['platform'] },
   host: { all: ['contract', 'rules', 'data', 'schema', 'platform', 'service', 'engine'], types: [] },
-  'ui/api.ts': { all: ['rules', 'platform/page-line.ts'], types: ['contract', 'platform'] },
+  'ui/api.ts': { all: ['rules', 'platform/socket.ts'], types: ['contract', 'platform'] },
   'ui/kit': { all: ['ui/api.ts', 'rules', 'data'], types: ['contract', 'schema', 'platform'] },
   'ui/shell': { all: ['ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
   'ui/main.tsx': { all: ['ui/shell', 'ui/kit', 'ui/api.ts'], types: [] },
+  'ui/shared': { all: ['ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
   // A module knows no other module.
-  'ui/modules': { all: ['ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
+  'ui/modules': { all: ['ui/shared', 'ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
 };
+
+/** The kit's folders from the bottom up: each may use its own layer and those before it. */
+const KIT_LAYERS = [['data'], ['dialogs'], ['controls'], ['table', 'charts', 'files', 'import-export'], ['form', 'print'], ['screens']];
+
+function kitLayerOf(path) {
+  const [first, second, third] = path.split(sep);
+  return first === 'ui' && second === 'kit' ? KIT_LAYERS.findIndex(layer => layer.includes(third)) : -1;
+}
 
 const IMPORT = /^(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
 
@@ -41,7 +50,9 @@ for (const name of readdirSync(src, { recursive: true })) {
   for (const [, typesOnly, ...paths] of readFileSync(join(src, name), 'utf8').matchAll(IMPORT)) {
     const path = relative(src, resolve(src, dirname(name), paths.find(Boolean)));
     const to = placeOf(path);
-    if (to.part === from.part || may?.all.includes(to.folder) || may?.all.includes(path.replaceAll(sep, '/'))) continue;
+    const climbsKit = kitLayerOf(name) >= 0 && kitLayerOf(path) > kitLayerOf(name);
+    if (to.part === from.part && !climbsKit) continue;
+    if (may?.all.includes(to.folder) || may?.all.includes(path.replaceAll(sep, '/'))) continue;
     if (typesOnly && may?.types.includes(to.folder)) continue;
     refused.push(`src/${name.replaceAll(sep, '/')} may not import ${typesOnly ? 'types ' : ''}from src/${path.replaceAll(sep, '/')}`);
   }

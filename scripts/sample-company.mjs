@@ -21,7 +21,7 @@ const loader = await createServer({
 try {
   const load = path => loader.ssrLoadModule(join(process.cwd(), path));
   const { startService } = await load('tests/support/service.ts');
-  const { fillContractor } = await load('tests/support/contractor.ts');
+  const { fillContractor } = await load('tests/support/sample/index.ts');
   const { seedData } = await load('src/service/seeds/first-run.ts');
   const service = await startService({ userData: folder, signedIn: false });
   seedData();

@@ -1,7 +1,7 @@
 // How long a call of one row waits while a database of 200 MB is backed up.
 import { randomBytes } from 'node:crypto';
 import { statSync } from 'node:fs';
-import { database, inTransaction, statement } from '../../src/service/database.ts';
+import { database, inTransaction, statement } from '../../src/service/core/database.ts';
 import { startService } from '../../tests/support/service.ts';
 
 const MEGABYTES = 200;

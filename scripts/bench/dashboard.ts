@@ -1,6 +1,6 @@
 // The first screen's summary of a company with 200 projects and 200,000 records. A folder named on the command line keeps the company.
-import { addDaysIso, toIsoDate } from '../../src/rules/dates.ts';
-import { inTransaction, statement } from '../../src/service/database.ts';
+import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { startService } from '../../tests/support/service.ts';
 
 const PROJECTS = 200;

@@ -1,6 +1,7 @@
 // The financial model and the ledger of a large project: 1,000 budget lines, 20,000 cost entries, 500 change orders.
-import { computeFinancials } from '../../src/rules/earned-value.ts';
-import { buildProjectLedger } from '../../src/rules/ledger.ts';
+
+import { buildProjectLedger } from '../../src/rules/accounting/ledger.ts';
+import { computeFinancials } from '../../src/rules/cost/earned-value.ts';
 
 const many = <Item>(count: number, make: (index: number) => Item): Item[] => Array.from({ length: count }, (_, index) => make(index));
 const scope = (index: number) => `Scope ${index % 200}`;

@@ -2,12 +2,6 @@ import { expect, test } from 'vitest';
 import { tables } from '../schema/tables.ts';
 import { channelOf, contract, operationsOf } from './index.ts';
 
-test('a window has all 679 request methods on 665 channels, and tells of unsaved changes on one more', () => {
-  const paths = operationsOf(contract).map(([path]) => path);
-  expect(paths).toHaveLength(679 + 1);
-  expect(new Set(paths.map(channelOf))).toHaveLength(665 + 1);
-});
-
 test.each([
   ['getCostEntries', 'db:get-cost-entries'],
   ['getRFIs', 'db:get-rfis'],

@@ -1,9 +1,9 @@
 import { readFileSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Diagnostics, WindowError } from '../contract/windows.ts';
-import { value } from '../service/database.ts';
-import { desktop } from '../service/desktop.ts';
-import { errorLogPath, errorText, logErrorLocally, reportFailure } from '../service/errors.ts';
+import { value } from '../service/core/database.ts';
+import { desktop } from '../service/core/desktop.ts';
+import { errorLogPath, errorText, logErrorLocally, reportFailure } from '../service/core/errors.ts';
 import { APP_IDENTITY } from './identity.ts';
 
 const COUNTED = {

@@ -3,10 +3,10 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { homedir, release } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { isDatabaseOpen } from '../service/database.ts';
-import { desktop } from '../service/desktop.ts';
-import { reportErrorsTo } from '../service/errors.ts';
-import { setting } from '../service/settings.ts';
+import { isDatabaseOpen } from '../service/core/database.ts';
+import { desktop } from '../service/core/desktop.ts';
+import { reportErrorsTo } from '../service/core/errors.ts';
+import { setting } from '../service/settings/store.ts';
 import { version } from './diagnostics.ts';
 import { APP_IDENTITY } from './identity.ts';
 

@@ -1,9 +1,9 @@
 import type { Handlers } from '../contract/operation.ts';
 import type { windows } from '../contract/windows.ts';
 import type { DesktopWindow } from '../platform/desktop.ts';
-import { caller } from '../service/caller.ts';
-import { desktop } from '../service/desktop.ts';
-import type { HandlerTable } from '../service/dispatcher.ts';
+import { caller } from '../service/core/caller.ts';
+import { desktop } from '../service/core/desktop.ts';
+import type { HandlerTable } from '../service/core/dispatcher.ts';
 import { backupFolder } from './backups/backup-folder.ts';
 import { fullBackup } from './backups/full-backup.ts';
 import { restore } from './backups/restore.ts';

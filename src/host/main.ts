@@ -5,10 +5,10 @@ import { BrowserEnded, findBrowser } from '../platform/browser.ts';
 import { takeInstance } from '../platform/single-instance.ts';
 import { type OwnDesktop, startDesktop } from '../platform/start.ts';
 import { userFolders } from '../platform/user-folders.ts';
-import type { Connection } from '../service/caller.ts';
-import { setDesktop } from '../service/desktop.ts';
-import { dispatch, serve } from '../service/dispatcher.ts';
-import { errorText, keepErrorsIn } from '../service/errors.ts';
+import type { Connection } from '../service/core/caller.ts';
+import { setDesktop } from '../service/core/desktop.ts';
+import { dispatch, serve } from '../service/core/dispatcher.ts';
+import { errorText, keepErrorsIn } from '../service/core/errors.ts';
 import { handlers } from '../service/handlers.ts';
 import { seedCompany } from '../service/seeds/company.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
@@ -28,7 +28,7 @@ import { explainFailure } from './storage/lost-folder.ts';
 import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
-import { tellTogether } from './written-tables.ts';
+import { batchChanges } from './written-tables.ts';
 
 export { findBrowser };
 
@@ -90,7 +90,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     () =>
       serve(
         [...handlers, ...hostHandlers],
-        tellTogether(tables => desktop.notifyAll('data:changed', { tables })),
+        batchChanges(tables => desktop.notifyAll('data:changed', { tables })),
         explainFailure,
       ),
     () => bootPhase('IPC handlers registered'),

@@ -1,4 +1,4 @@
-import { recordFailure } from '../service/errors.ts';
+import { recordFailure } from '../service/core/errors.ts';
 
 /** What escapes every operation is recorded like what fails inside one; the program goes on. */
 export function catchProcessErrors(): void {

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { releaseInstance } from '../platform/single-instance.ts';
 import type { OwnDesktop } from '../platform/start.ts';
-import { closeDatabase, isDatabaseOpen } from '../service/database.ts';
+import { closeDatabase, isDatabaseOpen } from '../service/core/database.ts';
 
 /** Work that must be done before the program ends, in order: the last backup, then the installation of an update. */
 const lastSteps: (() => unknown)[] = [];

@@ -1,6 +1,6 @@
 import type { Served } from '../platform/page-server.ts';
 import { accessOf, refusal } from '../service/accounts/access.ts';
-import { errorText } from '../service/errors.ts';
+import { errorText } from '../service/core/errors.ts';
 import { isFile } from '../service/files/copying.ts';
 import { assertShown } from '../service/files/dialogs.ts';
 

@@ -1,7 +1,7 @@
 import { accessSync, appendFileSync, constants, copyFileSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { fileReason } from '../service/errors.ts';
+import { fileReason } from '../service/core/errors.ts';
 import { CannotStart } from './failure.ts';
 import { APP_IDENTITY } from './identity.ts';
 

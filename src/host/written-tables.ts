@@ -2,7 +2,7 @@
 const PAUSE = 80;
 
 /** The first write is told at once; those that follow closely are told together, so that screens do not read again for each. */
-export function tellTogether(tell: (tables: string[]) => void): (tables: string[]) => void {
+export function batchChanges(tell: (tables: string[]) => void): (tables: string[]) => void {
   let waiting: string[][] | undefined;
   const begin = (tables: string[]) => {
     tell(tables);

@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 import type { Columns, Table } from './columns.ts';
-import { repairData } from './repairs.ts';
 import { reportOrphans } from './repairs/orphans.ts';
+import { repairData } from './repairs.ts';
 import { addColumn, createIndex, createTable, indexesOf, isAddable, rebuildTable } from './sql.ts';
 import { tables as declaredTables } from './tables.ts';
 

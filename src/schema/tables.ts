@@ -1,3 +1,4 @@
+import type { RowOf } from './columns.ts';
 import { accounting } from './tables/accounting.ts';
 import { accounts } from './tables/accounts.ts';
 import { bids } from './tables/bids.ts';
@@ -21,7 +22,6 @@ import { site } from './tables/site.ts';
 import { sustainability } from './tables/sustainability.ts';
 import { upkeep } from './tables/upkeep.ts';
 import { vendors } from './tables/vendors.ts';
-import type { RowOf } from './columns.ts';
 
 /** Every table of the company database, in its final form. */
 export const tables = {

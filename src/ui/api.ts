@@ -2,8 +2,8 @@ import { create } from 'zustand';
 import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
-import { openLine } from '../platform/page-line.ts';
-import { recordsOf, type Table } from '../rules/records.ts';
+import { openSocket } from '../platform/socket.ts';
+import { type PackedRows, unpackRows } from '../rules/values/packed-rows.ts';
 
 /** How most operations answer. */
 interface Envelope {
@@ -17,9 +17,9 @@ const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.ch
 
 /** Bytes and long lists travel in a form of their own. */
 function unpacked(value: unknown): unknown {
-  const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: Table };
+  const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: PackedRows };
   if ($bytes !== undefined) return fromBase64($bytes);
-  return $table ? recordsOf($table) : value;
+  return $table ? unpackRows($table) : value;
 }
 
 function valueOrRefusal(answer: unknown): unknown {
@@ -115,11 +115,11 @@ export function apiOver<Own extends Record<string, object>>(
 }
 
 /** Whether the line to the service is there. One that breaks comes back by itself, as long as somebody takes notices. */
-export const useLine = create(() => ({ open: true }));
-const line = openLine(open => useLine.setState({ open }));
+export const useConnection = create(() => ({ open: true }));
+const socket = openSocket(open => useConnection.setState({ open }));
 
 /** Calls `take` with every notice of this name; the answered function ends just this. */
-export const onNotice = <Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void) => line.on(name, take);
+export const onNotice = <Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void) => socket.on(name, take);
 
 const subscribe =
   <Name extends keyof Notices>(name: Name) =>
@@ -128,7 +128,7 @@ const subscribe =
 const end =
   (...names: (keyof Notices)[]) =>
   () =>
-    line.off(...names);
+    socket.off(...names);
 
 /**
  * A file of the user's that the page holds, as a path that the service can read: its bytes are handed over first. The path
@@ -153,7 +153,7 @@ export async function readFile(path: string): Promise<Blob> {
 /** Subscriptions answer the function that ends them, which is what a screen uses: `off…` ends those of all screens. */
 const ofWindow = {
   getPathForFile,
-  setUnsavedChanges: (unsaved: boolean) => void line.call('setUnsavedChanges', unsaved).catch(() => {}),
+  setUnsavedChanges: (unsaved: boolean) => void socket.call('setUnsavedChanges', unsaved).catch(() => {}),
   onMaximized: subscribe('window:maximized'),
   offMaximized: end('window:maximized'),
   onNavigate: subscribe('app:navigate'),
@@ -182,19 +182,19 @@ const ofWindow = {
 };
 
 /** Every operation of the service, as `await api.getPermits(project)`. */
-export const api = apiOver((method, given) => line.call(method, ...given), ofWindow);
+export const api = apiOver((method, given) => socket.call(method, ...given), ofWindow);
 
 /**
  * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices
  * `desktop:ask` and `desktop:choose`, and the other calls, with the question's id, are open until it is answered.
  */
 export const desktopQuestions = {
-  draw: () => line.call('desktop:draws'),
+  draw: () => socket.call('desktop:draws'),
   /** The index of the pressed button, or the chosen paths; none when the user closed the chooser. */
-  answer: (id: number, answer: number | string[]) => line.call('desktop:answer', id, answer),
-  folder: (id: number, path?: string) => line.call<FolderView>('desktop:folder', id, path),
-  newFolder: (id: number, parent: string, name: string) => line.call<string>('desktop:new-folder', id, parent, name),
+  answer: (id: number, answer: number | string[]) => socket.call('desktop:answer', id, answer),
+  folder: (id: number, path?: string) => socket.call<FolderView>('desktop:folder', id, path),
+  newFolder: (id: number, parent: string, name: string) => socket.call<string>('desktop:new-folder', id, parent, name),
   /** What a typed name stands for, its ending completed, and whether something is there already. */
   look: (id: number, folder: string, name: string) =>
-    line.call<{ path: string; is: 'nothing' | 'file' | 'folder' }>('desktop:look', id, folder, name),
+    socket.call<{ path: string; is: 'nothing' | 'file' | 'folder' }>('desktop:look', id, folder, name),
 };

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { isBuilt, moduleIds } from '../../src/ui/shell/registry.ts';
+import { isBuilt, moduleIds } from '../../src/ui/shell/navigation/registry.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { showModule, startSampleApplication } from '../support/sample-application.ts';
 
-const WITHOUT_NETWORK = /ENOTFOUND|EAI_AGAIN|ENETUNREACH/;
+const WITHOUT_NETWORK = /ECONNREFUSED|bad port/;
 
 let application: RunningApplication;
 const errors: string[] = [];

@@ -7,11 +7,11 @@ import { callService, showModule, startSampleApplication } from '../support/samp
 
 // The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
 Object.assign(globalThis, { window: new EventTarget() });
-const { appMenus } = await import('../../src/ui/shell/menus.ts');
-const { commandPaletteEntries } = await import('../../src/ui/shell/palette-entries.ts');
-const { shortcutTable } = await import('../../src/ui/shell/shortcuts.ts');
-const { visibleTabs } = await import('../../src/ui/shell/ribbon-tabs.ts');
-const { isBuilt, moduleIds, moduleRegistry } = await import('../../src/ui/shell/registry.ts');
+const { appMenus } = await import('../../src/ui/shell/frame/menus.ts');
+const { commandPaletteEntries } = await import('../../src/ui/shell/navigation/palette-entries.ts');
+const { shortcutTable } = await import('../../src/ui/shell/navigation/shortcuts.ts');
+const { visibleTabs } = await import('../../src/ui/shell/navigation/ribbon-tabs.ts');
+const { isBuilt, moduleIds, moduleRegistry } = await import('../../src/ui/shell/navigation/registry.ts');
 
 let application: RunningApplication;
 let page: Page;

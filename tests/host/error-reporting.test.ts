@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { homedir } from 'node:os';
 import { expect, test, vi } from 'vitest';
 import { startErrorReporting } from '../../src/host/error-reporting.ts';
-import { recordFailure, reportErrorsTo } from '../../src/service/errors.ts';
+import { recordFailure, reportErrorsTo } from '../../src/service/core/errors.ts';
 import { startService } from '../support/service.ts';
 
 test('a failure leaves the computer only while the user agrees to it, and is kept in the local log otherwise', async () => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { LocalSession } from '../../src/contract/accounts.ts';
 import { hashPassword, verifyPassword } from '../../src/service/accounts/passwords.ts';
-import { rows, run, value } from '../../src/service/database.ts';
-import { setSetting } from '../../src/service/settings.ts';
+import { rows, run, value } from '../../src/service/core/database.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 const PASSWORD = 'correct horse';

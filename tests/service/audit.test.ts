@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Answer } from '../../src/contract/operation.ts';
 import { appendAudit } from '../../src/service/audit/chain.ts';
-import { inTransaction, run } from '../../src/service/database.ts';
+import { inTransaction, run } from '../../src/service/core/database.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 let service: TestService;

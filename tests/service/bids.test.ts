@@ -10,7 +10,9 @@ afterAll(() => service.close());
 
 test('a won bid gets one project, however often it is saved', async () => {
   const { api } = service;
-  const bid = await data(api.saveBidTracker({ project_name: 'Fire Hall', client: 'City of Barrie', estimated_value: 250_000, status: 'Active' }));
+  const bid = await data(
+    api.saveBidTracker({ project_name: 'Fire Hall', client: 'City of Barrie', estimated_value: 250_000, status: 'Active' }),
+  );
   expect(bid.project_id).toBeNull();
   const won = await data(api.saveBidTracker({ id: bid.id, status: 'Won' }));
   expect(won).toMatchObject({ id: bid.id, autoCreatedProject: true });

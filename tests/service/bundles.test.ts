@@ -5,9 +5,9 @@ import { pipeline } from 'node:stream/promises';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { ZipFile } from 'yazl';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
-import { row, rows, value } from '../../src/service/database.ts';
+import { row, rows, value } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { writeZip } from '../../src/service/files/zip.ts';
-import { insertRow } from '../../src/service/writer.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 let folder: string;

@@ -1,8 +1,8 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { row, run, value } from '../../src/service/database.ts';
-import { setting, setSetting } from '../../src/service/settings.ts';
+import { row, run, value } from '../../src/service/core/database.ts';
+import { setSetting, setting } from '../../src/service/settings/store.ts';
 import { signIn, startService, type TestService } from '../support/service.ts';
 
 const KEY = 'public-key';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { toIsoDate } from '../../src/rules/dates.ts';
-import { row, rows, run, value } from '../../src/service/database.ts';
-import { setSetting } from '../../src/service/settings.ts';
-import { insertRow } from '../../src/service/writer.ts';
+import { toIsoDate } from '../../src/rules/values/dates.ts';
+import { row, rows, run, value } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { addDaysIso, toIsoDate } from '../../src/rules/dates.ts';
-import { run } from '../../src/service/database.ts';
-import { insertRow } from '../../src/service/writer.ts';
+import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { run } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { desktop } from '../../src/service/desktop.ts';
+import { desktop } from '../../src/service/core/desktop.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 

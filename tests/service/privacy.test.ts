@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { database, run, value } from '../../src/service/database.ts';
-import { desktop } from '../../src/service/desktop.ts';
+import { database, run, value } from '../../src/service/core/database.ts';
+import { desktop } from '../../src/service/core/desktop.ts';
 import { zipEntries } from '../../src/service/files/zip.ts';
-import { setSetting } from '../../src/service/settings.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 /** As on a computer where another program holds this folder open. */

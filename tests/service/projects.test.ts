@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
 import { type TableName, tables } from '../../src/schema/tables.ts';
-import { chainHash, CHAIN_START, type ChainedFields } from '../../src/service/audit/chain.ts';
-import { rows, run, value } from '../../src/service/database.ts';
-import { insertRow } from '../../src/service/writer.ts';
+import { CHAIN_START, type ChainedFields, chainHash } from '../../src/service/audit/chain.ts';
+import { rows, run, value } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { defaultWastePct } from '../../src/data/estimating/template-rate-fill.ts';
 import { prepareSchema } from '../../src/schema/prepare.ts';
-import { closeDatabase, database, openDatabase, row, rows, run, value } from '../../src/service/database.ts';
+import { closeDatabase, database, openDatabase, row, rows, run, value } from '../../src/service/core/database.ts';
+import { upsert } from '../../src/service/core/writer.ts';
 import { seedCompany } from '../../src/service/seeds/company.ts';
-import { setSetting } from '../../src/service/settings.ts';
-import { upsert } from '../../src/service/writer.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 
 beforeEach(() => {
   openDatabase(':memory:');

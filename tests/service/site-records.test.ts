@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { row, rows, value } from '../../src/service/database.ts';
-import { insertRow } from '../../src/service/writer.ts';
+import { row, rows, value } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 

@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { coValue } from '../../src/rules/change-orders.ts';
+import { coValue } from '../../src/rules/changes/change-orders.ts';
 import {
   inPortfolio,
   isActualCostEntry,
@@ -12,7 +12,7 @@ import {
   isLiveCommitment,
   isOpenRfi,
   sqlConditions,
-} from '../../src/rules/statuses.ts';
+} from '../../src/rules/values/statuses.ts';
 
 test('queries count exactly the records that the predicates count', () => {
   const statuses = [null, '', 'Draft', 'approved', ' PAID', 'void', 'Voided', 'canceled', 'cancelled', 'rejected', 'disputed', 'archived'];

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { row, run } from '../../src/service/database.ts';
-import { dispatch } from '../../src/service/dispatcher.ts';
-import { setSetting } from '../../src/service/settings.ts';
-import { upsert } from '../../src/service/writer.ts';
+import { row, run } from '../../src/service/core/database.ts';
+import { dispatch } from '../../src/service/core/dispatcher.ts';
+import { upsert } from '../../src/service/core/writer.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 import { signIn, startService, type TestService } from '../support/service.ts';
 
 let service: TestService;

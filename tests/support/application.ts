@@ -18,6 +18,9 @@ export interface RunningApplication {
 /** For what a window does on a computer that is busy with other tests. */
 const PATIENCE = 20_000;
 
+/** Stands in for the weather and address services: nothing listens on this port, and no test leaves the computer. */
+const NO_SERVER = 'http://127.0.0.1:9';
+
 /** The browser that showed the program may write into its folder for a moment more. */
 export async function removeUserData(folder: string): Promise<void> {
   for (let tries = 50; ; tries--) {
@@ -42,7 +45,7 @@ export async function startApplication(options: { userData?: string; arguments?:
   rmSync(portFile(userData), { force: true });
   let output = '';
   const child = spawn(process.execPath, ['scripts/start.mjs', '--headless', ...(options.arguments ?? [])], {
-    env: { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' },
+    env: { TESSALINE_OUTSIDE_URL: NO_SERVER, ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client';
 import type { Row } from '../../src/schema/tables.ts';
 import { api } from '../../src/ui/api.ts';
-import { DialogHost } from '../../src/ui/kit/dialog.tsx';
+import { DialogHost } from '../../src/ui/kit/dialogs/dialog.tsx';
+import { ToastHost } from '../../src/ui/kit/dialogs/toast.tsx';
 import { act, DocumentUpload, date, type Field, Fields, FormPage, file, money, text, useForm } from '../../src/ui/kit/index.ts';
-import { ToastHost } from '../../src/ui/kit/toast.tsx';
 
 /** A vendor's bill, filled in from the document that came with it. */
 

@@ -6,11 +6,11 @@ import { hostHandlers } from '../../src/host/handlers.ts';
 import { openCompany } from '../../src/host/open-company.ts';
 import { explainFailure } from '../../src/host/storage/lost-folder.ts';
 import type { Desktop, DesktopWindow, MessageBox } from '../../src/platform/desktop.ts';
-import type { Connection } from '../../src/service/caller.ts';
-import { closeDatabase, run, value } from '../../src/service/database.ts';
-import { setDesktop } from '../../src/service/desktop.ts';
-import { dispatch, serve } from '../../src/service/dispatcher.ts';
-import { keepErrorsIn } from '../../src/service/errors.ts';
+import type { Connection } from '../../src/service/core/caller.ts';
+import { closeDatabase, run, value } from '../../src/service/core/database.ts';
+import { setDesktop } from '../../src/service/core/desktop.ts';
+import { dispatch, serve } from '../../src/service/core/dispatcher.ts';
+import { keepErrorsIn } from '../../src/service/core/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
 import { apiOver } from '../../src/ui/api.ts';
 

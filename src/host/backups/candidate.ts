@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { prepareSchema } from '../../schema/prepare.ts';
-import { desktop } from '../../service/desktop.ts';
-import { errorText } from '../../service/errors.ts';
+import { desktop } from '../../service/core/desktop.ts';
+import { errorText } from '../../service/core/errors.ts';
 import { zipEntries } from '../../service/files/zip.ts';
 import { COMPANIONS } from './unfinished.ts';
 

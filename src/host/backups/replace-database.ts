@@ -1,5 +1,5 @@
 import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs';
-import { fileReason } from '../../service/errors.ts';
+import { fileReason } from '../../service/core/errors.ts';
 import { type DataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { candidatePath } from './candidate.ts';
 import { copyDatabase, copyToNewFile } from './copy-database.ts';

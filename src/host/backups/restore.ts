@@ -1,8 +1,8 @@
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { caller } from '../../service/caller.ts';
-import { desktop } from '../../service/desktop.ts';
-import { errorText, fileReason } from '../../service/errors.ts';
+import { caller } from '../../service/core/caller.ts';
+import { desktop } from '../../service/core/desktop.ts';
+import { errorText, fileReason } from '../../service/core/errors.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { backupsAway } from './backups.ts';

@@ -1,4 +1,4 @@
-import { openLine } from '../../platform/page-line.ts';
+import { openSocket } from '../../platform/socket.ts';
 import type { BootPhase } from '../boot.ts';
 
 /** This long without a word from the program, and the page says so. */
@@ -25,7 +25,7 @@ function watch(): void {
 }
 watch();
 
-const line = openLine();
+const line = openSocket();
 line.on('boot:phase', heard);
 line.call<BootPhase[]>('splash.phases').then(
   phases => phases.forEach(heard),

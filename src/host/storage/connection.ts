@@ -1,8 +1,8 @@
 import { prepareSchema } from '../../schema/prepare.ts';
-import { closeDatabase, database, openDatabase } from '../../service/database.ts';
-import { errorText } from '../../service/errors.ts';
-import { migrateLegacySecrets } from '../../service/settings.ts';
-import { forgetColumns } from '../../service/writer.ts';
+import { closeDatabase, database, openDatabase } from '../../service/core/database.ts';
+import { errorText } from '../../service/core/errors.ts';
+import { forgetColumns } from '../../service/core/writer.ts';
+import { migrateLegacySecrets } from '../../service/settings/store.ts';
 import { activeDataRoot, databaseFile } from './storage-mode.ts';
 
 /** A network knows no write-ahead log, and has delays and other computers to wait for. */

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { errorText } from '../../service/errors.ts';
+import { errorText } from '../../service/core/errors.ts';
 import { connect } from './connection.ts';
 import { activeDataRoot, databaseFile } from './storage-mode.ts';
 

@@ -1,8 +1,8 @@
 import { isAbsolute, resolve } from 'node:path';
 import type { storage } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { caller } from '../../service/caller.ts';
-import { desktop } from '../../service/desktop.ts';
+import { caller } from '../../service/core/caller.ts';
+import { desktop } from '../../service/core/desktop.ts';
 import { restart } from '../main-window.ts';
 import { probeSharedPath } from './shared-folder.ts';
 import { readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';

@@ -4,8 +4,8 @@ import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ProjectLock, projectLock } from '../../contract/accounts.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { atomicWriteSync } from '../../service/atomic-write.ts';
-import { errorText } from '../../service/errors.ts';
+import { atomicWriteSync } from '../../service/core/atomic-write.ts';
+import { errorText } from '../../service/core/errors.ts';
 import { activeDataRoot } from './storage-mode.ts';
 
 export const LOCK_STALE_MS = 300_000;

@@ -7,7 +7,7 @@ import { Transform } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { Notices } from '../../contract/notices.ts';
-import { errorText } from '../../service/errors.ts';
+import { errorText } from '../../service/core/errors.ts';
 import { type Feed, isNewer, parseLatestYml, sha512File, verifyFeedSignature } from './feed.ts';
 import { get } from './get.ts';
 

@@ -1,5 +1,5 @@
 import type { Choice, FolderEntry, FolderView } from '../dialogs.ts';
-import type { PageLine } from '../page-line.ts';
+import type { PageSocket } from '../socket.ts';
 import { button, make } from './elements.ts';
 
 const TITLES = { files: 'Open', folder: 'Select Folder', save: 'Save As' };
@@ -10,7 +10,7 @@ const sizeText = (bytes = 0) =>
 const dateText = (changed?: number) =>
   changed ? new Date(changed).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '';
 
-export function showChooser(line: PageLine, { id, ...choice }: Choice & { id: number }): void {
+export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: number }): void {
   const { kind, several } = choice;
   let view: FolderView | undefined;
   let chosen: FolderEntry[] = [];

@@ -1,11 +1,11 @@
 import type { MessageBox } from '../desktop.ts';
 import type { Choice } from '../dialogs.ts';
-import { openLine } from '../page-line.ts';
+import { openSocket } from '../socket.ts';
 import { showChooser } from './chooser.ts';
 import { button, make } from './elements.ts';
 
 /** The plain form of message boxes and choosers, for when no screen of the application is there to draw them. */
-const line = openLine();
+const line = openSocket();
 
 function showBox({ id, ...box }: MessageBox & { id: number }): void {
   const { buttons = ['OK'], defaultButton = 0, cancelButton = 0 } = box;

@@ -1,6 +1,6 @@
-import type Database from 'better-sqlite3';
 import { readFileSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
+import type Database from 'better-sqlite3';
 
 const MEDIA_TYPES: Record<string, string> = {
   '.jpg': 'image/jpeg',

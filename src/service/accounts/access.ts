@@ -1,5 +1,5 @@
 import type { Right } from '../../contract/operation.ts';
-import { isDatabaseOpen, value } from '../database.ts';
+import { isDatabaseOpen, value } from '../core/database.ts';
 import { sessionOf } from './sessions.ts';
 
 export interface Access {

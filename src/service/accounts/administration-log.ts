@@ -1,7 +1,7 @@
 import { hostname } from 'node:os';
 import type { LocalSession } from '../../contract/accounts.ts';
-import { run } from '../database.ts';
-import { errorText } from '../errors.ts';
+import { run } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
 
 interface Entry {
   actor?: Pick<LocalSession['user'], 'id' | 'username'>;

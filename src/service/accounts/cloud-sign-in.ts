@@ -1,7 +1,7 @@
 import type { localAuth } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { inTransaction, run, value } from '../database.ts';
-import { setSetting, setting } from '../settings.ts';
+import { inTransaction, run, value } from '../core/database.ts';
+import { setSetting, setting } from '../settings/store.ts';
 import { logAdministration } from './administration-log.ts';
 import { type CloudUser, cloudUser, companyOf, ownsCompany } from './hosted-backend.ts';
 import { generateTempPassword, hashPassword } from './passwords.ts';

@@ -1,7 +1,7 @@
 import type { accounts } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { rows, run } from '../database.ts';
-import { insertRow } from '../writer.ts';
+import { rows, run } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
 
 /** Sets of modules that invitations to the cloud team can name. */
 export const customRoles: Handlers<typeof accounts> = {

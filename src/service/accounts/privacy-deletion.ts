@@ -3,9 +3,9 @@ import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { closeDatabase } from '../database.ts';
-import { desktop } from '../desktop.ts';
-import { errorText } from '../errors.ts';
+import { closeDatabase } from '../core/database.ts';
+import { desktop } from '../core/desktop.ts';
+import { errorText } from '../core/errors.ts';
 import { REMEMBER_LOGIN_FILE, TOKENS_FILE } from './protected-files.ts';
 
 const TOKEN_LIFE = 60_000;

@@ -2,8 +2,8 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { auth, localAuth } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { atomicWriteSync } from '../atomic-write.ts';
-import { desktop } from '../desktop.ts';
+import { atomicWriteSync } from '../core/atomic-write.ts';
+import { desktop } from '../core/desktop.ts';
 
 /** What only this user on this computer can read, kept out of the window's own storage. */
 export const TOKENS_FILE = 'auth-tokens.enc';

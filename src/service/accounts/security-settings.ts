@@ -1,5 +1,5 @@
 import type { Refusal } from '../../contract/operation.ts';
-import { setting } from '../settings.ts';
+import { setting } from '../settings/store.ts';
 
 const SHORTEST_PASSWORD = 8;
 const LONGEST_MINIMUM = 32;

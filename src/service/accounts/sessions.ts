@@ -1,7 +1,7 @@
 import { hostname } from 'node:os';
 import type { LocalSession } from '../../contract/accounts.ts';
-import { caller } from '../caller.ts';
-import { row, run, statement } from '../database.ts';
+import { caller } from '../core/caller.ts';
+import { row, run, statement } from '../core/database.ts';
 import { generateSessionToken } from './passwords.ts';
 
 const SESSION_DAYS = 28;

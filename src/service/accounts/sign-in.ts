@@ -1,7 +1,7 @@
 import type { localAuth } from '../../contract/accounts.ts';
 import type { Handlers, Refusal } from '../../contract/operation.ts';
-import { caller } from '../caller.ts';
-import { inTransaction, run, value } from '../database.ts';
+import { caller } from '../core/caller.ts';
+import { inTransaction, run, value } from '../core/database.ts';
 import { logAdministration } from './administration-log.ts';
 import { DEFAULT_PARAMS, hashPassword, verifyPassword } from './passwords.ts';
 import { renewRememberedLogin } from './protected-files.ts';

@@ -1,8 +1,8 @@
 import type { LocalAccount, LocalRole, localAuth } from '../../contract/accounts.ts';
 import type { Handlers, Refusal } from '../../contract/operation.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, row, rows, run, value } from '../database.ts';
-import { wholeBetween } from '../page.ts';
+import { inTransaction, row, rows, run, value } from '../core/database.ts';
+import { wholeBetween } from '../core/page.ts';
 import { logAdministration } from './administration-log.ts';
 import { generateTempPassword, hashPassword } from './passwords.ts';
 import { isLongEnough, passwordRefusal } from './security-settings.ts';

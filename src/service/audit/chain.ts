@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { AuditRecord } from '../../contract/audit.ts';
-import { inTransaction, run, value } from '../database.ts';
+import { inTransaction, run, value } from '../core/database.ts';
 
 /** What the first row of the chain is hashed over. */
 export const CHAIN_START = '0';

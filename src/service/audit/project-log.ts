@@ -2,8 +2,8 @@ import { setImmediate } from 'node:timers/promises';
 import type { audit } from '../../contract/audit.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rows, value } from '../database.ts';
-import { wholeBetween } from '../page.ts';
+import { rows, value } from '../core/database.ts';
+import { wholeBetween } from '../core/page.ts';
 import { appendAudit, CHAIN_START, type ChainedFields, chainHash } from './chain.ts';
 
 /** Between two blocks of the chain other operations are answered. */

@@ -1,8 +1,8 @@
 import type { bids } from '../../contract/bids.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { inTransaction, rowById } from '../database.ts';
+import { inTransaction, rowById } from '../core/database.ts';
+import { knownFields, upsert } from '../core/writer.ts';
 import { nextProjectCode } from '../projects/numbers.ts';
-import { knownFields, upsert } from '../writer.ts';
 
 const WON = ['Won', 'won', 'Awarded', 'awarded'];
 

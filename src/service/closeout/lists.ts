@@ -1,6 +1,6 @@
 import type { closeout } from '../../contract/closeout.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { rows } from '../database.ts';
+import { rows } from '../core/database.ts';
 
 /** Lists whose rows bear the name of what they belong to; what was deleted since leaves it empty. */
 export const closeoutLists: Handlers<typeof closeout, 'getRegulatoryInspections' | 'getWarrantyClaims'> = {

@@ -1,6 +1,6 @@
 import type { equipment } from '../../contract/equipment.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { rows } from '../database.ts';
+import { rows } from '../core/database.ts';
 
 export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllocations'> = {
   listEquipmentAllocations: of =>

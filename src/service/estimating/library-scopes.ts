@@ -1,7 +1,7 @@
 import type { estimatingLibrary } from '../../contract/estimating-library.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { libraryScopes } from '../../data/library-scopes.ts';
-import { inTransaction, run } from '../database.ts';
+import { inTransaction, run } from '../core/database.ts';
 
 /** The trade categories whose older rows may still lack a scope of their own. */
 const REPAIRED = ['Cladding', 'Concrete', 'Earthworks', 'Civil', 'Waterproofing', 'Insulation', 'Roofing'];

@@ -2,9 +2,9 @@ import { rmSync, statSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import type { files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { row, rows, run, value } from '../database.ts';
-import { desktop } from '../desktop.ts';
-import { insertRow } from '../writer.ts';
+import { row, rows, run, value } from '../core/database.ts';
+import { desktop } from '../core/desktop.ts';
+import { insertRow } from '../core/writer.ts';
 import { copyInto, isFile, pickedFile } from './copying.ts';
 import { assertExecSafe, assertInside, assertSafePath, extension, isInside } from './paths.ts';
 

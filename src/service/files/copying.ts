@@ -1,7 +1,7 @@
 import { constants, statSync } from 'node:fs';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
-import { couldNotBe } from '../errors.ts';
+import { couldNotBe } from '../core/errors.ts';
 import { assertSafePath } from './paths.ts';
 
 export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;

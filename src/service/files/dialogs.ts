@@ -3,10 +3,10 @@ import { readFile, writeFile } from 'node:fs/promises';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Choosing } from '../../platform/desktop.ts';
-import { caller } from '../caller.ts';
-import { desktop } from '../desktop.ts';
-import { couldNotBe } from '../errors.ts';
-import { setting } from '../settings.ts';
+import { caller } from '../core/caller.ts';
+import { desktop } from '../core/desktop.ts';
+import { couldNotBe } from '../core/errors.ts';
+import { setting } from '../settings/store.ts';
 import { appDataRoots, assertExecSafe, assertSafePath, extension, rememberChosen } from './paths.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];

@@ -1,6 +1,6 @@
 import { extname, isAbsolute, resolve, sep } from 'node:path';
-import { desktop } from '../desktop.ts';
-import { setting } from '../settings.ts';
+import { desktop } from '../core/desktop.ts';
+import { setting } from '../settings/store.ts';
 
 /** Programs and scripts, which are never opened for a user who meant to look at a document. */
 const PROGRAMS = new Set(

@@ -3,9 +3,9 @@ import { join, resolve } from 'node:path';
 import type { files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { settings } from '../../contract/settings.ts';
-import { row } from '../database.ts';
-import { desktop } from '../desktop.ts';
-import { removeSetting, setSetting, setting } from '../settings.ts';
+import { row } from '../core/database.ts';
+import { desktop } from '../core/desktop.ts';
+import { removeSetting, setSetting, setting } from '../settings/store.ts';
 import { copyInto, pickedFile } from './copying.ts';
 import { assertInside, assertSafePath, usableName, usableRelativePath } from './paths.ts';
 

@@ -1,6 +1,6 @@
 import type { labour, TimeClockList } from '../../contract/labour.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { inTransaction, run, value } from '../database.ts';
+import { inTransaction, run, value } from '../core/database.ts';
 
 const LISTS: unknown[] = ['entries', 'geofences'] satisfies TimeClockList[];
 const LARGEST_LIST = 20 * 1024 * 1024;

@@ -1,7 +1,7 @@
 import type { mail } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { rows } from '../database.ts';
-import { upsert } from '../writer.ts';
+import { rows } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
 
 export const emailCampaigns: Handlers<typeof mail, 'saveEmailCampaign' | 'dueEmailCampaigns'> = {
   saveEmailCampaign(campaign) {

@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
 import type { printing } from '../../contract/printing.ts';
 import type { PdfOptions } from '../../platform/desktop.ts';
-import { atomicWriteSync } from '../atomic-write.ts';
-import { caller } from '../caller.ts';
-import { desktop } from '../desktop.ts';
-import { couldNotBe } from '../errors.ts';
+import { atomicWriteSync } from '../core/atomic-write.ts';
+import { caller } from '../core/caller.ts';
+import { desktop } from '../core/desktop.ts';
+import { couldNotBe } from '../core/errors.ts';
 import { withPictures, withPrintCSP, withPrintDedupe } from './print-policy.ts';
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;

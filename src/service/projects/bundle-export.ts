@@ -6,14 +6,14 @@ import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { belongingTables, belongs, filePathsOf, referencesOf } from '../../schema/belonging.ts';
 import type { TableName } from '../../schema/tables.ts';
-import { caller } from '../caller.ts';
-import { isDatabaseOpen, rowById, rows, value } from '../database.ts';
-import { desktop } from '../desktop.ts';
+import { caller } from '../core/caller.ts';
+import { isDatabaseOpen, rowById, rows, value } from '../core/database.ts';
+import { desktop } from '../core/desktop.ts';
+import { columns } from '../core/writer.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside } from '../files/paths.ts';
 import { projectFolder, projectFolderName } from '../files/project-folder.ts';
 import { writeZip } from '../files/zip.ts';
-import { columns } from '../writer.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
 import type { ProjectRows } from './new-ids.ts';
 

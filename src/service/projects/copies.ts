@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { belongingTables, referencesOf } from '../../schema/belonging.ts';
 import { type TableName, tables } from '../../schema/tables.ts';
-import { value } from '../database.ts';
-import { columns, insertRow } from '../writer.ts';
+import { value } from '../core/database.ts';
+import { columns, insertRow } from '../core/writer.ts';
 import { textsThatNameRows } from './named-in-text.ts';
 import { type Key, type NewIds, newReference, type ProjectRows, renamed } from './new-ids.ts';
 

@@ -1,17 +1,17 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { DashboardSummary, projects } from '../../contract/projects.ts';
-import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/attention.ts';
-import { claimOwed, leftToPay } from '../../rules/claims.ts';
-import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
-import { deadlineBands } from '../../rules/deadlines.ts';
-import { holdbackReceivable } from '../../rules/holdback.ts';
-import { sumMoney } from '../../rules/money.ts';
-import { actualCostByMonth, lastMonths, type RevenueFields, revenueByMonth } from '../../rules/months.ts';
-import { inPortfolio, isLiveClaim, isOutgoingClaim, SQL_CO_APPROVED, sqlConditions } from '../../rules/statuses.ts';
-import { num, word } from '../../rules/values.ts';
+import { claimOwed, leftToPay } from '../../rules/billing/claims.ts';
+import { holdbackReceivable } from '../../rules/holdback/holdback.ts';
+import { deadlineBands } from '../../rules/law/deadlines.ts';
+import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/projects/attention.ts';
+import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
+import { sumMoney } from '../../rules/values/money.ts';
+import { actualCostByMonth, lastMonths, type RevenueFields, revenueByMonth } from '../../rules/values/months.ts';
+import { inPortfolio, isLiveClaim, isOutgoingClaim, SQL_CO_APPROVED, sqlConditions } from '../../rules/values/statuses.ts';
+import { normalized, num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rows, value } from '../database.ts';
-import { errorText } from '../errors.ts';
+import { rows, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
 
 const BILLS_DUE_WITHIN_DAYS = 14;
 
@@ -114,10 +114,10 @@ function getDashboardSummary(): DashboardSummary {
 
   return {
     portfolioValue: sumMoney(portfolio.map(project => num(project.contract_value))),
-    activeCount: portfolio.filter(project => word(project.status) === 'active').length,
+    activeCount: portfolio.filter(project => normalized(project.status) === 'active').length,
     totalProjects: portfolio.length,
     holdbackOutstanding: holdbackReceivable(claims, rows('select sub_id, amount from holdback_releases')),
-    arOutstanding: sumMoney(claims.filter(claim => isLiveClaim(claim) && word(claim.status) !== 'paid').map(claimOwed)),
+    arOutstanding: sumMoney(claims.filter(claim => isLiveClaim(claim) && normalized(claim.status) !== 'paid').map(claimOwed)),
     overdueAP: value<number>(`select count(*) from invoices i where ${UNPAID_BILL} and i.due_date < ?`, today)!,
     openCOs: value<number>(
       `select count(*) from change_orders where lower(trim(coalesce(status, ''))) not in ('', 'approved', 'rejected')`,

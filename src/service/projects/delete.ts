@@ -2,9 +2,9 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
 import { belongingTables, belongs } from '../../schema/belonging.ts';
 import { appendAudit } from '../audit/chain.ts';
-import { inTransaction, run, value } from '../database.ts';
-import { errorText } from '../errors.ts';
-import { columns } from '../writer.ts';
+import { inTransaction, run, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { columns } from '../core/writer.ts';
 
 /** Parts go before what they are a part of. */
 const order = belongingTables.toReversed();

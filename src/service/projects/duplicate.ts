@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
-import { inTransaction, rowById, rows } from '../database.ts';
-import { insertRow } from '../writer.ts';
+import { inTransaction, rowById, rows } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
 import { insertCopies } from './copies.ts';
 import type { ProjectRows } from './new-ids.ts';
 import { nextProjectCode } from './numbers.ts';

@@ -2,10 +2,10 @@ import { existsSync, renameSync } from 'node:fs';
 import { sep } from 'node:path';
 import type { Project } from '../../contract/projects.ts';
 import { belongingTables, filePathsOf } from '../../schema/belonging.ts';
-import { inTransaction, run } from '../database.ts';
-import { errorText } from '../errors.ts';
+import { inTransaction, run } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { columns } from '../core/writer.ts';
 import { projectFolder } from '../files/project-folder.ts';
-import { columns } from '../writer.ts';
 
 /** A folder that cannot be moved stays, and with it every path that leads there: the new name of the project stands all the same. */
 export function moveProjectFolder(before: Project, after: Project): void {

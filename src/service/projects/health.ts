@@ -1,13 +1,13 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { HealthRating, HealthScore, PortfolioRow, Project, projects } from '../../contract/projects.ts';
-import { toIsoDate } from '../../rules/dates.ts';
-import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/statuses.ts';
-import { word } from '../../rules/values.ts';
-import { isDatabaseOpen, row, rows, run, value } from '../database.ts';
+import { toIsoDate } from '../../rules/values/dates.ts';
+import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
+import { normalized } from '../../rules/values/values.ts';
+import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
 
 const ORDER = ['active', 'planning', 'tender', 'on-hold', 'completed'];
 function rank(status: string | null): number {
-  const place = ORDER.indexOf(word(status));
+  const place = ORDER.indexOf(normalized(status));
   return place < 0 ? ORDER.length : place;
 }
 
@@ -61,7 +61,7 @@ function computeHealth(id: number): HealthRating {
   const budgetUsed = budget.total > 0 ? budget.spent / budget.total : 0;
   const cpi = earned?.cpi ?? 1;
   const health = rating(cpi, budgetUsed, Number(project.progress ?? 0) / 100, overdueRFIs, overdueTasks);
-  if (word(project.status) === 'active') run("update projects set health = ?, updated_at = datetime('now') where id = ?", health, id);
+  if (normalized(project.status) === 'active') run("update projects set health = ?, updated_at = datetime('now') where id = ?", health, id);
   return { id, health, cpi, spi: earned?.spi ?? 1, budgetPct: Math.round(budgetUsed * 100), overdueRFIs, overdueTasks };
 }
 

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
-import { rows, run } from '../database.ts';
+import { rows, run } from '../core/database.ts';
 
 /** Messages of the whole company show in every project. */
 export const notifications: Handlers<typeof projects, 'getNotifications' | 'markNotificationRead' | 'dismissNotification'> = {

@@ -1,8 +1,8 @@
 import type { estimating } from '../../contract/estimating.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
-import { estimateNumbers, nextInSeries, projectCodes, type Series } from '../../rules/numbering.ts';
-import { rows } from '../database.ts';
+import { estimateNumbers, nextInSeries, projectCodes, type Series } from '../../rules/values/numbering.ts';
+import { rows } from '../core/database.ts';
 
 function next(table: 'projects' | 'estimates', column: string, series: Series): string {
   const taken = rows<{ number: string }>(`select ${column} as number from ${table} where ${column} like ? || '%'`, series.prefix);

@@ -1,8 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
-import { inTransaction, row, rowById, rows, value } from '../database.ts';
-import { pageOf } from '../page.ts';
-import { columns, knownFields, upsert } from '../writer.ts';
+import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
+import { pageOf } from '../core/page.ts';
+import { columns, knownFields, upsert } from '../core/writer.ts';
 import { moveProjectFolder } from './folder-rename.ts';
 
 /** Two creates of the same project within this time are one click too many. */

@@ -1,8 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rowById, rows, run } from '../database.ts';
-import { insertRow } from '../writer.ts';
+import { rowById, rows, run } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
 
 type Template = Row<'project_templates'>;
 

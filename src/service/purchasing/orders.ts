@@ -1,16 +1,16 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
-import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
-import { nextOrderNumber } from '../../rules/numbering.ts';
-import { provinceOf } from '../../rules/projects.ts';
-import { SQL_BILL_LIVE } from '../../rules/statuses.ts';
-import { vendorBillFromOrder } from '../../rules/tax.ts';
-import { word } from '../../rules/values.ts';
+import { vendorBillFromOrder } from '../../rules/law/tax.ts';
+import { provinceOf } from '../../rules/projects/projects.ts';
+import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
+import { nextOrderNumber } from '../../rules/values/numbering.ts';
+import { SQL_BILL_LIVE } from '../../rules/values/statuses.ts';
+import { normalized } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, row, rowById, rows, value } from '../database.ts';
-import { errorText } from '../errors.ts';
-import { setting } from '../settings.ts';
-import { upsert } from '../writer.ts';
+import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { upsert } from '../core/writer.ts';
+import { setting } from '../settings/store.ts';
 
 type Order = Row<'purchase_orders'>;
 
@@ -69,7 +69,7 @@ export const purchaseOrders: Handlers<typeof purchasing, 'getPurchaseOrders' | '
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
   savePurchaseOrder(order) {
     return inTransaction(() => {
-      const isNews = word(order.status) === 'received' && word(rowById('purchase_orders', order.id)?.status) !== 'received';
+      const isNews = normalized(order.status) === 'received' && normalized(rowById('purchase_orders', order.id)?.status) !== 'received';
       const saved = upsert('purchase_orders', order, order.id);
       const stored = isNews ? rowById('purchase_orders', saved.id) : undefined;
       if (!stored?.project_id) return saved;

@@ -1,12 +1,12 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
-import { expectedOrderValue, receiptStatus } from '../../rules/costs.ts';
-import { toIsoDate } from '../../rules/dates.ts';
-import { roundCents } from '../../rules/money.ts';
-import { strictNum } from '../../rules/values.ts';
+import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
+import { toIsoDate } from '../../rules/values/dates.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, rowById, run } from '../database.ts';
-import { insertRow, upsert } from '../writer.ts';
+import { inTransaction, rowById, run } from '../core/database.ts';
+import { insertRow, upsert } from '../core/writer.ts';
 import { billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
 const today = () => toIsoDate(new Date());

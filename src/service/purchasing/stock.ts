@@ -1,8 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
-import { strictNum } from '../../rules/values.ts';
-import { inTransaction, rowById, run } from '../database.ts';
-import { upsert } from '../writer.ts';
+import { strictNum } from '../../rules/values/values.ts';
+import { inTransaction, rowById, run } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
 
 /** What a movement does to the quantity on hand; a transfer and every other type leave it. */
 const EFFECTS = new Map(Object.entries({ receipt: 1, adjust_in: 1, issue: -1, adjust_out: -1 }));

@@ -1,8 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { quality } from '../../contract/quality.ts';
-import { inTransaction, row, run } from '../database.ts';
-import { errorText } from '../errors.ts';
-import { upsert } from '../writer.ts';
+import { inTransaction, row, run } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { upsert } from '../core/writer.ts';
 
 /** An active project is completed when the last item of its punch list is closed; nothing takes that back. */
 function completeProject(project: number): void {

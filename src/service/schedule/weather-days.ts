@@ -1,9 +1,9 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { schedule } from '../../contract/schedule.ts';
-import { addDaysIso } from '../../rules/dates.ts';
-import { strictNum } from '../../rules/values.ts';
-import { inTransaction, rows, run } from '../database.ts';
-import { insertRow } from '../writer.ts';
+import { addDaysIso } from '../../rules/values/dates.ts';
+import { strictNum } from '../../rules/values/values.ts';
+import { inTransaction, rows, run } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
 
 /** The finish moved by these days; a text that names no calendar day stays. */
 const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0, 10) ? addDaysIso(end, days) : end);

@@ -1,8 +1,8 @@
-import { addDaysIso, toIsoDate } from '../../rules/dates.ts';
-import { getAllProvinces } from '../../rules/tax.ts';
+import { getAllProvinces } from '../../rules/law/tax.ts';
+import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
 import type { Row } from '../../schema/tables.ts';
-import { run, value } from '../database.ts';
-import { upsert } from '../writer.ts';
+import { run, value } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
 import { demoVendors } from './demo-vendors.ts';
 import { seedUnless } from './seeding.ts';
 

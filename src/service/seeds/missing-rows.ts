@@ -1,6 +1,6 @@
 import type { TableName } from '../../schema/tables.ts';
-import { inTransaction, rows } from '../database.ts';
-import { insertRow } from '../writer.ts';
+import { inTransaction, rows } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
 
 /** Adds the starter rows whose name or code is not there yet, among the rows of the project where one is given. Rows that are there stay as they are. */
 export function addMissingRows<Starter extends object>(

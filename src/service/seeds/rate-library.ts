@@ -1,6 +1,6 @@
 import { libraryRates } from '../../data/estimating/rate-library.ts';
-import { rows, run, value } from '../database.ts';
-import { upsert } from '../writer.ts';
+import { rows, run, value } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
 import { seedUnless, storeSeedVersion } from './seeding.ts';
 
 /** Changed with the rates: the next start then adds those that a library lacks. */

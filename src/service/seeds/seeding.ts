@@ -1,4 +1,4 @@
-import { inTransaction, run } from '../database.ts';
+import { inTransaction, run } from '../core/database.ts';
 
 /**
  * Most starts find nothing to do and take no lock. Where there is something, it is done whole or not at all, and only by one

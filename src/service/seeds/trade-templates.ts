@@ -3,9 +3,9 @@ import { defaultWastePct, EQUIPMENT_ASSEMBLIES, FILL } from '../../data/estimati
 import { tradeTemplates, tradeTemplatesExtra } from '../../data/estimating/trade-templates.ts';
 import { userDrywallPartition } from '../../data/estimating/user-drywall-partition.ts';
 import type { Row } from '../../schema/tables.ts';
-import { database, inTransaction, rows, run, value } from '../database.ts';
-import { errorText } from '../errors.ts';
-import { upsert } from '../writer.ts';
+import { database, inTransaction, rows, run, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { upsert } from '../core/writer.ts';
 import { seedUnless, storeSeedVersion } from './seeding.ts';
 
 /** Raised with every change of the templates or of their rates: the next start then replaces the old ones. */

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { site } from '../../contract/site.ts';
-import { inTransaction, row, rows, run, value } from '../database.ts';
-import { insertRow, knownFields } from '../writer.ts';
+import { inTransaction, row, rows, run, value } from '../core/database.ts';
+import { insertRow, knownFields } from '../core/writer.ts';
 
 export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | 'saveFieldLog'> = {
   getFieldLogs: project => rows('select date from field_logs where project_id = ? order by date desc', project),

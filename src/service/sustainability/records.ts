@@ -1,10 +1,10 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { sustainability } from '../../contract/sustainability.ts';
 import { carbonFactors, leedCredits } from '../../data/sustainability.ts';
-import { strictNum } from '../../rules/values.ts';
-import { rowById } from '../database.ts';
+import { strictNum } from '../../rules/values/values.ts';
+import { rowById } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
 import { addMissingRows } from '../seeds/missing-rows.ts';
-import { upsert } from '../writer.ts';
 
 export const sustainabilityRecords: Handlers<typeof sustainability, 'saveSustainabilityEntry' | 'seedCarbonFactors' | 'seedLeedCredits'> = {
   /** An update that leaves out quantity or factor keeps the stored one. */

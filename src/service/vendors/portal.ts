@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rows } from '../database.ts';
+import { rows } from '../core/database.ts';
 
 type Scope = [column: 'project_id' | 'bid_tracker_id' | 'bid_package_id' | 'sub_portal_invite_id', id: number];
 const where = (scope?: Scope) => (scope ? `where ${scope[0]} = ?` : '');

@@ -1,12 +1,12 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
-import { plural } from '../../rules/text.ts';
+import { plural } from '../../rules/values/text.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
-import { inTransaction, rows, run, value } from '../database.ts';
-import { errorText } from '../errors.ts';
-import { pageOf } from '../page.ts';
-import { masked, wrapped } from '../secret-columns.ts';
-import { insertRow, knownFields, upsert } from '../writer.ts';
+import { inTransaction, rows, run, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { pageOf } from '../core/page.ts';
+import { masked, wrapped } from '../core/secret-columns.ts';
+import { insertRow, knownFields, upsert } from '../core/writer.ts';
 
 const LARGEST_PAGE = 1000;
 const LARGEST_IMPORT = 5000;

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
-import { strictNum, word } from '../../rules/values.ts';
-import { rows } from '../database.ts';
+import { normalized, strictNum } from '../../rules/values/values.ts';
+import { rows } from '../core/database.ts';
 
 type Of = { project_id?: number } | undefined;
 
@@ -29,12 +29,12 @@ export const vendorSpend: Handlers<typeof vendors, 'getVendorDiversity' | 'diver
   /** A vendor of several classes counts fully in each of them, and once in the total. */
   diversitySpendReport(of) {
     const registered = rows<{ vendor_name: string | null; classifications: string | null }>('select * from vendor_diversity order by id');
-    const classesOf = new Map(registered.map(({ vendor_name, classifications }) => [word(vendor_name), classifications ?? '']));
+    const classesOf = new Map(registered.map(({ vendor_name, classifications }) => [normalized(vendor_name), classifications ?? '']));
     const spent = spending(of);
     const all = total(spent);
     const classes = new Map<string, { amount: number; vendor_count: number }>();
     for (const { vendor, amount } of spent) {
-      const names = (classesOf.get(word(vendor)) ?? '').split(',').map(name => name.trim());
+      const names = (classesOf.get(normalized(vendor)) ?? '').split(',').map(name => name.trim());
       for (const name of names.filter(name => name)) {
         const sum = classes.get(name) ?? { amount: 0, vendor_count: 0 };
         classes.set(name, { amount: sum.amount + amount, vendor_count: sum.vendor_count + 1 });
@@ -50,11 +50,13 @@ export const vendorSpend: Handlers<typeof vendors, 'getVendorDiversity' | 'diver
   },
 
   indigenousSpendReport(of) {
-    const names = rows<{ vendor_name: string }>('select vendor_name from indigenous_vendors').map(({ vendor_name }) => word(vendor_name));
+    const names = rows<{ vendor_name: string }>('select vendor_name from indigenous_vendors').map(({ vendor_name }) =>
+      normalized(vendor_name),
+    );
     const spent = spending(of);
     const all = total(spent);
     const registered = new Set(names);
-    const indigSpend = total(spent.filter(({ vendor }) => registered.has(word(vendor))));
+    const indigSpend = total(spent.filter(({ vendor }) => registered.has(normalized(vendor))));
     return { total: all, indigSpend, pct: share(indigSpend, all), indigenousVendorCount: names.length };
   },
 };

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
-import { rows } from '../database.ts';
+import { rows } from '../core/database.ts';
 
 export const subcontractors: Handlers<typeof vendors, 'getSubcontractors'> = {
   getSubcontractors: project =>

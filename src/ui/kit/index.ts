@@ -1,9 +1,6 @@
 /** Everything that screens share. Modules import from here. */
-export { ActionButton, act, type Outcome, outcomeOf, useBusy } from './act.tsx';
-export { classifyAttachment } from './attachment-types.ts';
-export { AttachmentsPanel, type AttachmentsProps } from './attachments.tsx';
-export { type Autosaved, useAutosave } from './autosave.ts';
-export { type ImportCounts, sendInBatches } from './batches.ts';
+
+export { Chart, type ChartProps, type Series } from './charts/chart.tsx';
 export {
   Badge,
   Banner,
@@ -18,45 +15,50 @@ export {
   StatCard,
   StatusBadge,
   Tick,
-} from './cards.tsx';
-export { Chart, type ChartProps, type Series } from './chart.tsx';
-export { band, type Choices, choices, type Option, option, type Tone } from './choices.ts';
-export { copyToClipboard } from './clipboard.ts';
-export { Combobox } from './combobox.tsx';
-export { type CompanyRecord, fillFromCompany } from './companies.ts';
-export { confirm, type Question } from './confirm.tsx';
-export { showDialog } from './dialog.tsx';
-export { Disclaimer, disclaimerText, type Topic } from './disclaimers.tsx';
-export { DocumentUpload, type DocumentUploadProps } from './document-upload.tsx';
-export * from './documents.ts';
-export * from './export.tsx';
-export * from './fields.tsx';
-export * from './files.tsx';
-export * from './form.tsx';
-export { aboveZero, formatCurrency, orDash } from './formats.ts';
-export { ImportPreview, type RowError } from './import-preview.tsx';
-export { Input, NumberInput, SearchField, Select, Textarea } from './inputs.tsx';
-export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './jurisdiction-banners.tsx';
-export { LegalDocViewer } from './legal.tsx';
-export type { Action, Look, Paper, RecordColumn, RecordList } from './look.ts';
-export { SimpleMarkdown } from './markdown.tsx';
-export { matchOptions, mergeCustomOptions } from './match.ts';
-export { isTyping, Modal, Overlay, Popover, useKeys } from './overlay.tsx';
-export { AddressAutocomplete, CompanyCombobox, type Place, ScopeCombobox } from './pickers.tsx';
-export { devicePosition, type Position } from './position.ts';
-export { readAgain, useRead, useReads } from './read.ts';
-export { readNumber } from './read-number.ts';
-export { type Facts, type RowOf, type Source, useRecords } from './records.ts';
-export { register } from './register.tsx';
-export { Switch } from './register-parts.tsx';
-export { replaceCost } from './replace-cost.ts';
-export { type Formula, FormulaPanel, report } from './report.tsx';
-export { Heading, type Register, recordScreen, type Tab } from './screen.tsx';
-export { SettingsHelpBox, settingsForm } from './settings-form.tsx';
-export { StarRating } from './stars.tsx';
-export { InlineStatusSelect } from './status-select.tsx';
-export { stored, useStored } from './stored.ts';
-export { type Project, type Settings, Shown, surroundings, useMayWrite, useSurroundings } from './surroundings.ts';
-export { type Column, groupRows, Table } from './table.tsx';
-export { toast } from './toast.tsx';
-export { type Sheet, saveWorkbook } from './workbook.ts';
+} from './controls/cards.tsx';
+export { Combobox } from './controls/combobox.tsx';
+export { Disclaimer, disclaimerText, type Topic } from './controls/disclaimers.tsx';
+export { Input, NumberInput, SearchField, Select, Textarea } from './controls/inputs.tsx';
+export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './controls/jurisdiction-banners.tsx';
+export { LegalDocViewer } from './controls/legal.tsx';
+export { SimpleMarkdown } from './controls/markdown.tsx';
+export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
+export { StarRating } from './controls/stars.tsx';
+export { InlineStatusSelect } from './controls/status-select.tsx';
+export { appContext, ModuleVisible, type Project, type Settings, useAppContext, useMayWrite } from './data/app-context.ts';
+export type { Cell, Key } from './data/cell.ts';
+export { band, type Choices, choices, type Option, option, type Tone } from './data/choices.ts';
+export { copyToClipboard } from './data/clipboard.ts';
+export { type CompanyRecord, fillFromCompany } from './data/companies.ts';
+export { aboveZero, formatCurrency, orDash } from './data/formats.ts';
+export { matchOptions, mergeCustomOptions } from './data/match.ts';
+export { type Outcome, outcomeOf } from './data/outcome.ts';
+export { devicePosition, type Position } from './data/position.ts';
+export { readAgain, useRead, useReads } from './data/read.ts';
+export { readNumber } from './data/read-number.ts';
+export { stored, useStored } from './data/stored.ts';
+export { ActionButton, act, useBusy } from './dialogs/act.tsx';
+export { confirm, type Question } from './dialogs/confirm.tsx';
+export { showDialog } from './dialogs/dialog.tsx';
+export { isTyping, Modal, Overlay, Popover, useKeys } from './dialogs/overlay.tsx';
+export { toast } from './dialogs/toast.tsx';
+export { classifyAttachment } from './files/attachment-types.ts';
+export { AttachmentsPanel, type AttachmentsProps } from './files/attachments.tsx';
+export * from './files/index.ts';
+export { type Autosaved, useAutosave } from './form/autosave.ts';
+export { DocumentUpload, type DocumentUploadProps } from './form/document-upload.tsx';
+export * from './form/fields.tsx';
+export * from './form/form.tsx';
+export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
+export * from './import-export/export.tsx';
+export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
+export { saveWorkbook, type Worksheet } from './import-export/workbook.ts';
+export * from './print/index.ts';
+export type { Action, ExportOptions, RecordColumn, RecordList, RegisterOptions } from './screens/options.ts';
+export { type RegisterData, type RowOf, type Source, useRecords } from './screens/records.ts';
+export { register } from './screens/register.tsx';
+export { Switch } from './screens/register-parts.tsx';
+export { type Formula, FormulaPanel, report } from './screens/report.tsx';
+export { Heading, type Register, recordScreen, type Tab } from './screens/screen.tsx';
+export { SettingsHelpBox, settingsForm } from './screens/settings-form.tsx';
+export { type Column, groupRows, Table } from './table/table.tsx';

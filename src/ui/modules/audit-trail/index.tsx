@@ -1,6 +1,6 @@
 import { FileDown, ShieldCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { toIsoDate } from '../../../rules/dates.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -20,8 +20,8 @@ import {
   StatusBadge,
   Switch,
   Table,
+  useAppContext,
   useRead,
-  useSurroundings,
 } from '../../kit/index.ts';
 import { type AuditFilters, cut, type Entry, filterEntries, newestFirst, PAGE, PAPER, startFilters, timeText } from './rules.ts';
 
@@ -80,7 +80,7 @@ async function exportCsv(entries: readonly Entry[]): Promise<void> {
 
 /** What was changed in the company's records, when and by whom. */
 export default function AuditTrail() {
-  const { project } = useSurroundings();
+  const { project } = useAppContext();
   return project ? (
     <Trail key={project.id} project={project.id} />
   ) : (

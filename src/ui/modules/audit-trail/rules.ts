@@ -1,4 +1,4 @@
-import { addDaysIso, parseIsoDate, storedMoment } from '../../../rules/dates.ts';
+import { addDaysIso, parseIsoDate, storedMoment } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { CsvColumn } from '../../kit/index.ts';
 

@@ -1,7 +1,7 @@
 import type { BudgetLine } from '../../../contract/cost.ts';
-import { type ProjectFinancials, scopeEVM, withTransfers } from '../../../rules/earned-value.ts';
-import { isActualCostEntry, isApprovedCo } from '../../../rules/statuses.ts';
-import { groupBy, num, scopeKey } from '../../../rules/values.ts';
+import { type ProjectFinancials, scopeEVM, withTransfers } from '../../../rules/cost/earned-value.ts';
+import { isActualCostEntry, isApprovedCo } from '../../../rules/values/statuses.ts';
+import { groupBy, num, scopeKey } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 const NO_SCOPE = 'No Scope';

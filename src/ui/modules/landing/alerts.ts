@@ -1,9 +1,9 @@
 import { Banknote, HandCoins, Landmark, type LucideIcon, PiggyBank, ReceiptText, Scale } from 'lucide-react';
 import type { Id } from '../../../contract/operation.ts';
 import type { AttentionItems } from '../../../contract/projects.ts';
-import { shortMoney } from '../../../rules/money.ts';
-import { plural } from '../../../rules/text.ts';
-import { num } from '../../../rules/values.ts';
+import { shortMoney } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { num } from '../../../rules/values/values.ts';
 import type { Tone } from '../../kit/index.ts';
 import type { ModuleId } from '../../shell/index.ts';
 

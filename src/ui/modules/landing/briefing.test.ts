@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addDaysIso } from '../../../rules/dates.ts';
+import { addDaysIso } from '../../../rules/values/dates.ts';
 import { type Briefed, buildBriefingItems } from './briefing.ts';
 
 const TODAY = '2026-01-22';

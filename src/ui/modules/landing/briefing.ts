@@ -16,11 +16,11 @@ import {
   Umbrella,
 } from 'lucide-react';
 import type { DashboardSummary } from '../../../contract/projects.ts';
-import { daysUntil } from '../../../rules/dates.ts';
-import { shortMoney } from '../../../rules/money.ts';
-import { clientOf } from '../../../rules/projects.ts';
-import { plural } from '../../../rules/text.ts';
-import { word } from '../../../rules/values.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { daysUntil } from '../../../rules/values/dates.ts';
+import { shortMoney } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { normalized } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { ModuleId } from '../../shell/index.ts';
 import { type AlertRow, about, buildAttentionAlerts, firstTwo, row } from './alerts.ts';
@@ -52,11 +52,11 @@ interface Paper {
 
 /** All that the day asks for: projects, bids, bills, what the service found, and papers that run out. */
 export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }: Briefed, today: string): AlertRow[] {
-  const considered = projects.filter(project => !project.is_demo && word(project.status) !== 'archived');
+  const considered = projects.filter(project => !project.is_demo && normalized(project.status) !== 'archived');
   const starting = (from: number, to: number) => soonestFirst(within(considered, project => project.start_date, today, from, to));
   const ending = (from: number, to: number) => soonestFirst(within(considered, project => project.end_date, today, from, to));
   const due = (from: number, to: number) => within(bids, bid => bid.bid_due_date, today, from, to);
-  const late = ending(-Infinity, -1).filter(project => word(project.status) === 'active');
+  const late = ending(-Infinity, -1).filter(project => normalized(project.status) === 'active');
   const overdueBids = due(-Infinity, -1).filter(bid => bid.status === 'Active');
 
   const papers = (id: string, icon: LucideIcon, cta: ModuleId, noun: string, otherwise: string, list: Paper[] | undefined) =>

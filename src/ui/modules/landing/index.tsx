@@ -1,22 +1,22 @@
 import { Gavel, ListTodo, RefreshCw, Sunrise } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { toIsoDate } from '../../../rules/dates.ts';
-import '../../kit/styles/dashboard.css';
-import '../../kit/styles/day-planner.css';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import './landing.css';
+import './day-planner.css';
 import { api } from '../../api.ts';
 import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
 import { isBuilt, openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
 import type { Target } from './alerts.ts';
-import { DailyBriefing } from './Briefing.tsx';
 import { buildBriefingItems } from './briefing.ts';
-import { MyDayDrawer } from './MyDay.tsx';
+import { DailyBriefing } from './briefing-dialog.tsx';
 import { openTasks, readMyDay } from './my-day.ts';
-import { type ProjectAction, ProjectList } from './ProjectList.tsx';
+import { MyDayDrawer } from './my-day-panel.tsx';
 import { Alerts, Bids, BillsDue, NewProject, QuickActions } from './panels.tsx';
+import { type ProjectAction, ProjectList } from './project-list.tsx';
 import { activeBids, greeting, type ListView, portfolioFigures, shownProjects } from './rules.ts';
-import { Tiles } from './Tiles.tsx';
-import { Trend } from './Trend.tsx';
-import { WeatherChip } from './WeatherChip.tsx';
+import { Tiles } from './tiles.tsx';
+import { Trend } from './trend.tsx';
+import { WeatherChip } from './weather-chip.tsx';
 
 /** The present day. When it turns, everything is read again: what was due tomorrow is due today. */
 function useToday(): string {

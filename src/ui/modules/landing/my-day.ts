@@ -1,5 +1,5 @@
-import { addDaysIso, daysUntil, parseIsoDate } from '../../../rules/dates.ts';
-import { groupBy } from '../../../rules/values.ts';
+import { addDaysIso, daysUntil, parseIsoDate } from '../../../rules/values/dates.ts';
+import { groupBy } from '../../../rules/values/values.ts';
 import { stored } from '../../kit/index.ts';
 import type { AlertRow } from './alerts.ts';
 

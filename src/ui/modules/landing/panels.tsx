@@ -15,8 +15,8 @@ import {
   TriangleAlert,
 } from 'lucide-react';
 import type { DashboardSummary } from '../../../contract/projects.ts';
-import { daysUntil, parseDateLoose } from '../../../rules/dates.ts';
-import { plural } from '../../../rules/text.ts';
+import { daysUntil, parseDateLoose } from '../../../rules/values/dates.ts';
+import { plural } from '../../../rules/values/text.ts';
 import { formatCurrency, useMayWrite } from '../../kit/index.ts';
 import { isBuilt, type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
 import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';

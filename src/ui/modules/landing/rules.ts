@@ -1,6 +1,6 @@
-import { clientOf } from '../../../rules/projects.ts';
-import { inPortfolio } from '../../../rules/statuses.ts';
-import { num, searchable, word } from '../../../rules/values.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { inPortfolio } from '../../../rules/values/statuses.ts';
+import { normalized, num, searchable } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project } from '../../kit/index.ts';
 
@@ -8,8 +8,8 @@ export type Bid = Row<'bid_tracker'>;
 
 export const healthOf = (project: Pick<Project, 'health'>): string => project.health || 'on-track';
 export const isAtRisk = ({ health }: Pick<Project, 'health'>): boolean => ['at-risk', 'delayed', 'critical'].includes(health ?? '');
-const isActive = (project: Project) => word(project.status) === 'active';
-export const isListed = (project: Project): boolean => word(project.status) !== 'archived';
+const isActive = (project: Project) => normalized(project.status) === 'active';
+export const isListed = (project: Project): boolean => normalized(project.status) !== 'archived';
 
 /** What the tiles say of the projects. Templates are counted apart. */
 export function portfolioFigures(projects: readonly Project[]) {
@@ -30,7 +30,7 @@ export function activeBids(bids: readonly Bid[]): Bid[] {
   const running = new Map<string, Bid>();
   for (const bid of bids) {
     if (bid.status !== 'Active' || bid.is_demo === 1) continue;
-    const key = JSON.stringify([word(bid.project_name), word(bid.client), bid.bid_due_date]);
+    const key = JSON.stringify([normalized(bid.project_name), normalized(bid.client), bid.bid_due_date]);
     if (!running.has(key)) running.set(key, bid);
   }
   const due = (bid: Bid) => bid.bid_due_date || '9999';

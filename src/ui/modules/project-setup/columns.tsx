@@ -1,7 +1,7 @@
 import { Archive, ArchiveRestore, Copy, Pencil, Trash2 } from 'lucide-react';
 import type { Project } from '../../../contract/projects.ts';
-import { storedMoment } from '../../../rules/dates.ts';
-import { clientOf } from '../../../rules/projects.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { storedMoment } from '../../../rules/values/dates.ts';
 import { ActionButton, type Column, formatCurrency, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
 import { updateProject } from '../../shell/index.ts';
 import { changeArchived, duplicateProject, removeProject } from './actions.ts';

@@ -1,7 +1,8 @@
 import type { Project } from '../../../contract/projects.ts';
-import { TRADE_TYPES } from '../../../rules/catalogues.ts';
-import { num } from '../../../rules/values.ts';
+import { TRADE_TYPES } from '../../../rules/estimating/catalogues.ts';
+import { num } from '../../../rules/values/values.ts';
 import {
+  type Address,
   AddressAutocomplete,
   choice,
   DefaultChip,
@@ -12,7 +13,6 @@ import {
   number,
   type OwnProps,
   own,
-  type Place,
   pick,
   shown,
   text,
@@ -25,7 +25,7 @@ const siteAddress =
   (market: Market, regions: readonly string[]) =>
   ({ id, value, onChange, form }: OwnProps<Project>) => {
     const { location, province } = form.draft;
-    const take = (place: Place) =>
+    const take = (place: Address) =>
       form.set({
         address: place.displayName,
         location: location?.trim() ? location : [place.city, place.province].filter(Boolean).join(', '),

@@ -1,9 +1,9 @@
 import type { Project } from '../../../contract/projects.ts';
-import { parseIsoDate, toIsoDate } from '../../../rules/dates.ts';
-import { nextInSeries, projectCodes } from '../../../rules/numbering.ts';
-import { provinceCode } from '../../../rules/tax.ts';
-import { plural } from '../../../rules/text.ts';
-import { word } from '../../../rules/values.ts';
+import { provinceCode } from '../../../rules/law/tax.ts';
+import { parseIsoDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { nextInSeries, projectCodes } from '../../../rules/values/numbering.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import {
   act,
@@ -70,7 +70,7 @@ export function readProjects(
 ): ProjectFile {
   const market = marketOf(settings);
   const regions = regionsOf(market).map(region => region.value);
-  const codes = new Set(existing.map(project => word(project.project_code)));
+  const codes = new Set(existing.map(project => normalized(project.project_code)));
   const file: ProjectFile = { projects: [], errors: [] };
 
   for (const [at, record] of (csvRecords(text, HEADINGS) as Given[]).entries()) {
@@ -91,7 +91,7 @@ export function readProjects(
     const blank = blankProject(settings, today);
     const province = provinceCode(record.province) || blank.province!;
     const status = statusOf(record) || 'active';
-    const code = word(record.project_code);
+    const code = normalized(record.project_code);
     if (!record.name) wrong('name', 'Project name is required');
     if (code && codes.has(code)) wrong('project_code', `${record.project_code} is taken by another project`);
     if (!regions.includes(province)) wrong('province', `"${record.province}" is not a ${market === 'US' ? 'state' : 'province'} code`);

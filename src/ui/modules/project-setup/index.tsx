@@ -23,10 +23,10 @@ import { openProject } from './actions.ts';
 import { PROJECT_COLOURS, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { projectColumns } from './columns.tsx';
 import { FILE_COLUMNS, FILE_HINT, importProjects, readProjects } from './import.ts';
-import { Library } from './Library.tsx';
-import { type OpenedForm, ProjectForm } from './ProjectForm.tsx';
+import { Library } from './library.tsx';
+import { type OpenedForm, ProjectForm } from './project-form.tsx';
 import { blankProject, type Filter, filterProjects, isArchived, marketOf, projectInForm } from './rules.ts';
-import { TemplatePicker } from './TemplateDialogs.tsx';
+import { TemplatePicker } from './template-dialogs.tsx';
 import { type Template, templateFields } from './templates.ts';
 
 const NO_FILTER: Filter = { typed: '', status: '', health: '', archived: false };

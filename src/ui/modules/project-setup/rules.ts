@@ -1,11 +1,11 @@
 import type { Project } from '../../../contract/projects.ts';
-import { compRateForTrade, divisionsForTrade, labourRatesForTrade, TRADE_TYPES } from '../../../rules/catalogues.ts';
-import { daysBetween, toIsoDate } from '../../../rules/dates.ts';
-import { getProvinceHoldbackSummary, getUsRetainageRule } from '../../../rules/jurisdictions.ts';
-import { clientOf, provinceOf } from '../../../rules/projects.ts';
-import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates, getTaxRate, getUSStateRate } from '../../../rules/tax.ts';
-import { plural } from '../../../rules/text.ts';
-import { num, searchable, word } from '../../../rules/values.ts';
+import { compRateForTrade, divisionsForTrade, labourRatesForTrade, TRADE_TYPES } from '../../../rules/estimating/catalogues.ts';
+import { getProvinceHoldbackSummary, getUsRetainageRule } from '../../../rules/law/jurisdictions.ts';
+import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates, getTaxRate, getUSStateRate } from '../../../rules/law/tax.ts';
+import { clientOf, provinceOf } from '../../../rules/projects/projects.ts';
+import { daysBetween, toIsoDate } from '../../../rules/values/dates.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { normalized, num, searchable } from '../../../rules/values/values.ts';
 
 export type Draft = Partial<Project>;
 export type Market = 'CA' | 'US';
@@ -16,7 +16,7 @@ export const marketOf = (settings: Settings): Market => (settings['market'] === 
 // The list
 
 /** Older rows and files hold "Active" and "On Hold". */
-export const statusOf = ({ status }: { status?: string | null }): string => word(status).replace(/[\s_]+/g, '-');
+export const statusOf = ({ status }: { status?: string | null }): string => normalized(status).replace(/[\s_]+/g, '-');
 export const isArchived = (project: Draft): boolean => statusOf(project) === 'archived';
 
 export interface Filter {

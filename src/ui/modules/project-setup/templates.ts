@@ -1,5 +1,5 @@
 import type { Id } from '../../../contract/operation.ts';
-import { safeJsonParse } from '../../../rules/values.ts';
+import { safeJsonParse } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, outcomeOf, toast } from '../../kit/index.ts';

@@ -1,4 +1,4 @@
-import { dollars } from '../../../rules/money.ts';
+import { dollars } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import { aboveZero, choice, date, money, option, recordScreen, register, text } from '../../kit/index.ts';
 import { INSPECTION_RESULTS, INSPECTION_TYPES, PERMIT_STATUSES, PERMIT_TYPES } from './choices.ts';

@@ -1,8 +1,8 @@
-import { daysUntil } from '../../../rules/dates.ts';
-import { sameText } from '../../../rules/text.ts';
+import { daysUntil } from '../../../rules/values/dates.ts';
+import { sameText } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
-import { band, type Tone } from '../../kit/choices.ts';
-import { type Figure, figure } from '../../kit/figure.ts';
+import { band, type Tone } from '../../kit/data/choices.ts';
+import { type Figure, figure } from '../../kit/data/figure.ts';
 
 type Permit = Row<'permits'>;
 

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/dates.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { choice, choices, date, number, type Question, recordScreen, register, Tick, text } from '../../kit/index.ts';
 

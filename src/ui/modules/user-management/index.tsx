@@ -1,7 +1,7 @@
 import { recordScreen, type Tab } from '../../kit/index.ts';
 import { useLocalAuth } from '../../shell/index.ts';
-import { LocalUsersTab } from './LocalUsers.tsx';
-import { CloudTeamTab } from './team/CloudTeam.tsx';
+import { LocalUsersTab } from './local-users.tsx';
+import { CloudTeamTab } from './team/cloud-team.tsx';
 
 const CLOUD: Tab = { title: 'Cloud team', Component: CloudTeamTab };
 const HEADING = {

@@ -1,4 +1,4 @@
-import { plural } from '../../../rules/text.ts';
+import { plural } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, type Column, csvRecords, type ImportCounts, type Outcome, type RowError, sendInBatches } from '../../kit/index.ts';

@@ -19,7 +19,7 @@ import {
 } from '../../kit/index.ts';
 import { RECIPIENT_TYPES, VENDOR_PROVINCES, VENDOR_TYPES } from './choices.ts';
 import { IMPORT_COLUMNS, importVendors, readVendors, TEMPLATE } from './import.ts';
-import { Email, Phone, TradeChips, VendorDetails } from './VendorDetails.tsx';
+import { Email, Phone, TradeChips, VendorDetails } from './vendor-details.tsx';
 
 type Vendor = Row<'vendors'>;
 

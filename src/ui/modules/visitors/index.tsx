@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/dates.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { choice, choices, dateTime, FormPanel, register, text } from '../../kit/index.ts';
 import { timeOnSite, visitorFigures, visitTime } from './rules.ts';

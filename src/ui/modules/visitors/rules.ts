@@ -1,6 +1,6 @@
-import { parseDateLoose } from '../../../rules/dates.ts';
+import { parseDateLoose } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
-import { type Figure, figure } from '../../kit/figure.ts';
+import { type Figure, figure } from '../../kit/data/figure.ts';
 
 type Visit = Row<'site_visitors'>;
 

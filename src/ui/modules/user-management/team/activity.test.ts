@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { csvText } from '../../../kit/csv.ts';
+import { csvText } from '../../../kit/import-export/csv.ts';
 import { activityFigures, activityPaper, sortedActivity } from './activity.ts';
 
 const rows = [

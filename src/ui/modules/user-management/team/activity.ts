@@ -1,5 +1,5 @@
-import { parseDateLoose } from '../../../../rules/dates.ts';
-import { idInWords } from '../../../../rules/text.ts';
+import { parseDateLoose } from '../../../../rules/values/dates.ts';
+import { idInWords } from '../../../../rules/values/text.ts';
 import type { CsvColumn } from '../../../kit/index.ts';
 import type { MemberActivity } from '../../../shell/index.ts';
 

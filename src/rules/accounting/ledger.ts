@@ -1,0 +1,295 @@
+import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
+import { roundCents } from '../values/money.ts';
+import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
+import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
+
+/**
+ * A project's books, derived from its records at each call and never stored: every record becomes one posting whose
+ * debits and credits are equal.
+ */
+
+export interface LedgerLine {
+  id: string;
+  entry_date: string;
+  account: string;
+  description: string;
+  debit: number;
+  credit: number;
+  source: LedgerSource;
+}
+
+export type LedgerSource = 'cost' | 'ap' | 'ar' | 'journal';
+
+type Fields<Name extends string> = { [field in Name]?: Stored };
+
+export interface LedgerRecords {
+  costEntries?: readonly (CostFields & Fields<'entry_date'>)[];
+  apInvoices?: readonly (BillFields & Fields<'id' | 'tax_amount' | 'category' | 'invoice_date' | 'paid_date' | 'payment_date'>)[];
+  arClaims?: readonly Fields<
+    | 'id'
+    | 'status'
+    | 'claim_number'
+    | 'gross_amount'
+    | 'claim_amount'
+    | 'holdback_amount'
+    | 'tax_amount'
+    | 'net_amount'
+    | 'submitted_date'
+    | 'period_end'
+    | 'paid_date'
+  >[];
+  journalEntries?: readonly Fields<'id' | 'amount' | 'description' | 'reference' | 'debit_account' | 'credit_account' | 'entry_date'>[];
+  holdbackReleases?: readonly Fields<
+    'id' | 'sub_id' | 'amount' | 'tax_amount' | 'invoice_number' | 'release_type' | 'basis' | 'release_date'
+  >[];
+  payments?: readonly Fields<'id' | 'invoice_id' | 'claim_id' | 'amount' | 'payment_date' | 'reference'>[];
+  creditNotes?: readonly Fields<'id' | 'kind' | 'amount' | 'tax_amount' | 'note_number' | 'reason' | 'note_date'>[];
+}
+
+/** An account and what it is debited; a negative amount is a credit. */
+type Leg = [account: string, debit: number];
+
+interface Posting {
+  key: string;
+  date: Stored;
+  description: string;
+  source: LedgerSource;
+  legs: Leg[];
+}
+
+const PAYABLE = 'Accounts Payable';
+const RECEIVABLE = 'Accounts Receivable';
+const HELD = 'Holdback Receivable';
+const BANK = 'Bank';
+const REVENUE = 'Contract Revenue';
+const TAX_PAYABLE = 'HST Payable';
+const TAX_BACK = 'HST Recoverable (ITC)';
+
+const text = (value: Stored): string => String(value ?? '');
+const jobCost = (category: Stored, none: string): string => {
+  const name = text(category) || none;
+  return `Job Cost — ${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+};
+const withReference = (description: string, reference: Stored) => (reference ? `${description} [${reference}]` : description);
+
+/** A month's depreciation is in the books by its journal entry; its cost entry only tells the budget. */
+const isDepreciation = (entry: CostFields) => normalized(entry.vendor) === 'depreciation' && normalized(entry.category) === 'indirect';
+
+function* costPostings({ costEntries = [] }: LedgerRecords): Generator<Posting> {
+  for (const entry of costEntries) {
+    if (!isActualCostEntry(entry) || isDepreciation(entry)) continue;
+    const amount = num(entry.amount);
+    yield {
+      key: `ce-${entry.id}`,
+      date: entry.entry_date,
+      description: [entry.description, entry.vendor].filter(part => part).join(' — ') || 'Cost entry',
+      source: 'cost',
+      legs: [
+        [jobCost(entry.category, 'direct'), amount],
+        [PAYABLE, -amount],
+      ],
+    };
+  }
+}
+
+type Payment = NonNullable<LedgerRecords['payments']>[number];
+
+/** The payments of a bill or claim, or, when none is recorded for one marked as paid, its whole amount on the day it was paid. */
+function paid(
+  document: { status?: Stored },
+  payments: readonly Payment[] | undefined,
+  posting: { key: string; source: LedgerSource; description: string },
+  whole: { amount: number; date: Stored },
+  legs: (amount: number) => Leg[],
+): Posting[] {
+  if (payments)
+    return payments.map(payment => ({
+      ...posting,
+      key: `${posting.key}-${payment.id}`,
+      date: payment.payment_date,
+      description: withReference(posting.description, payment.reference),
+      legs: legs(num(payment.amount)),
+    }));
+  return normalized(document.status) === 'paid' ? [{ ...posting, date: whole.date, legs: legs(whole.amount) }] : [];
+}
+
+function* billPostings({ apInvoices = [], costEntries = [], payments = [] }: LedgerRecords): Generator<Posting> {
+  const bills = apInvoices.filter(isCountingBill);
+  const uncosted = new Set(uncostedBills(bills, costEntries));
+  const paymentsOf = groupBy(payments, payment => text(payment.invoice_id));
+  for (const bill of bills) {
+    const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
+    const cost = uncosted.has(bill) ? net : 0;
+    const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`;
+    yield {
+      key: `ap-${bill.id}`,
+      date: bill.invoice_date,
+      description,
+      source: 'ap',
+      legs: [
+        [jobCost(bill.category, 'subcontract'), cost],
+        [TAX_BACK, tax],
+        [PAYABLE, -(cost + tax)],
+      ],
+    };
+    yield* paid(
+      bill,
+      paymentsOf.get(text(bill.id)),
+      { key: `ap-pay-${bill.id}`, source: 'ap', description: `Paid ${description}` },
+      { amount: net + tax, date: bill.paid_date || bill.payment_date || bill.invoice_date },
+      amount => [
+        [PAYABLE, amount],
+        [BANK, -amount],
+      ],
+    );
+  }
+}
+
+function* claimPostings({ arClaims = [], payments = [] }: LedgerRecords): Generator<Posting> {
+  const paymentsOf = groupBy(payments, payment => text(payment.claim_id));
+  for (const claim of arClaims.filter(isIssuedClaim)) {
+    const gross = num(claim.gross_amount) || num(claim.claim_amount);
+    const [held, tax] = [num(claim.holdback_amount), num(claim.tax_amount)];
+    const net = text(claim.net_amount) === '' ? gross - held : num(claim.net_amount);
+    const name = `Progress Claim #${claim.claim_number ?? claim.id}`;
+    yield {
+      key: `pc-${claim.id}`,
+      date: claim.submitted_date || claim.period_end,
+      description: name,
+      source: 'ar',
+      legs: [
+        [RECEIVABLE, net],
+        [HELD, held],
+        [REVENUE, tax - gross],
+        [TAX_PAYABLE, -tax],
+        ['Claim Deductions', roundCents(gross - held - net)],
+      ],
+    };
+    yield* paid(
+      claim,
+      paymentsOf.get(text(claim.id)),
+      { key: `pc-pay-${claim.id}`, source: 'ar', description: `Payment received — ${name}` },
+      { amount: net, date: claim.paid_date || claim.submitted_date },
+      amount => [
+        [BANK, amount],
+        [RECEIVABLE, -amount],
+      ],
+    );
+  }
+}
+
+/** What the owner paid out of the holdback. Releases to subcontractors are paid through their bills. */
+function* releasePostings({ holdbackReleases = [] }: LedgerRecords): Generator<Posting> {
+  for (const release of holdbackReleases) {
+    if (release.sub_id) continue;
+    const [amount, tax] = [num(release.amount), num(release.tax_amount)];
+    const number = release.invoice_number ? ` ${release.invoice_number}` : '';
+    yield {
+      key: `hb-${release.id}`,
+      date: release.release_date,
+      description: `Holdback released${number} — ${release.release_type || 'Partial'} (${release.basis || '—'})`,
+      source: 'ar',
+      legs: [
+        [BANK, amount + tax],
+        [HELD, -amount],
+        [TAX_PAYABLE, -tax],
+      ],
+    };
+  }
+}
+
+function* creditPostings({ creditNotes = [] }: LedgerRecords): Generator<Posting> {
+  for (const note of creditNotes) {
+    const [amount, tax] = [num(note.amount), num(note.tax_amount)];
+    const kind = normalized(note.kind);
+    const toOwner: Leg[] = [
+      [REVENUE, amount],
+      [TAX_PAYABLE, tax],
+      [RECEIVABLE, -(amount + tax)],
+    ];
+    const fromVendor: Leg[] = [
+      [PAYABLE, amount + tax],
+      [jobCost('subcontract', ''), -amount],
+      [TAX_BACK, -tax],
+    ];
+    yield {
+      key: `cn-${note.id}`,
+      date: note.note_date,
+      description:
+        `${kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${text(note.note_number)}${note.reason ? ` — ${note.reason}` : ''}`.trim(),
+      source: kind === 'owner_credit' ? 'ar' : 'ap',
+      legs: kind === 'owner_credit' ? toOwner : fromVendor,
+    };
+  }
+}
+
+function* journalPostings({ journalEntries = [] }: LedgerRecords): Generator<Posting> {
+  for (const entry of journalEntries) {
+    const amount = num(entry.amount);
+    yield {
+      key: `je-${entry.id}`,
+      date: entry.entry_date,
+      description: withReference(text(entry.description) || 'Journal entry', entry.reference),
+      source: 'journal',
+      legs: [
+        [text(entry.debit_account) || 'Debit', amount],
+        [text(entry.credit_account) || 'Credit', -amount],
+      ],
+    };
+  }
+}
+
+/** The ledger of a project, by date; postings of one day keep the order of their kinds. */
+export function buildProjectLedger(records: LedgerRecords = {}): LedgerLine[] {
+  const days = new Map<string, LedgerLine[]>();
+  for (const post of [costPostings, billPostings, claimPostings, releasePostings, creditPostings, journalPostings]) {
+    for (const { key, date, description, source, legs } of post(records)) {
+      const entry_date = text(date);
+      const day = days.get(entry_date) ?? [];
+      days.set(entry_date, day);
+      let position = 0;
+      for (const [account, debit] of legs) {
+        if (debit === 0) continue;
+        day.push({
+          id: `${key}-${position++}`,
+          entry_date,
+          account,
+          description,
+          debit: Math.max(0, debit),
+          credit: Math.max(0, -debit),
+          source,
+        });
+      }
+    }
+  }
+  return [...days.keys()].sort().flatMap(day => days.get(day)!);
+}
+
+/** What each account holds, debits above credits being positive; the largest first. */
+export function trialBalance(lines: readonly LedgerLine[]): { account: string; balance: number }[] {
+  const balances = new Map<string, number>();
+  for (const { account, debit, credit } of lines) balances.set(account, (balances.get(account) ?? 0) + debit - credit);
+  return [...balances].map(([account, balance]) => ({ account, balance })).sort((a, b) => Math.abs(b.balance) - Math.abs(a.balance));
+}
+
+/** Whether an account is revenue or cost. Memo accounts and those of the balance sheet are neither. */
+function incomeKind(account: string): 'revenue' | 'cost' | null {
+  if (/\(memo\)/i.test(account)) return null;
+  if (/revenue$/i.test(account)) return 'revenue';
+  return account.startsWith('Job Cost') || account === 'Cost Control' || /expense$/i.test(account) ? 'cost' : null;
+}
+
+export function ledgerIncomeSummary(lines: readonly LedgerLine[]): { revenue: number; cost: number; profit: number } {
+  const income = { revenue: 0, cost: 0 };
+  for (const { account, balance } of trialBalance(lines)) {
+    const kind = incomeKind(account);
+    if (kind) income[kind] += kind === 'cost' ? balance : -balance;
+  }
+  return { ...income, profit: income.revenue - income.cost };
+}
+
+/** What a bank statement shows beyond the opening balance and the items ticked as cleared; below half a cent either way it balances. */
+export function bankRecDifference(opening: number, items: readonly { amount?: Stored }[], statement: number): number {
+  const cleared = roundCents(sumOf(items, item => num(item.amount)));
+  return roundCents(roundCents(statement) - roundCents(opening) - cleared);
+}

@@ -1,0 +1,124 @@
+import { parseIsoDate, toIsoDate } from '../values/dates.ts';
+import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
+
+/** What the bid tracker, its workbook, the reports and the alerts say about bids. Statuses are compared exactly. */
+export interface BidFields {
+  status?: Stored;
+  bid_due_date?: Stored;
+  bid_amount?: Stored;
+  estimated_value?: Stored;
+  winning_amount?: Stored;
+  loss_reason?: Stored;
+  winning_bidder?: Stored;
+  project_type?: Stored;
+  client?: Stored;
+}
+
+export const bidLossReasons = [
+  'Price',
+  'Schedule',
+  'Scope / qualifications',
+  'Relationship / incumbent',
+  'Bid not compliant',
+  'Project cancelled',
+  'Other',
+];
+
+export const isWonBid = (bid: BidFields): boolean => bid.status === 'Won' || bid.status === 'Awarded';
+const isLostBid = (bid: BidFields): boolean => bid.status === 'Lost';
+
+export const bidValue = (bid: BidFields): number => num(bid.bid_amount) || num(bid.estimated_value);
+
+const oneDecimal = (value: number): number => Math.round(value * 10) / 10 + 0;
+const wholePercent = (part: number, whole: number): number => Math.round((part / whole) * 100);
+
+/** Won bids in percent of those decided; none before the first decision. */
+export function winRate(bids: readonly BidFields[]): number | null {
+  const won = bids.filter(isWonBid).length;
+  const decided = won + bids.filter(isLostBid).length;
+  return decided > 0 ? wholePercent(won, decided) : null;
+}
+
+/** How far a bid lay above the winner's, in percent. */
+export function bidGapPercent(bid: BidFields): number | null {
+  const [ours, winning] = [bidValue(bid), num(bid.winning_amount)];
+  return ours && winning ? oneDecimal(((ours - winning) / winning) * 100) : null;
+}
+
+/** The mean gap of the lost bids. */
+export function averageBidGap(bids: readonly BidFields[]): number | null {
+  const gaps = bids.filter(isLostBid).flatMap(bid => bidGapPercent(bid) ?? []);
+  return gaps.length > 0 ? oneDecimal(gaps.reduce((total, gap) => total + gap, 0) / gaps.length) : null;
+}
+
+const name = (value: Stored): string => String(value ?? '').trim();
+
+const reasonsOf = (lost: readonly BidFields[]) =>
+  [...groupBy(lost, bid => name(bid.loss_reason))]
+    .map(([reason, bids]) => ({ reason, count: bids.length }))
+    .sort((a, b) => b.count - a.count);
+
+/** Why most bids were lost; of two reasons as frequent, the one met first. */
+export const topLossReason = (bids: readonly BidFields[]): { reason: string; count: number } | null =>
+  reasonsOf(bids.filter(isLostBid)).find(({ reason }) => reason) ?? null;
+
+/** "+4.2%", "-1%"; an empty text for nothing. */
+export const formatSignedPercent = (value: number | null | undefined): string =>
+  value === null || value === undefined ? '' : `${value > 0 ? '+' : ''}${value}%`;
+
+export function bidBucketStats(key: string, bids: readonly BidFields[]) {
+  const won = bids.filter(isWonBid);
+  return {
+    key,
+    bids: bids.length,
+    won: won.length,
+    lost: bids.filter(isLostBid).length,
+    winRate: winRate(bids),
+    wonValue: sumOf(won, bidValue),
+    bidValue: sumOf(bids, bidValue),
+    avgGap: averageBidGap(bids),
+  };
+}
+
+export type BidBucket = ReturnType<typeof bidBucketStats>;
+
+/** Figures of each group, the largest group first. */
+export const groupBids = <Bid extends BidFields>(bids: readonly Bid[], keyOf: (bid: Bid) => Stored): BidBucket[] =>
+  [...groupBy(bids, bid => name(keyOf(bid)) || '—')]
+    .map(([key, group]) => bidBucketStats(key, group))
+    .sort((a, b) => b.bids - a.bids || a.key.localeCompare(b.key));
+
+export function bidWinLossReport(bids: readonly BidFields[]) {
+  const lost = bids.filter(isLostBid);
+  return {
+    totals: bidBucketStats('All bids', bids),
+    byTrade: groupBids(bids, bid => bid.project_type),
+    byClient: groupBids(bids, bid => bid.client),
+    byMonth: groupBids(bids, bid => name(bid.bid_due_date).slice(0, 7)).sort((a, b) => (a.key < b.key ? -1 : 1)),
+    lossReasons: reasonsOf(lost).map(({ reason, count }) => ({
+      reason: reason || 'Not recorded',
+      count,
+      pct: wholePercent(count, lost.length),
+    })),
+    lostTo: groupBids(
+      lost.filter(bid => name(bid.winning_bidder)),
+      bid => bid.winning_bidder,
+    ),
+  };
+}
+
+/** The bids due on each day; those without a date are left out. */
+export function bidsByDueDate<Bid extends BidFields>(bids: readonly Bid[]): Map<string, Bid[]> {
+  const day = (bid: Bid) => name(bid.bid_due_date).slice(0, 10);
+  return groupBy(
+    bids.filter(bid => parseIsoDate(day(bid))),
+    day,
+  );
+}
+
+/** The six weeks, Sunday first, in which a calendar shows a month (0 to 11). */
+export const monthGrid = (year: number, month: number) =>
+  Array.from({ length: 42 }, (_, cell) => {
+    const day = new Date(year, month, 1 - new Date(year, month, 1).getDay() + cell);
+    return { key: toIsoDate(day), date: day.getDate(), inMonth: day.getMonth() === month };
+  });

@@ -1,0 +1,44 @@
+import { getProvinceRules, isPromptPaymentInForce } from '../law/jurisdictions.ts';
+import { addDaysIso } from '../values/dates.ts';
+import { roundCents } from '../values/money.ts';
+import { num, type Stored } from '../values/values.ts';
+
+export interface ClaimFields {
+  total_amount?: Stored;
+  gross_amount?: Stored;
+  claim_amount?: Stored;
+  tax_amount?: Stored;
+  due_date?: Stored;
+  invoice_date?: Stored;
+  submitted_date?: Stored;
+  claim_date?: Stored;
+  terms_days?: Stored;
+}
+
+/** What a claim bills before tax, never below 0. */
+export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
+  if (!claim) return 0;
+  return Math.max(0, num(claim.total_amount ?? claim.gross_amount ?? claim.claim_amount) - num(claim.tax_amount));
+}
+
+/** What is left to be paid of a document after the payments and credit notes recorded against it, in cents. One that bills less than nothing is a credit, and lowers what is owed. */
+export function leftToPay(due: number, settled: Stored): number {
+  const left = roundCents(due - num(settled));
+  return due < 0 ? left : Math.max(0, left);
+}
+
+export const claimOwed = (claim: { net_amount?: Stored; gross_amount?: Stored; holdback_amount?: Stored; settled?: Stored }): number =>
+  leftToPay(num(claim.net_amount, num(claim.gross_amount) - num(claim.holdback_amount)), claim.settled);
+
+/**
+ * When the owner has to pay a claim: its own due date, else its date and the days that prompt-payment law gives the
+ * owner, else the days of its terms.
+ */
+export function claimDueDate(claim: ClaimFields, province: string | null | undefined): string | null {
+  const day = (value: Stored) => addDaysIso(String(value ?? ''), 0);
+  const own = day(claim.due_date);
+  if (own) return own;
+  const byLaw = isPromptPaymentInForce(province) ? getProvinceRules(province)?.promptPayment.ownerToContractorDays : null;
+  const dated = day(claim.invoice_date) ?? day(claim.submitted_date) ?? day(claim.claim_date);
+  return addDaysIso(dated, byLaw || num(claim.terms_days) || 30);
+}

@@ -1,0 +1,175 @@
+import { parseIsoDate, toIsoDate } from '../values/dates.ts';
+import { subtractMoney, sumMoney } from '../values/money.ts';
+
+/** What a supplier's invoice says, as far as it can be read without knowing the supplier. */
+export interface ExtractedInvoice {
+  invoiceNumber: string;
+  /** YYYY-MM-DD; empty when none was found. */
+  invoiceDate: string;
+  vendor: string;
+  /** Before tax. */
+  amount: number;
+  taxAmount: number;
+  description: string;
+  /** Only spreadsheets have them. */
+  lineItems: InvoiceLine[];
+}
+
+export interface InvoiceLine {
+  description: string;
+  qty: number;
+  unit: string;
+  unitCost: number;
+  amount: number;
+}
+
+export const emptyInvoice = (): ExtractedInvoice => ({
+  invoiceNumber: '',
+  invoiceDate: '',
+  vendor: '',
+  amount: 0,
+  taxAmount: 0,
+  description: '',
+  lineItems: [],
+});
+
+const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+
+/** 3/4/24, 13/04/2024, 2024-04-13, Jan. 5, 2024 and 5 January 2024 as YYYY-MM-DD; empty for what names no day. Of two low numbers the first is the month. */
+export function normaliseInvoiceDate(given: string): string {
+  const text = given.trim();
+  const iso = /^\d{4}-\d\d-\d\d$/.exec(text);
+  const figures = /^(\d\d?)[/-](\d\d?)[/-](\d\d|\d{4})$/.exec(text);
+  const named = /^([a-z]{3})[a-z]*\.?\s+(\d\d?),?\s+(\d{4})/i.exec(text);
+  const dayFirst = /^(\d\d?)\s+([a-z]{3})[a-z]*\.?,?\s+(\d{4})/i.exec(text);
+  const monthNumber = (name = '') => MONTHS.indexOf(name.toLowerCase()) + 1;
+  let parts: (string | number | undefined)[] = [];
+  if (iso) parts = text.split('-');
+  else if (figures) {
+    const [, first, second, year] = figures;
+    parts = [year!.padStart(4, '20'), ...(Number(first) > 12 ? [second, first] : [first, second])];
+  } else if (named) parts = [named[3], monthNumber(named[1]), named[2]];
+  else if (dayFirst) parts = [dayFirst[3], monthNumber(dayFirst[2]), dayFirst[1]];
+  const day = parts.map(part => String(part).padStart(2, '0')).join('-');
+  // The 31st of April is none.
+  return toIsoDate(parseIsoDate(day)) === day ? day : '';
+}
+
+/** A text as it stands on paper: lines, and in them what wide gaps keep apart. */
+type Lines = string[][];
+
+interface Labelled {
+  /** What follows the label in its own cell, in its line, and in the cells beside and under it. */
+  rest: string;
+  line: string;
+  right?: string;
+  below?: string;
+}
+
+function labelled(lines: Lines, label: RegExp): Labelled[] {
+  return lines.flatMap((line, at) =>
+    line.flatMap((cell, column) =>
+      [...cell.matchAll(label)].map(found => {
+        const rest = cell.slice(found.index + found[0].length);
+        const next = lines[at + 1];
+        const below = next?.length === line.length && !rest.trim() ? next[column] : undefined;
+        return { rest, line: [rest, ...line.slice(column + 1)].join('\t'), right: line[column + 1], below };
+      }),
+    ),
+  );
+}
+
+function first<Value>(found: readonly Labelled[], read: (text: string) => Value | undefined): Value | undefined {
+  for (const { rest, right, below } of found) {
+    for (const text of [rest, right, below]) {
+      const value = text && read(text);
+      if (value) return value;
+    }
+  }
+  return undefined;
+}
+
+const DATE = /\d{4}-\d\d-\d\d|\d\d?[/-]\d\d?[/-]\d{2,4}|[a-z]{3,9}\.? +\d\d?,? +\d{4}|\d\d? +[a-z]{3,9}\.?,? +\d{4}/i;
+
+const readDate = (text: string) => {
+  const found = DATE.exec(text);
+  return found && /^[\s:.]*$/.test(text.slice(0, found.index)) ? normaliseInvoiceDate(found[0]) : undefined;
+};
+
+const readNumber = (text: string) => {
+  const [, number] = /^[\s.:#]*([a-z0-9][a-z0-9/-]{0,20})/i.exec(text) ?? [];
+  return number && /\d/.test(number) && !normaliseInvoiceDate(number) ? number : undefined;
+};
+
+/** Amounts carry a "$" or cents. Shares in percent, and what they are taken of ("13% on $1,000.00"), are none. */
+function moneyIn(text: string): number[] {
+  return [...text.matchAll(/(\bon\s+)?(\$\s*)?(\d[\d,]*(?:\.\d+)?)(\s*%)?/gi)]
+    .filter(([, base, sign, digits, percent]) => !base && !percent && (sign || /\.\d\d$/.test(digits!)))
+    .map(([, , , digits]) => Number(digits!.replaceAll(',', '')))
+    .filter(amount => amount > 0);
+}
+
+const moneyAfter = (lines: Lines, label: RegExp) => labelled(lines, label).flatMap(({ line }) => moneyIn(line)[0] ?? []);
+
+const TAXES = ['HST', 'GST', 'PST', 'QST'];
+
+/** Each tax once, however often it is named: British Columbia has two on one invoice. */
+function taxIn(lines: Lines): number {
+  const taxes = TAXES.flatMap(tax => moneyAfter(lines, new RegExp(`(?<!ST ?[/&+] ?)\\b${tax}\\b`, 'gi'))[0] ?? []);
+  if (taxes.length > 0) return sumMoney(taxes);
+  return moneyAfter(lines, /(?<!\b(before|excluding|excl\.?|including|incl\.?) )\btax\b/gi)[0] ?? 0;
+}
+
+function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'> {
+  const amounts = lines.flatMap(line => moneyIn(line.join('\t'))).sort((a, b) => b - a);
+  const [largest = 0, second = 0] = amounts;
+  const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
+  const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
+  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b|\b(amount|balance) due\b/gi);
+  // Of several totals the one counts that the tax leads to from another amount.
+  const total = totals.find(one => amounts.includes(subtractMoney(one, taxAmount))) ?? totals[0] ?? largest;
+  return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
+}
+
+/** The supplier stands on top, beside or above the word "Invoice". */
+function vendorIn(lines: Lines): string {
+  const [from] = labelled(lines, /^from\b:?/gi);
+  const named = from && (from.rest.trim() || from.below || from.right);
+  const cells = named ? [named] : lines.flat().filter(cell => /^\p{L}/u.test(cell) && !/^(page|date|bill|sold|ship)\b/i.test(cell));
+  const cleaned = cells.map(cell =>
+    cell
+      .replace(/(\btax )?\b(invoice|facture)\b.*|[·•|].*/i, '')
+      .replace(/[^\p{L}\p{N}\s&.,'()-]/gu, '')
+      .trim(),
+  );
+  return cleaned.find(name => name.length > 2) ?? '';
+}
+
+function descriptionIn(lines: Lines): string {
+  const [named] = labelled(lines, /\b(description|re|for|services)\s*:/gi);
+  const [column] = labelled(lines, /^description$/gi);
+  return (named?.rest.trim() || named?.right || column?.below) ?? '';
+}
+
+/** Reads lines of text, in which tabs or several blanks keep apart what stands apart. */
+export function extractInvoiceFromText(text: string): ExtractedInvoice {
+  const lines = text
+    .split(/\r?\n/)
+    .map(line => line.split(/\t| {3,}/).flatMap(cell => cell.trim() || []))
+    .filter(line => line.length > 0);
+  return {
+    ...emptyInvoice(),
+    invoiceNumber:
+      first(labelled(lines, /\b(invoice|facture)\s*(number\b|num\b|no\b|n[°º]|#)/gi), readNumber) ??
+      labelled(lines, /\b(invoice|facture)\b/gi).flatMap(({ rest }) => readNumber(rest) ?? [])[0] ??
+      /\binv[- ]?\d+/i.exec(text)?.[0] ??
+      '',
+    invoiceDate:
+      first(labelled(lines, /\binvoice\s*date\b/gi), readDate) ??
+      first(labelled(lines, /(?<!\b(due|order|ship|delivery) )\b(date|dated|issued)\b/gi), readDate) ??
+      normaliseInvoiceDate(/\b\d\d?[/-]\d\d?[/-]\d{4}\b/.exec(text)?.[0] ?? ''),
+    vendor: vendorIn(lines),
+    description: descriptionIn(lines),
+    ...amountsIn(lines),
+  };
+}

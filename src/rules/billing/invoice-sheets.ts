@@ -1,0 +1,76 @@
+import { roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
+
+/** What the columns of a spreadsheet are called. */
+const INVOICE_HEADER_SYNONYMS = {
+  invoice: ['invoice', 'invoice number', 'invoice #', 'inv #', 'inv no'],
+  date: ['date', 'invoice date', 'inv date'],
+  vendor: ['vendor', 'supplier', 'company', 'from', 'billed by'],
+  amount: ['amount', 'subtotal', 'sub total', 'price', 'cost', 'net amount', 'invoice amount'],
+  tax: ['tax', 'hst', 'gst', 'pst', 'tax amount', 'hst amount', 'gst amount', 'vat'],
+  description: ['description', 'details', 'item', 'service', 'notes', 'memo'],
+  qty: ['qty', 'quantity', 'units'],
+  unit: ['unit', 'uom'],
+  unitCost: ['unit cost', 'unit price', 'rate', 'unit rate', 'price each'],
+  total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension'],
+};
+export type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
+
+const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
+  .flatMap(([column, names]) => names.map(name => ({ column: column as InvoiceColumn, name })))
+  .sort((a, b) => b.name.length - a.name.length);
+
+/** The longest name that a heading holds decides: "Invoice Date" is a date, "Unit Price" no amount of the invoice. */
+export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
+  const given = header.toLowerCase();
+  return SYNONYMS.find(({ name }) => given.includes(name))?.column;
+}
+
+export type SheetCell = string | number;
+export type SheetRow = Record<string, SheetCell>;
+
+/** Sums that stand under the lines of an invoice. */
+const SUM = /^((sub|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*$/i;
+const TAX = /^([ghpq]st|(sales )?tax)\b[^a-z]*$/i;
+
+export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
+  const columns = new Map<InvoiceColumn, string>();
+  for (const header of headers) {
+    const column = matchInvoiceHeader(header);
+    if (column && !columns.has(column)) columns.set(column, header);
+  }
+  const text = (row: SheetRow | undefined, column: InvoiceColumn) => String(row?.[columns.get(column) ?? ''] ?? '').trim();
+  /** None for an empty cell; what is no number counts as nothing. */
+  const figure = (row: SheetRow, column: InvoiceColumn) => {
+    const typed = text(row, column).replace(/[$,\s]/g, '');
+    return typed === '' ? undefined : Number(typed) || 0;
+  };
+  const sum = (of: readonly SheetRow[], column: InvoiceColumn) => sumMoney(of.map(row => figure(row, column) ?? 0));
+  const lineOf = (row: SheetRow): InvoiceLine => {
+    const qty = figure(row, 'qty') ?? 1;
+    const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
+    const amount = figure(row, 'total') ?? figure(row, 'amount') ?? roundMoney(qty * unitCost);
+    return { description: text(row, 'description'), qty, unit: text(row, 'unit') || 'ea', unitCost, amount };
+  };
+
+  const [head] = rows;
+  // A list of several invoices gives its first.
+  const own = rows.filter(row => ['', text(head, 'invoice')].includes(text(row, 'invoice')));
+  const named = (row: SheetRow, pattern: RegExp) => Object.values(row).some(cell => pattern.test(String(cell).trim()));
+  const taxes = own.filter(row => named(row, TAX));
+  const lines = own.filter(row => !named(row, SUM) && !taxes.includes(row));
+  const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
+  const taxAmount = sumMoney([sum(lines, 'tax'), ...taxes.map(row => lineOf(row).amount)]);
+  const total = sumMoney(lineItems.map(line => line.amount));
+  const beforeTax = columns.has('total') ? subtractMoney(total, sum(lines, 'tax')) : total;
+  return {
+    ...emptyInvoice(),
+    invoiceNumber: text(head, 'invoice'),
+    invoiceDate: normaliseInvoiceDate(text(head, 'date')),
+    vendor: text(head, 'vendor'),
+    description: text(head, 'description'),
+    amount: Math.max(0, columns.has('amount') ? sum(lines, 'amount') : beforeTax),
+    taxAmount,
+    lineItems,
+  };
+}

@@ -1,0 +1,64 @@
+import { isApprovedCo, signedByType } from '../values/statuses.ts';
+import { num, type Stored, sumOf } from '../values/values.ts';
+
+export interface ChangeOrderFields {
+  id?: Stored;
+  co_number?: Stored;
+  type?: Stored;
+  co_value?: Stored;
+  /** Older records. */
+  amount?: Stored;
+  status?: Stored;
+  description?: Stored;
+  scope?: Stored;
+  division_id?: Stored;
+  approved_date?: Stored;
+}
+
+/** What a change order does to the contract: its value with the sign that its type gives. */
+export const coValue = (changeOrder: ChangeOrderFields | null | undefined): number =>
+  changeOrder ? signedByType(changeOrder.type, num(changeOrder.co_value ?? changeOrder.amount)) : 0;
+
+export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
+
+/** How a change order is named in the schedule of values and the journal. */
+export const coReference = (changeOrder: ChangeOrderFields): string => `CO-${changeOrder.co_number || changeOrder.id}`;
+
+/** Whether a line of the schedule of values was written by the approval of a change order; rows from before the link are told by their text. */
+export const isChangeOrderLine = (line: { co_id?: Stored; description?: Stored }): boolean =>
+  Boolean(line.co_id) || /^CO-.*:/is.test(String(line.description ?? ''));
+
+/**
+ * What the approval of a change order adds: its value to the contract, one line to the schedule of values and one memo
+ * to the journal. A change order without a value adds nothing.
+ */
+export function coPostings(changeOrder: ChangeOrderFields, today: string) {
+  const value = coValue(changeOrder);
+  if (value === 0) return { value, line: null, memo: null };
+  const reference = coReference(changeOrder);
+  const description = String(changeOrder.description ?? '');
+  const accounts = ['Approved Change Orders (memo)', 'Contract Backlog (memo)'];
+  const [debit_account, credit_account] = value > 0 ? accounts : accounts.reverse();
+  return {
+    value,
+    line: {
+      co_id: changeOrder.id,
+      description: `${reference}: ${description.slice(0, 80)}`,
+      scheduled_value: value,
+      balance_to_finish: value,
+      division_id: changeOrder.division_id || null,
+    },
+    memo: {
+      co_id: changeOrder.id,
+      entry_date: String(changeOrder.approved_date || today),
+      reference,
+      description: `Change Order #${changeOrder.co_number || '—'} approved — ${description}`,
+      debit_account,
+      credit_account,
+      amount: Math.abs(value),
+      type: 'other',
+      posted_by: 'Auto-CO',
+      notes: `Contract change on CO approval. Type: ${changeOrder.type || '—'}, Scope: ${changeOrder.scope || '—'}`,
+    },
+  };
+}

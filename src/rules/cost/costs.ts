@@ -1,0 +1,287 @@
+import { type ChangeOrderFields, coValue } from '../changes/change-orders.ts';
+import { roundCents } from '../values/money.ts';
+import { isActualCostEntry, isApprovedCo, isLiveCommitment } from '../values/statuses.ts';
+import { docNumber, groupBy, normalized, num, type Stored, scopeKey, sumByKey } from '../values/values.ts';
+
+export interface CostFields {
+  id?: Stored;
+  amount?: Stored;
+  status?: Stored;
+  category?: Stored;
+  invoice_number?: Stored;
+  vendor?: Stored;
+  scope?: Stored;
+  division_id?: Stored;
+  description?: Stored;
+}
+
+export interface BillFields {
+  amount?: Stored;
+  status?: Stored;
+  invoice_number?: Stored;
+  vendor_name?: Stored;
+}
+
+export interface BudgetLineFields {
+  scope?: Stored;
+  division_id?: Stored;
+  division_name?: Stored;
+  original_budget?: Stored;
+  transfer_adj?: Stored;
+  approved_cos?: Stored;
+  actual_cost?: Stored;
+}
+
+// Vendor bills that are cost entries already
+
+/** The letters and digits of a name. Accents do not tell two vendors apart. */
+const letters = (name: Stored): string =>
+  normalized(name)
+    .normalize('NFD')
+    .replace(/[^a-z0-9]/g, '');
+
+/** Whether a cost entry records this vendor bill: the same number, unless both name a vendor and the names differ from their beginning. */
+export function isSameBill(entry: CostFields, bill: BillFields): boolean {
+  const number = docNumber(bill.invoice_number);
+  if (!number || docNumber(entry.invoice_number) !== number) return false;
+  // A missing name is the beginning of every name.
+  const [one, other] = [letters(entry.vendor), letters(bill.vendor_name)];
+  return one.startsWith(other) || other.startsWith(one);
+}
+
+/** The bills whose cost no entry carries yet. The caller hands in the bills that count; for cash out, the paid ones. */
+export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
+  const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
+  byNumber.delete('');
+  const costed = new Set<Bill>();
+  for (const entry of entries) {
+    const same = byNumber.get(docNumber(entry.invoice_number));
+    if (same && isActualCostEntry(entry)) for (const bill of same) if (isSameBill(entry, bill)) costed.add(bill);
+  }
+  return bills.filter(bill => !costed.has(bill));
+}
+
+// Commitments
+
+export interface OrderFields {
+  id?: Stored;
+  po_number?: Stored;
+  status?: Stored;
+  amount?: Stored;
+  commitment_amount?: Stored;
+  expected_amount?: Stored;
+  received_amount?: Stored;
+  vendor_name?: Stored;
+  description?: Stored;
+  scope?: Stored;
+  division_id?: Stored;
+}
+
+export interface SubcontractFields {
+  id?: Stored;
+  status?: Stored;
+  contract_value?: Stored;
+  approved_cos?: Stored;
+  revised_contract?: Stored;
+  company_name?: Stored;
+  vendor_name?: Stored;
+  scope?: Stored;
+  trade?: Stored;
+  division_id?: Stored;
+}
+
+export const subcontractValue = (sub: SubcontractFields): number =>
+  num(sub.revised_contract) > 0 ? num(sub.revised_contract) : num(sub.contract_value) + num(sub.approved_cos);
+
+export const poCommitmentAmount = (order: OrderFields): number => num(order.amount) || num(order.commitment_amount);
+
+/** What has to arrive before an order is complete. */
+export const expectedOrderValue = (order: OrderFields): number => num(order.expected_amount) || num(order.amount);
+
+/** How much of an order has arrived; less than half a cent short is all of it. */
+export function receiptStatus(order: OrderFields): 'received' | 'partial' | null {
+  const received = num(order.received_amount);
+  if (received <= 0) return null;
+  return received >= expectedOrderValue(order) - 0.005 ? 'received' : 'partial';
+}
+
+export type CommitmentSource = 'Subcontract' | 'PO' | 'Manual';
+
+export interface Commitment<Raw = unknown> {
+  key: string;
+  source: CommitmentSource;
+  id: Stored;
+  ref: string;
+  vendor: string;
+  scope: string;
+  division_id: string;
+  amount: number;
+  status: string;
+  raw: Raw;
+}
+
+const text = (value: Stored): string => String(value ?? '');
+
+const fromSubcontract = <Sub extends SubcontractFields>(sub: Sub): Commitment<Sub> => ({
+  key: `sub-${sub.id}`,
+  source: 'Subcontract',
+  id: sub.id,
+  ref: '',
+  vendor: text(sub.company_name || sub.vendor_name),
+  scope: scopeKey(sub.scope || sub.trade),
+  division_id: text(sub.division_id),
+  amount: subcontractValue(sub),
+  status: text(sub.status) || 'active',
+  raw: sub,
+});
+
+const fromOrder = <Order extends OrderFields>(order: Order): Commitment<Order> => ({
+  key: `po-${order.id}`,
+  source: 'PO',
+  id: order.id,
+  ref: text(order.po_number),
+  vendor: text(order.vendor_name),
+  scope: scopeKey(order.scope),
+  division_id: text(order.division_id),
+  amount: poCommitmentAmount(order),
+  status: text(order.status),
+  raw: order,
+});
+
+const fromEntry = <Entry extends CostFields>(entry: Entry): Commitment<Entry> => ({
+  key: `ce-${entry.id}`,
+  source: 'Manual',
+  id: entry.id,
+  ref: text(entry.invoice_number),
+  vendor: text(entry.vendor),
+  scope: scopeKey(entry.scope),
+  division_id: text(entry.division_id),
+  amount: num(entry.amount),
+  status: text(entry.status) || 'pending',
+  raw: entry,
+});
+
+/** Cost entries of these categories promise money; they are not yet spent. */
+export const COMMITMENT_CATEGORIES = ['committed', 'subcontract', 'purchase order'];
+
+/**
+ * Everything that a project has promised to pay: subcontracts, orders and entries made by hand. An entry that carries
+ * the number of a live order is that order. On this list an order without a status counts.
+ */
+export function buildCommitments<Order extends OrderFields, Sub extends SubcontractFields, Entry extends CostFields>({
+  purchaseOrders = [],
+  subcontracts = [],
+  entries = [],
+}: {
+  purchaseOrders?: readonly Order[];
+  subcontracts?: readonly Sub[];
+  entries?: readonly Entry[];
+}): Commitment<Order | Sub | Entry>[] {
+  const counts = (commitment: Commitment) => commitment.amount !== 0 && isLiveCommitment(commitment, 'subcontract');
+  const orders = purchaseOrders.map(fromOrder).filter(counts);
+  const numbers = new Set(orders.map(order => docNumber(order.ref)).filter(number => number));
+  const manual = entries
+    .filter(entry => COMMITMENT_CATEGORIES.includes(normalized(entry.category)) && !numbers.has(docNumber(entry.invoice_number)))
+    .map(fromEntry);
+  return [...subcontracts.map(fromSubcontract).filter(counts), ...orders, ...manual.filter(counts)];
+}
+
+export function commitmentTotalsBySource(commitments: readonly Commitment[]): Record<CommitmentSource | 'total', number> {
+  const totals = { Subcontract: 0, PO: 0, Manual: 0, total: 0 };
+  for (const { source, amount } of commitments) {
+    totals[source] += amount;
+    totals.total += amount;
+  }
+  return totals;
+}
+
+type Placed = { scope?: Stored; division_id?: Stored };
+
+/** Finds the budget line of many commitments: that of the same scope in any case (of several, the one of its division, else the first), else the first of its division. */
+export function commitmentLineFinder<Line extends BudgetLineFields>(lines: readonly Line[]): (commitment: Placed) => Line | null {
+  const byScope = groupBy(lines, line => normalized(line.scope));
+  const byDivision = groupBy(lines, line => text(line.division_id));
+  return commitment => {
+    const division = text(commitment.division_id);
+    const scope = normalized(commitment.scope);
+    const inScope = (scope && byScope.get(scope)) || [];
+    const ofDivision = (division && byDivision.get(division)?.[0]) || null;
+    return inScope.find(line => text(line.division_id) === division) ?? inScope[0] ?? ofDivision;
+  };
+}
+
+export const budgetLineForCommitment = <Line extends BudgetLineFields>(commitment: Placed, lines: readonly Line[]): Line | null =>
+  commitmentLineFinder(lines)(commitment);
+
+// The budget
+
+/** What ties costs and change orders to a budget line. Several lines may share a key: the first carries its amounts, the others none. */
+export const budgetLineKey = (line: Placed): string => JSON.stringify([scopeKey(line.scope), text(line.division_id)]);
+
+/** The division that a cost or change order saved without one belongs to: that of the first line of its scope. */
+export const divisionForScope = (scope: Stored, lines: readonly BudgetLineFields[]): string =>
+  text(lines.find(line => scopeKey(scope) !== '' && scopeKey(line.scope) === scopeKey(scope))?.division_id);
+
+/** Gives each key's amount to the first who asks for it. */
+export const takeOnce = (sums: Map<string, number>) => (key: string) => {
+  const amount = sums.get(key) ?? 0;
+  sums.delete(key);
+  return amount;
+};
+
+/** The budget lines with their change orders, actual cost, commitments and revised budget as they are now. */
+export function rollUpBudget<Line extends BudgetLineFields>(
+  lines: readonly Line[],
+  changeOrders: readonly ChangeOrderFields[],
+  entries: readonly CostFields[],
+  orders: readonly OrderFields[],
+  subcontracts: readonly SubcontractFields[],
+) {
+  const approved = takeOnce(sumByKey(changeOrders.filter(isApprovedCo), budgetLineKey, coValue));
+  const actual = takeOnce(sumByKey(entries.filter(isActualCostEntry), budgetLineKey, entry => num(entry.amount)));
+  const lineOf = commitmentLineFinder(lines);
+  const committed = new Map<Line | null, number>();
+  for (const commitment of [
+    ...orders.filter(order => isLiveCommitment(order, 'order')).map(fromOrder),
+    ...subcontracts.filter(sub => isLiveCommitment(sub, 'subcontract')).map(fromSubcontract),
+  ]) {
+    const line = lineOf(commitment);
+    committed.set(line, (committed.get(line) ?? 0) + commitment.amount);
+  }
+  return lines.map(line => {
+    const key = budgetLineKey(line);
+    const approved_cos = approved(key);
+    return {
+      ...line,
+      approved_cos,
+      actual_cost: actual(key),
+      committed: committed.get(line) ?? 0,
+      revised_budget: num(line.original_budget) + approved_cos + num(line.transfer_adj),
+    };
+  });
+}
+
+/** What a transfer may take from a line, read from the rolled-up budget. Commitments and cost are not taken off. */
+export const availableToTransfer = (line: BudgetLineFields): number =>
+  roundCents(num(line.original_budget) + num(line.transfer_adj) + num(line.approved_cos));
+
+export interface BudgetWarning {
+  code: string;
+  label: string;
+  pct: number;
+  level: 'critical' | 'warning';
+}
+
+/**
+ * The lines whose cost has reached 90 % of their original budget. A line's own record of its cost may be ahead of the
+ * entries or behind them: the larger counts. `rolledUp` are the same lines in the same order.
+ */
+export function budgetWarnings(lines: readonly BudgetLineFields[], rolledUp: readonly BudgetLineFields[]): BudgetWarning[] {
+  return lines.flatMap((line, index) => {
+    const budget = num(line.original_budget);
+    const ratio = budget > 0 ? Math.max(num(line.actual_cost), num(rolledUp[index]?.actual_cost)) / budget : 0;
+    if (ratio < 0.9) return [];
+    const code = text(line.division_id);
+    return [{ code, label: text(line.division_name) || code, pct: Math.round(ratio * 100), level: ratio >= 1 ? 'critical' : 'warning' }];
+  });
+}

@@ -1,0 +1,333 @@
+import { type ChangeOrderFields, coValue } from '../changes/change-orders.ts';
+import { timeSpan } from '../values/dates.ts';
+import { safeRatio } from '../values/money.ts';
+import { isActualCostEntry, isApprovedCo, isCountingBill } from '../values/statuses.ts';
+import { groupBy, normalized, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
+import { type BillFields, type BudgetLineFields, type CostFields, takeOnce, uncostedBills } from './costs.ts';
+
+export interface PlannedLine extends BudgetLineFields {
+  forecast_cost?: Stored;
+  total_qty?: Stored;
+  completed_qty?: Stored;
+  percent_complete?: Stored;
+  planned_to_date?: Stored;
+  start_date?: Stored;
+  end_date?: Stored;
+}
+
+export interface PlannedTask {
+  summary?: Stored;
+  milestone?: Stored;
+  start_date?: Stored;
+  end_date?: Stored;
+}
+
+export interface ProjectPlan {
+  contract_value?: Stored;
+  budget?: Stored;
+  start_date?: Stored;
+  end_date?: Stored;
+  target_end_date?: Stored;
+}
+
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+const date = (value: Stored): string => String(value ?? '');
+
+/** How much of a budget line is done, 0 to 100: by its quantities where it has any, else as stored. */
+export function linePercent(line: PlannedLine): number {
+  const total = num(line.total_qty);
+  return clamp(total > 0 ? (num(line.completed_qty) / total) * 100 : num(line.percent_complete), 0, 100);
+}
+
+export const withTransfers = (line: PlannedLine): number => num(line.original_budget) + num(line.transfer_adj);
+
+// Planned value
+
+export type PvSource = 'manual' | 'per-line' | 'schedule' | 'time' | 'none';
+
+/** What should be done by now, from the best source that says anything: typed, the dates of the lines, the schedule, the dates of the project. */
+export function plannedValue(
+  lines: readonly PlannedLine[],
+  tasks: readonly PlannedTask[],
+  project: ProjectPlan | null | undefined,
+  bac: number,
+  now: Date,
+) {
+  const span = (of: { start_date?: Stored; end_date?: Stored }) => timeSpan(date(of.start_date), date(of.end_date), now);
+
+  const manual = sumOf(lines, line => num(line.planned_to_date));
+  const hasManualOverride = manual > 0;
+
+  const dated = lines.flatMap(line => {
+    const budget = withTransfers(line);
+    const spent = budget > 0 ? span(line) : null;
+    return spent ? budget * spent.elapsed : [];
+  });
+  const perLine = sumOf(dated, planned => planned);
+
+  const taskSpans = bac > 0 ? tasks.flatMap(task => (num(task.summary) || num(task.milestone) ? [] : (span(task) ?? []))) : [];
+  const total = sumOf(taskSpans, task => task.length);
+  const schedule = sumOf(taskSpans, task => (task.length / total) * bac * task.elapsed);
+
+  const projectEnd = project?.end_date || project?.target_end_date;
+  const time = bac * (span({ start_date: project?.start_date, end_date: projectEnd })?.elapsed ?? 0);
+
+  let [pv, pvSource]: [number, PvSource] = [0, 'none'];
+  if (hasManualOverride) [pv, pvSource] = [manual, 'manual'];
+  else if (perLine > 0) [pv, pvSource] = [perLine, 'per-line'];
+  else if (schedule > 0) [pv, pvSource] = [schedule, 'schedule'];
+  else if (time > 0) [pv, pvSource] = [time, 'time'];
+
+  const perLineHasData = dated.length > 0;
+  const scheduleHasData = taskSpans.length > 0;
+  let reason: string | null = null;
+  if (pv <= 0) {
+    if (bac <= 0) reason = 'Set a contract value in Project Setup, or add budget lines.';
+    else if (!perLineHasData && !scheduleHasData && !project?.start_date)
+      reason =
+        'Add start & end dates per budget line (Cost Control → Budget editor) OR set project-level start & end dates in Project Setup.';
+    else reason = 'PV evaluates to 0 — your project hasn’t started yet, or no work is planned for the current date.';
+  }
+  return {
+    pv,
+    pvSource,
+    pvBreakdown: { manual, perLine, schedule, time },
+    pvDiagnostics: {
+      bac,
+      hasBudget: lines.length > 0,
+      hasManualOverride,
+      perLineHasData,
+      scheduleHasData,
+      hasProjectDates: Boolean(project?.start_date && projectEnd),
+      reason,
+    },
+  };
+}
+
+// The project's financial model
+
+/** A performance index needs two amounts above 0. */
+export const index = (ev: number, other: number): number | null => (ev > 0 && other > 0 ? ev / other : null);
+
+const atCompletion = (ac: number, bac: number, ev: number, cpi: number | null): number => (cpi ? ac + (bac - ev) / cpi : Math.max(ac, bac));
+
+/** "03" and "3" are the same division. */
+export const divisionKey = (line: { division_id?: Stored }): string => scopeKey(line.division_id).replace(/^0+(?=\d+$)/, '');
+
+/** Tells to which division of the budget a cost belongs. A budget of a single line takes everything. */
+export function divisionFinder(lines: readonly PlannedLine[]): (entry: CostFields) => string {
+  const divisions = new Set(lines.map(divisionKey).filter(key => key));
+  const only = lines.length === 1 ? divisionKey(lines[0]!) : '';
+  return entry => {
+    const key = divisionKey(entry);
+    return divisions.has(key) ? key : only;
+  };
+}
+
+/** Adds to each budget line what its division has cost and changed so far. Of several lines of a division the first carries the amounts. */
+function divisionSummary<Line extends PlannedLine>(
+  lines: readonly Line[],
+  entries: readonly CostFields[],
+  approved: readonly ChangeOrderFields[],
+) {
+  const actual = takeOnce(sumByKey(entries, divisionFinder(lines), entry => num(entry.amount)));
+  const changed = takeOnce(sumByKey(approved, divisionKey, coValue));
+  return lines.map(line => {
+    const key = divisionKey(line);
+    const actual_cost_live = key ? actual(key) : 0;
+    const revised_budget_live = withTransfers(line) + (key ? changed(key) : 0);
+    const forecast_cost_live = num(line.forecast_cost) || revised_budget_live;
+    return {
+      ...line,
+      actual_cost_live,
+      revised_budget_live,
+      forecast_cost_live,
+      variance: revised_budget_live - forecast_cost_live,
+      pct_spent: revised_budget_live > 0 ? (actual_cost_live / revised_budget_live) * 100 : 0,
+    };
+  });
+}
+
+/**
+ * One row a scope. Its change orders are shared among its lines by budget, which leaves the lines' weights as they are;
+ * lines without any budget weigh the same.
+ */
+function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
+  scope: string,
+  lines: readonly PlannedLine[],
+  entries: readonly Entry[] = [],
+  cos: readonly Change[] = [],
+) {
+  const actual = sumOf(entries, entry => num(entry.amount));
+  const coAmount = sumOf(cos, coValue);
+  const originalBudget = sumOf(lines, withTransfers);
+  const revisedBudget = originalBudget + coAmount;
+  const average =
+    originalBudget > 0
+      ? sumOf(lines, line => withTransfers(line) * linePercent(line)) / originalBudget
+      : sumOf(lines, linePercent) / lines.length;
+  const pctComplete = revisedBudget > 0 ? clamp(average / 100, 0, 1) : 0;
+  const ev = revisedBudget * pctComplete;
+  const cpi = index(ev, actual);
+  const eac = atCompletion(actual, revisedBudget, ev, cpi);
+  return {
+    scope,
+    originalBudget,
+    coAmount,
+    actual,
+    weightedPct: ev,
+    revisedBudget,
+    pctComplete,
+    ev,
+    ac: actual,
+    bac: revisedBudget,
+    cpi,
+    eac,
+    vac: revisedBudget - eac,
+    entries,
+    cos,
+  };
+}
+
+const byScope = <Item extends { scope?: Stored }>(items: readonly Item[]) => groupBy(items, item => scopeKey(item.scope));
+
+/** Earned value of each scope of the budget, in the order in which they appear. Entries and change orders are those that count. */
+export function scopeEVM<Entry extends CostFields, Change extends ChangeOrderFields>(
+  lines: readonly PlannedLine[],
+  entries: readonly Entry[],
+  approved: readonly Change[],
+) {
+  const [entriesOf, changesOf] = [byScope(entries), byScope(approved)];
+  return [...byScope(lines)]
+    .filter(([scope]) => scope)
+    .map(([scope, scopeLines]) => scopeRow(scope, scopeLines, entriesOf.get(scope), changesOf.get(scope)));
+}
+
+export interface ProjectRecords<
+  Line extends PlannedLine = PlannedLine,
+  Entry extends CostFields = CostFields,
+  Change extends ChangeOrderFields = ChangeOrderFields,
+  Bill extends BillFields = BillFields,
+  Task extends PlannedTask = PlannedTask,
+> {
+  budget: readonly Line[];
+  costEntries: readonly Entry[];
+  changeOrders: readonly Change[];
+  invoices: readonly Bill[];
+  scheduleTasks?: readonly Task[];
+}
+
+/**
+ * The one financial model of a project, in unrounded money. It needs all of the project's records: a part of the cost
+ * entries gives a cost that is too low and a forecast that looks healthy.
+ */
+export function computeFinancials<
+  Line extends PlannedLine,
+  Entry extends CostFields,
+  Change extends ChangeOrderFields,
+  Bill extends BillFields,
+>(
+  { budget, costEntries, changeOrders, invoices, scheduleTasks = [] }: ProjectRecords<Line, Entry, Change, Bill>,
+  project: ProjectPlan | null | undefined,
+  now: Date,
+) {
+  const approvedCOs = changeOrders.filter(isApprovedCo);
+  const pending = changeOrders.filter(changeOrder => normalized(changeOrder.status) === 'pending');
+  const entries = costEntries.filter(isActualCostEntry);
+  const bills = invoices.filter(isCountingBill);
+
+  const originalBudget = sumOf(budget, line => num(line.original_budget));
+  const totalCOAmount = sumOf(approvedCOs, coValue);
+  const revisedBudget = originalBudget + totalCOAmount;
+  const actualCostFromEntries = sumOf(entries, entry => num(entry.amount));
+  const actualCostFromInvoices = sumOf(uncostedBills(bills, entries), bill => num(bill.amount));
+  const ac = actualCostFromEntries + actualCostFromInvoices;
+
+  const weight = (line: Line) => withTransfers(line) + num(line.approved_cos);
+  const weights = sumOf(budget, weight);
+  const pctComplete = weights > 0 ? sumOf(budget, line => (weight(line) * linePercent(line)) / 100) / weights : 0;
+  const bac = revisedBudget || num(project?.budget) || num(project?.contract_value);
+  const ev = bac * pctComplete;
+  const planned = plannedValue(budget, scheduleTasks, project, bac, now);
+  const cpi = index(ev, ac);
+  const eac = atCompletion(ac, bac, ev, cpi);
+
+  const scopes = scopeEVM(budget, entries, approvedCOs);
+  return {
+    originalBudget,
+    revisedBudget,
+    totalCOAmount,
+    approvedCOs,
+    actualCost: ac,
+    actualCostFromEntries,
+    actualCostFromInvoices,
+    forecastCost: eac,
+    pctComplete,
+    bac,
+    ev,
+    ac,
+    ...planned,
+    cpi,
+    spi: index(ev, planned.pv),
+    eac,
+    vac: bac - eac,
+    divisionSummary: divisionSummary(budget, entries, approvedCOs),
+    scopeSummary: Object.fromEntries(scopes.map(row => [row.scope, row])),
+    scopeEVM: scopes,
+    approvedCOCount: approvedCOs.length,
+    pendingCOCount: pending.length,
+    pendingCOAmount: sumOf(pending, coValue),
+    invoiceCount: bills.length,
+    totalInvoiceCount: invoices.length,
+    costEntryCount: costEntries.length,
+  };
+}
+
+export type ProjectFinancials = ReturnType<typeof computeFinancials>;
+
+// Indices and forecasts from totals
+
+export interface EvmTotals {
+  bac?: number;
+  pv?: number;
+  ev?: number;
+  ac?: number;
+  /** Given back as the percent where there is no budget. */
+  pctComplete?: number;
+  holdbackHeld?: unknown;
+}
+
+/** Every earned-value index that four totals give. What cannot be formed is none, never 0. */
+export function calcEVM({ bac = 0, pv = 0, ev = 0, ac = 0, pctComplete = 0, holdbackHeld: held = 0 }: EvmTotals) {
+  const cpi = ev > 0 ? safeRatio(ev, ac) : null;
+  const spi = ev > 0 ? safeRatio(ev, pv) : null;
+  const remaining = bac - ev;
+  const eac = cpi ? ac + remaining / cpi : ac > 0 ? Math.max(ac, bac) : null;
+  const holdbackHeld = num(held);
+  const evCollectible = Math.max(0, ev - holdbackHeld);
+  return {
+    bac,
+    pv,
+    ev,
+    ac,
+    cpi,
+    spi,
+    cv: ev - ac,
+    sv: ev - pv,
+    tcpi: bac - ac > 0 ? safeRatio(remaining, bac - ac) : null,
+    tcpiEac: eac !== null && eac - ac > 0 ? safeRatio(remaining, eac - ac) : null,
+    eac,
+    eac2: cpi ? bac / cpi : null,
+    eac3: ac + remaining,
+    eac4: cpi && spi ? ac + remaining / (cpi * spi) : null,
+    etc: eac === null ? null : eac - ac,
+    vac: eac === null ? null : bac - eac,
+    pct: bac > 0 ? (ev / bac) * 100 : pctComplete,
+    holdbackHeld,
+    evCollectible,
+    cpiCollectible: evCollectible > 0 ? safeRatio(evCollectible, ac) : null,
+    cvCollectible: evCollectible - ac,
+  };
+}
+
+export type EvmMetrics = ReturnType<typeof calcEVM>;

@@ -1,0 +1,89 @@
+import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
+import { getProvinceHoldbackSummary, getUsRetainageRule, holdbackRateFor } from '../law/jurisdictions.ts';
+import { roundMoney, subtractMoney } from '../values/money.ts';
+import { isActualCostEntry, isCountingBill, isLiveClaim } from '../values/statuses.ts';
+import { normalized, num, type Stored, sumOf } from '../values/values.ts';
+
+/** What is held back from an amount in a province; one without rules takes Ontario's rate. */
+export function calcHoldback(amount: unknown, province = 'ON', { residential = false } = {}) {
+  const rule = getProvinceHoldbackSummary(province);
+  const rate = holdbackRateFor(province, { residential }) ?? rule.rate;
+  const holdback = roundMoney(num(amount) * rate);
+  return { rate, holdback, net: subtractMoney(num(amount), holdback), legislation: rule.legislation, residential };
+}
+
+/** States that withhold 10 % until half of the work is done, and their own rate from there. */
+const PROGRESSIVE_RETAINAGE_STATES = ['CA', 'MA', 'NY', 'OR', 'UT', 'WA', 'WY'];
+
+export function calcUsRetainage(amount: unknown, state = 'TX', pctComplete = 0) {
+  const { rate: reducedRate, legislation } = getUsRetainageRule(state);
+  const progressive = PROGRESSIVE_RETAINAGE_STATES.includes(state);
+  const fullRate = progressive ? 0.1 : reducedRate;
+  const rate = pctComplete < 50 ? fullRate : reducedRate;
+  const retainage = roundMoney(num(amount) * rate);
+  return {
+    rate,
+    fullRate,
+    reducedRate,
+    retainage,
+    holdback: retainage,
+    net: subtractMoney(num(amount), retainage),
+    legislation,
+    progressive,
+  };
+}
+
+/** The cost to complete up to which work is substantially performed: 3 % of the first million of the price, 2 % of the second, 1 % of the rest. */
+export function spThreshold(contractPrice: unknown): number {
+  const price = Math.max(0, num(contractPrice));
+  const million = 1_000_000;
+  const [first, second] = [Math.min(price, million), Math.min(Math.max(0, price - million), million)];
+  return first * 0.03 + second * 0.02 + (price - first - second) * 0.01;
+}
+
+export function substantialPerformanceTest(given: { contractPrice: unknown; costToComplete: unknown }) {
+  const [contractPrice, costToComplete] = [num(given.contractPrice), num(given.costToComplete)];
+  const threshold = spThreshold(contractPrice);
+  const headroom = threshold - costToComplete;
+  // Float noise must not fail a contractor who is exactly at the threshold.
+  return { qualifies: contractPrice > 0 && headroom > -1e-6, threshold, contractPrice, costToComplete, headroom };
+}
+
+interface Release {
+  amount?: Stored;
+  sub_id?: Stored;
+}
+
+const total = (records: readonly { amount?: Stored }[]): number => sumOf(records, record => num(record.amount));
+
+/** What the owner still holds. Holdback paid out to subcontractors never counts against it. */
+export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
+  const held = sumOf(claims.filter(isLiveClaim), claim => num(claim.holdback_amount));
+  return Math.max(0, roundMoney(held - total(releases.filter(release => !release.sub_id))));
+}
+
+const isSubcontract = (category: Stored) => normalized(category).startsWith('subcontract');
+
+/** What the contractor still holds of its subcontractors. `rate` is a fraction. */
+export function holdbackPayable({
+  costEntries = [],
+  apInvoices = [],
+  holdbackReleases = [],
+  rate = 0.1,
+}: {
+  costEntries?: readonly CostFields[];
+  apInvoices?: readonly (BillFields & { category?: Stored })[];
+  holdbackReleases?: readonly Release[];
+  rate?: number;
+}): number {
+  const entries = costEntries.filter(entry => isActualCostEntry(entry) && isSubcontract(entry.category));
+  const bills = uncostedBills(apInvoices.filter(isCountingBill), costEntries).filter(
+    bill => !normalized(bill.category) || isSubcontract(bill.category),
+  );
+  const released = total(holdbackReleases.filter(release => release.sub_id));
+  return Math.max(0, roundMoney((total(entries) + total(bills)) * rate - released));
+}
+
+/** How much of the holdback a release may pay out; the one being edited gives its stored amount back first. */
+export const releaseRoom = (held: number, releasedSoFar: number, edited?: Release | null): number =>
+  Math.max(0, roundMoney(held - releasedSoFar + num(edited?.amount)));

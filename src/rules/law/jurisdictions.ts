@@ -1,0 +1,252 @@
+import {
+  type CompBoard,
+  combinedRulesVersion,
+  type LienLaw,
+  lienRules,
+  lienRulesMeta,
+  type SalesTaxLaw,
+  taxRules,
+  taxRulesMeta,
+} from '../../data/jurisdictions.ts';
+import { US_STATES } from '../../data/us-states.ts';
+import { addDaysIso, type DateLike, PUBLICATION_DAYS } from '../values/dates.ts';
+import { formatRatePercent } from './tax.ts';
+
+export { combinedRulesVersion, lienRules, lienRulesMeta, taxRules, taxRulesMeta };
+
+/**
+ * What the law of a place says about holdback, liens and payment. What a code outside the datasets gets differs on
+ * purpose: nothing in the plain lookups, Ontario's figures under the code asked for in holdback summary and profile,
+ * Ontario's whole record in the lien profile and the facts for contracts, Texas in retainage.
+ */
+
+type Code = string | null | undefined;
+
+export const getProvinceRules = (code: Code): LienLaw | null => lienRules.provinces[code ?? ''] ?? null;
+export const getProvinceTaxRules = (code: Code): SalesTaxLaw | null => taxRules.provinces[code ?? ''] ?? null;
+export const getCompBoardRules = (code: Code): CompBoard | null => taxRules.wsibWcb[code ?? ''] ?? null;
+
+export function holdbackRateFor(code: Code, { residential = false } = {}): number | null {
+  const holdback = getProvinceRules(code)?.holdback;
+  if (!holdback) return null;
+  return residential ? (holdback.residentialRate ?? holdback.rate) : holdback.rate;
+}
+
+export const lienPeriodDaysFor = (code: Code): number | null => getProvinceRules(code)?.holdback.lienPeriodDays ?? null;
+export const statuteCitationFor = (code: Code): string | null => getProvinceRules(code)?.statute.citation ?? null;
+
+const inForce = (law: LienLaw | null): boolean => law?.promptPayment.inForce === true || law?.promptPayment.inForce === 'pilot';
+
+/** A pilot counts as in force. */
+export const isPromptPaymentInForce = (code: Code): boolean => inForce(getProvinceRules(code));
+
+const ontario = lienRules.provinces.ON!;
+
+/** What a record keeps of the rules that decided it. */
+export interface AppliedRules {
+  province: string;
+  rulesVersion: string;
+  taxRulesVersion: string;
+  statuteCitation: string | null;
+  appliedAt: string;
+  appVersion: string;
+}
+
+export const appliedRulesStamp = (code: string, now: Date): AppliedRules => ({
+  province: code,
+  rulesVersion: lienRulesMeta.version,
+  taxRulesVersion: taxRulesMeta.version,
+  statuteCitation: statuteCitationFor(code),
+  appliedAt: now.toISOString(),
+  appVersion: '1.0.0',
+});
+
+/** The versions printed on documents. */
+export const rulesVersionSnapshot = (now: Date) => ({
+  lien: lienRulesMeta.version,
+  tax: taxRulesMeta.version,
+  snapshotAt: now.toISOString(),
+});
+
+/** The rule of one jurisdiction as the holdback screens show it. */
+export interface HoldbackRule {
+  rate: number;
+  days: number;
+  legislation: string;
+  promptPaymentOwner?: number | null;
+  promptPaymentSub?: number | null;
+  residentialRate?: number;
+  promptPaymentInForce?: boolean;
+}
+
+export function getProvinceHoldbackSummary(code = 'ON'): HoldbackRule {
+  const { holdback, statute, promptPayment } = getProvinceRules(code) ?? ontario;
+  return {
+    rate: holdback.rate,
+    residentialRate: holdback.residentialRate,
+    days: holdback.lienPeriodDays,
+    legislation: statute.citation,
+    promptPaymentOwner: promptPayment.ownerToContractorDays,
+    promptPaymentSub: promptPayment.contractorToSubDays,
+    promptPaymentInForce: isPromptPaymentInForce(code),
+  };
+}
+
+export function getProvinceHoldbackProfile(code: string, now: Date) {
+  const { holdback, statute, promptPayment, adjudication } = getProvinceRules(code) ?? ontario;
+  return {
+    province: code,
+    statute: statute.citation,
+    statuteUrl: statute.url,
+    rate: holdback.rate,
+    residentialRate: holdback.residentialRate,
+    finishingRate: holdback.finishingRate ?? holdback.rate,
+    lienPeriodDays: holdback.lienPeriodDays,
+    annualRelease: holdback.annualRelease === true,
+    annualReleaseNote: holdback.annualReleaseNote ?? null,
+    promptPaymentInForce: isPromptPaymentInForce(code),
+    adjudicationAvailable: adjudication.available === true,
+    rateNote: holdback.rateNote ?? null,
+    lienPeriodNote: holdback.lienPeriodNote ?? null,
+    promptPaymentNote: promptPayment.note ?? null,
+    verifiedDate: lienRulesMeta.lastVerifiedDate,
+    audit: appliedRulesStamp(code, now),
+  };
+}
+
+export function getUsRetainageRule(state = 'TX'): HoldbackRule {
+  const rule = US_STATES[state] ?? US_STATES.TX!;
+  return {
+    rate: rule.retainage,
+    days: rule.lienDays,
+    legislation: rule.legislation,
+    promptPaymentOwner: rule.ownerPaysInDays,
+    promptPaymentSub: rule.contractorPaysInDays,
+  };
+}
+
+export interface LienLawProfile {
+  code: string;
+  isON: boolean;
+  statute: string;
+  lienDays: number;
+  lienNote: string;
+  holdbackPct: number;
+  promptDays: number | null;
+  subDays: number | null;
+  disputeDays: number | null;
+  adjudication: boolean;
+}
+
+/** What the lien screens go by. The code stays the project's own, so Ontario's own steps show only in Ontario. */
+export function lienLawProfile(province: Code): LienLawProfile {
+  const code = (province || 'ON').toUpperCase();
+  const law = getProvinceRules(code) ?? ontario;
+  const days: Partial<LienLaw['promptPayment']> = inForce(law) ? law.promptPayment : {};
+  return {
+    code,
+    isON: code === 'ON',
+    statute: law.statute.shortName,
+    lienDays: law.holdback.lienPeriodDays,
+    lienNote: law.holdback.lienPeriodNote ?? '',
+    holdbackPct: Math.round(law.holdback.rate * 1000) / 10,
+    promptDays: days.ownerToContractorDays ?? null,
+    subDays: days.contractorToSubDays ?? null,
+    disputeDays: days.disputeNoticeDays ?? null,
+    adjudication: law.adjudication.available === true,
+  };
+}
+
+/** What contracts and proposals say about a province. */
+export function provinceTermFacts(province: Code) {
+  const code = (province || 'ON').toUpperCase();
+  const law = getProvinceRules(code) ?? ontario;
+  const prompt = inForce(law);
+  return {
+    province: law.name,
+    statute: `${law.statute.shortName} (${law.name})`,
+    holdbackPct: Math.round((law.holdback.rate || 0.1) * 1000) / 10,
+    lienDays: law.holdback.lienPeriodDays,
+    statutoryHoldback: law.holdback.statutory !== false,
+    prompt,
+    ownerDays: prompt ? (law.promptPayment.ownerToContractorDays ?? null) : null,
+    wcb: getCompBoardRules(code)?.authority ?? 'the provincial workers’ compensation board',
+  };
+}
+
+// The end of a lien period
+
+/** The province's lien days after substantial performance: when holdback may be released. */
+export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON'): string | null =>
+  addDaysIso(substantialPerformance, lienPeriodDaysFor(code) ?? ontario.holdback.lienPeriodDays);
+
+/**
+ * The dates that a project's lien rights turn on; what cannot be told from the dates given is none. In Ontario the lien
+ * period runs from the publication of the certificate of substantial performance.
+ */
+export function criticalDates(
+  law: LienLawProfile,
+  given: { substantialPerformance?: DateLike; lastWork?: DateLike; properInvoice?: DateLike },
+) {
+  const after = (date: DateLike, days: number | null) => (days === null ? null : addDaysIso(date, days));
+  const publicationDeadline = law.isON ? after(given.substantialPerformance, PUBLICATION_DAYS) : null;
+  const lienFromSP = after(publicationDeadline ?? given.substantialPerformance, law.lienDays);
+  const lienFromLastWork = after(given.lastWork, law.lienDays);
+  return {
+    publicationDeadline,
+    lienFromSP,
+    lienFromLastWork,
+    lienPeriodEnd:
+      [lienFromSP, lienFromLastWork]
+        .filter(date => date !== null)
+        .sort()
+        .at(-1) ?? null,
+    promptPaymentDeadline: after(given.properInvoice, law.promptDays),
+    disputePeriodEnd: after(given.properInvoice, law.disputeDays),
+  };
+}
+
+// The tab "Laws & Rates" and the notice that rules have changed.
+
+/** The provincial tax pages beside the federal one. */
+const provincialTaxSources = [
+  { code: 'BC', label: 'BC PST (gov.bc.ca)', source: 'BC_PST' },
+  { code: 'MB', label: 'Manitoba RST (gov.mb.ca)', source: 'MB_RST' },
+  { code: 'SK', label: 'Saskatchewan PST', source: 'SK_PST' },
+  { code: 'QC', label: 'Québec QST (Revenu Québec)', source: 'QC_QST' },
+];
+
+export const provincialTaxSourceLinks = provincialTaxSources.flatMap(({ code, label, source }) => {
+  const url = taxRulesMeta.sources[source];
+  return url ? [{ code, label, url }] : [];
+});
+
+export const jurisdictionRows = () =>
+  Object.entries(lienRules.provinces).map(([code, law]) => {
+    const { name, statute, holdback, promptPayment, adjudication } = law!;
+    const links = [
+      { label: statute.shortName || 'Lien statute', url: statute.url },
+      { label: 'CRA GST/HST rates', url: taxRulesMeta.sources.GST_HST ?? '' },
+      ...provincialTaxSourceLinks.filter(link => link.code === code).map(({ label, url }) => ({ label, url })),
+    ];
+    return {
+      code,
+      name,
+      taxLabel: getProvinceTaxRules(code)?.label ?? '—',
+      holdback: formatRatePercent(holdback.rate),
+      lienDays: holdback.lienPeriodDays,
+      lienNote: holdback.lienPeriodNote ?? null,
+      citation: statute.citation,
+      promptPayment: promptPayment.inForce === true ? `In force since ${promptPayment.inForceDate}` : 'Not in force',
+      ppNote: promptPayment.note ?? null,
+      adjudication: adjudication.available === true,
+      links: links.filter(link => link.url),
+    };
+  });
+
+/** What changed in both datasets, newest first. */
+export const rulesChangelog = () =>
+  [
+    ...lienRulesMeta.changeLog.map(change => ({ ...change, source: 'Lien & prompt payment' })),
+    ...taxRulesMeta.changeLog.map(change => ({ ...change, source: 'Sales tax' })),
+  ].sort((a, b) => (a.date < b.date ? 1 : a.date > b.date ? -1 : 0));

@@ -1,0 +1,193 @@
+import { taxRules } from '../../data/jurisdictions.ts';
+import { US_STATES } from '../../data/us-states.ts';
+import { roundCents, roundMoney } from '../values/money.ts';
+import { num, strictNum } from '../values/values.ts';
+
+type Province = string | null | undefined;
+
+export interface ProvinceRates {
+  hst: number;
+  gst: number;
+  pst: number;
+  qst: number;
+  rst: number;
+  /** The province's name. */
+  label: string;
+  effectiveDate: string;
+  regime: string;
+  /** Its taxes: "HST 13%". */
+  humanLabel: string;
+}
+
+const provinces = new Map<Province, ProvinceRates>(
+  Object.entries(taxRules.provinces).map(([code, law]) => {
+    const { hst, gst, pst, qst, rst, name, effectiveDate, regime, label } = law!;
+    return [code, { hst, gst, pst, qst, rst, label: name, effectiveDate, regime, humanLabel: label }];
+  }),
+);
+
+/** The rates of a province by kind of tax; a code that has none gets Ontario's. */
+export const getProvinceRates = (province: Province = 'ON'): ProvinceRates => provinces.get(province) ?? provinces.get('ON')!;
+
+export const getAllProvinces = () => [...provinces].map(([code, rates]) => ({ value: code!, code: code!, label: rates.label, rates }));
+
+/** All sales taxes together: orders, cost entries, a project's default. */
+export function getTaxRate(province?: Province): number {
+  const { hst, gst, pst, qst, rst } = getProvinceRates(province);
+  return hst || roundedRate(gst + pst + qst + rst);
+}
+
+/** The part that a registered company recovers and that owners are charged. */
+export function gstHstRate(province?: Province): number {
+  const { hst, gst, qst } = getProvinceRates(province);
+  return hst || roundedRate(gst + qst);
+}
+
+/** The part that stays cost. */
+export function provincialTaxRate(province?: Province): number {
+  const { pst, rst } = getProvinceRates(province);
+  return pst + rst;
+}
+
+export const hasPST = (province?: Province): boolean => provincialTaxRate(province) > 0;
+
+/** The part that the federal return reports. */
+export function federalReturnRate(province?: Province): number {
+  const { hst, gst } = getProvinceRates(province);
+  return hst || gst;
+}
+
+/** The tax owed when holdback is released in stages: Québec's own tax is no part of it. */
+export const progressiveReleaseRate = federalReturnRate;
+
+/** The tax that an awarded estimate was priced with; where the province is not known, no more than GST is taken out. */
+export const awardTaxRate = (province?: Province): number => (provinces.has(province) ? gstHstRate(province) : 0.05);
+
+/** 0.05 + 0.09975 is 0.14975 and not 0.14975000000000002. */
+function roundedRate(rate: number): number {
+  return Number(rate.toFixed(6));
+}
+
+/** "10%", "7.5%", "9.975%" */
+export const formatRatePercent = (rate: number | null | undefined): string => `${Number(((rate ?? 0) * 100).toFixed(3))}%`;
+
+const labels = (province: Province, kinds: readonly ('gst' | 'pst' | 'hst' | 'qst' | 'rst')[]): string => {
+  const rates = getProvinceRates(province);
+  return (rates.hst ? kinds.filter(kind => kind === 'hst') : kinds)
+    .filter(kind => rates[kind] > 0)
+    .map(kind => `${kind.toUpperCase()} ${formatRatePercent(rates[kind])}`)
+    .join(' + ');
+};
+
+/** "HST 13%", "GST 5% + PST 7%" */
+export const formatTaxLabel = (province?: Province): string => labels(province, ['hst', 'gst', 'pst', 'qst', 'rst']);
+/** "HST 13%", "GST 5%", "GST 5% + QST 9.975%" */
+export const gstHstLabel = (province?: Province): string => labels(province, ['hst', 'gst', 'qst']);
+/** "PST 7%", "RST 7%" or nothing */
+export const provincialTaxLabel = (province?: Province): string => labels(province, ['pst', 'rst']);
+
+/** Cost categories that carry no provincial tax, written exactly so. */
+const UNTAXED_LABOUR: readonly unknown[] = ['labour', 'subcontractor_labour'];
+
+export interface TaxParts {
+  gst: number;
+  pst: number;
+  hst: number;
+  qst: number;
+  rst: number;
+  total: number;
+  /** What the amount was really taxed at; for no amount, the province's rate. */
+  rate: number;
+  taxableAmount: number;
+}
+
+/** The sales taxes on an amount, each part rounded by itself. */
+export function calcTax(amount: number, province: Province = 'ON', category: string | null = 'material'): TaxParts {
+  const rates = getProvinceRates(province);
+  const part = (rate: number, applies: boolean) => (applies && rate ? roundMoney(amount * rate) : 0);
+  const split = !rates.hst;
+  const provincial = split && !UNTAXED_LABOUR.includes(category);
+  const hst = part(rates.hst, !split);
+  const gst = part(rates.gst, split);
+  const pst = part(rates.pst, provincial);
+  const qst = part(rates.qst, provincial);
+  const rst = part(rates.rst, provincial);
+  const total = roundMoney(hst + gst + pst + qst + rst);
+  return { gst, pst, hst, qst, rst, total, rate: amount > 0 ? total / amount : getTaxRate(province), taxableAmount: amount };
+}
+
+export interface SplitInvoice {
+  net: number;
+  /** The tax that comes back. */
+  itc: number;
+  /** The tax that stays cost. */
+  pst: number;
+  cost: number;
+  total: number;
+}
+
+/** A vendor's invoice divided into cost and recoverable tax. With tax included, the provincial part takes what rounding leaves over. */
+export function splitApInvoice(amount: unknown, province: Province = 'ON', taxIncluded = false): SplitInvoice {
+  const gross = strictNum(amount);
+  const recoverable = gstHstRate(province);
+  const kept = provincialTaxRate(province);
+  const net = roundCents(taxIncluded ? gross / (1 + recoverable + kept) : gross);
+  const itc = roundCents(net * recoverable);
+  const pst = roundCents(taxIncluded ? gross - net - itc : net * kept);
+  const cost = roundCents(net + pst);
+  return { net, itc, pst, cost, total: roundCents(cost + itc) };
+}
+
+/** The tax that an owner is charged on claims and holdback releases. */
+export function ownerSalesTax(amount: unknown, province: Province = 'ON'): { total: number; rate: number; label: string } {
+  const rate = gstHstRate(province);
+  return { total: roundCents(strictNum(amount) * rate), rate, label: gstHstLabel(province) };
+}
+
+/** In the United States no sales tax comes back: no state code is also a province's. */
+const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
+
+/** The bill that a received order drafts: the tax that comes back stands by itself, the rest joins the amount, the total stays. */
+export function vendorBillFromOrder(
+  amount: unknown,
+  tax: unknown,
+  province?: Province,
+): { amount: number; tax_amount: number; total: number } {
+  const [net, charged] = [num(amount), num(tax)];
+  const total = roundCents(net + charged);
+  const recovered = isState(province) ? 0 : roundCents((charged * gstHstRate(province)) / getTaxRate(province));
+  return { amount: roundCents(total - recovered), tax_amount: recovered, total };
+}
+
+type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
+
+/** What a cost entry or a vendor bill takes off the federal return. */
+export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
+  if (isState(province)) return 0;
+  const tax = num(record.tax_amount);
+  if (kind === 'bill') return (tax * federalReturnRate(province)) / gstHstRate(province);
+  const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
+  return isSplit ? num(record.tax_amount_gst_hst) : (tax * federalReturnRate(province)) / getTaxRate(province);
+}
+
+export const getUSStateRate = (state = 'TX'): { rate: number; label: string } => {
+  const found = US_STATES[state];
+  return { rate: found?.salesTax ?? 0, label: found?.name ?? state };
+};
+
+export const getAllUSStates = () =>
+  Object.entries(US_STATES).map(([code, state]) => ({ value: code, code, label: state!.name, rate: state!.salesTax }));
+
+export function calcUSSalesTax(amount: number, state = 'TX') {
+  const { rate, label } = getUSStateRate(state);
+  const tax = roundMoney(amount * rate);
+  return { state, label, rate, taxableAmount: amount, tax, total: roundMoney(amount + tax) };
+}
+
+/** The code of a province as files and addresses hold it: any case, and PEI for PE. */
+export function provinceCode(text: unknown): string {
+  const code = String(text ?? '')
+    .trim()
+    .toUpperCase();
+  return code === 'PEI' ? 'PE' : code;
+}

@@ -1,0 +1,120 @@
+import type { AttentionItems } from '../../contract/projects.ts';
+import { type ClaimFields, claimDueDate, claimOwed } from '../billing/claims.ts';
+import { deadlineBands, dueBand } from '../law/deadlines.ts';
+import { addDaysIso, daysBetween, daysUntil } from '../values/dates.ts';
+import { isApprovedCo, isClosedLien, isLiveClaim, isOutgoingClaim, signedByType } from '../values/statuses.ts';
+import { groupBy, normalized, type Stored, strictNum } from '../values/values.ts';
+
+type Text = string | null;
+
+interface OfProject {
+  project_id: number | null;
+}
+export interface BilledClaim extends OfProject, ClaimFields {
+  claim_number?: number | null;
+  status?: Stored;
+  role?: Stored;
+  paid_date?: Text;
+  period_end?: Text;
+  net_amount?: Stored;
+  /** Receipts and credit notes recorded against it. */
+  settled?: Stored;
+}
+
+export interface AttentionRecords {
+  /** The projects of the portfolio: records of others are passed over. */
+  projects?: readonly { id: number; name: Text; province: Text; status: Text }[];
+  claims?: readonly BilledClaim[];
+  liens?: readonly (OfProject & { claimant: Text; status: Text; expiry_date: Text; resolved_date: Text; amount: Stored })[];
+  holdbackReleases?: readonly (OfProject & { holdback_amount: Stored; lien_expiry_date: Text; release_date: Text; status: Text })[];
+  changeOrders?: readonly (OfProject & {
+    co_number: Text;
+    type?: Text;
+    status: Text;
+    approved_date: Text;
+    total: Stored;
+    co_value: Stored;
+  })[];
+  bankRecs?: readonly (OfProject & { statement_date: Text; status: Text })[];
+}
+
+const BANK_REC_MAX_AGE_DAYS = 35;
+
+/** The calendar day that a text begins with. */
+const day = (value: Stored): string | null => /^\d{4}-\d\d-\d\d/.exec(String(value ?? ''))?.[0] ?? null;
+const latest = (days: (string | null)[]): string | null => days.reduce((last, one) => ((one ?? '') > (last ?? '') ? one : last), null);
+const projectOf = (record: OfProject) => record.project_id;
+const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
+
+/** The last day of the work that a claim bills. */
+const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
+const isPaid = (claim: BilledClaim) =>
+  normalized(claim.status) === 'paid' || Boolean(claim.paid_date) || (Boolean(claim.settled) && claimOwed(claim) === 0);
+
+/** The money and the deadlines that need somebody today, over all projects of the portfolio. */
+export function buildAttention(today: string, records: AttentionRecords): AttentionItems {
+  const { projects = [], claims = [], liens = [], holdbackReleases = [], changeOrders = [], bankRecs = [] } = records;
+  const live = new Map(projects.map(project => [project.id, project]));
+  const isLive = ({ project_id: id }: OfProject) => id !== null && live.has(id);
+  const named = ({ project_id: id }: OfProject) => ({ project_id: id!, project: live.get(id!)!.name || `Project ${id}` });
+
+  const billed = claims.filter(claim => isLive(claim) && isOutgoingClaim(claim) && isLiveClaim(claim));
+
+  const owed = billed
+    .filter(claim => !isPaid(claim))
+    .flatMap(claim => {
+      const due = claimDueDate(claim, live.get(claim.project_id!)!.province || 'ON');
+      if (!due || dueBand(due, today, deadlineBands.ownerPayments) === 'later') return [];
+      return { ...named(claim), claim: claim.claim_number ?? null, amount: claimOwed(claim), due, days: daysUntil(due, today)! };
+    })
+    .sort(byDays);
+
+  const liensExpiring = liens
+    .filter(lien => isLive(lien) && !isClosedLien(lien) && !lien.resolved_date)
+    .flatMap(lien => {
+      const expiry = day(lien.expiry_date);
+      if (!expiry || dueBand(expiry, today, deadlineBands.attentionLiens) === 'later') return [];
+      return { ...named(lien), claimant: lien.claimant, amount: strictNum(lien.amount), expiry, days: daysUntil(expiry, today)! };
+    })
+    .sort(byDays);
+
+  // Liens may still be filed on the last day of their period.
+  const holdbackReady = holdbackReleases
+    .filter(release => isLive(release) && (normalized(release.status) || 'pending') === 'pending' && !release.release_date)
+    .flatMap(release => {
+      const end = day(release.lien_expiry_date);
+      if (!end || end >= today) return [];
+      return { ...named(release), amount: strictNum(release.holdback_amount), eligibleSince: addDaysIso(end, 1)! };
+    });
+
+  const lastBilled = new Map([...groupBy(billed, projectOf)].map(([project, own]) => [project, latest(own.map(billedThrough))]));
+  const unbilledCOs = changeOrders
+    .filter(order => isLive(order) && isApprovedCo(order))
+    .flatMap(order => {
+      const approved = day(order.approved_date);
+      const amount = signedByType(order.type, strictNum(order.total) || strictNum(order.co_value));
+      if (!approved || amount === 0 || approved <= (lastBilled.get(order.project_id) ?? '')) return [];
+      return { ...named(order), co: order.co_number, amount, approved };
+    });
+
+  const completed = groupBy(
+    bankRecs.filter(rec => normalized(rec.status) === 'completed'),
+    projectOf,
+  );
+  const bankRecOverdue = [...groupBy(billed.filter(isPaid), projectOf).keys()]
+    .filter(project => normalized(live.get(project!)!.status) === 'active')
+    .flatMap(project => {
+      const lastReconciled = latest((completed.get(project) ?? []).map(rec => day(rec.statement_date)));
+      const days = daysBetween(lastReconciled, today);
+      return days !== null && days <= BANK_REC_MAX_AGE_DAYS ? [] : { ...named({ project_id: project }), lastReconciled, days };
+    });
+
+  return {
+    ownerOverdue: owed.filter(claim => claim.days < 0),
+    ownerDueSoon: owed.filter(claim => claim.days >= 0),
+    liensExpiring,
+    holdbackReady,
+    unbilledCOs,
+    bankRecOverdue,
+  };
+}

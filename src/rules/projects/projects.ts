@@ -1,0 +1,26 @@
+import { num, type Stored } from '../values/values.ts';
+
+interface ProjectFields {
+  client?: Stored;
+  client_name?: Stored;
+  address?: Stored;
+  location?: Stored;
+  province?: Stored;
+  contract_value?: Stored;
+  contract_baseline_amount?: Stored;
+}
+
+type Project = ProjectFields | null | undefined;
+
+const first = (...values: Stored[]): string => values.map(value => String(value ?? '').trim()).find(value => value) ?? '';
+
+/** The price that was signed. The contract value has grown by the approved change orders since. */
+export const contractPriceOf = (project: Project): number => num(project?.contract_baseline_amount) || num(project?.contract_value);
+
+export const clientOf = (project: Project): string => first(project?.client_name, project?.client);
+
+/** Where the site is. */
+export const addressOf = (project: Project): string => first(project?.address, project?.location);
+
+/** The code whose law and taxes apply: a province, or in the United States a state. */
+export const provinceOf = (project: Project, market: unknown = 'CA'): string => first(project?.province, market === 'US' ? 'TX' : 'ON');

@@ -1,0 +1,29 @@
+/** Records as their fields, told once, and bare values: so the database reads them fastest, and so long lists travel to a window. */
+export interface PackedRows {
+  fields: string[];
+  values: unknown[][];
+}
+
+export function unpackRows<Record = unknown>({ fields, values }: PackedRows): Record[] {
+  // A copy of a blank record is made at once, while one that grows field by field takes many times as long.
+  const blank = Object.fromEntries(fields.map(field => [field, null as unknown]));
+  return values.map(these => {
+    const record = { ...blank };
+    for (let at = 0; at < fields.length; at++) record[fields[at]!] = these[at];
+    return record as Record;
+  });
+}
+
+/** Nothing where some are no plain records, or have other fields than the first. */
+export function packRows(records: unknown[]): PackedRows | undefined {
+  const fields = Object.keys(records[0] ?? {});
+  const values: unknown[][] = [];
+  for (const record of records) {
+    if ((record as object | null | undefined)?.constructor !== Object) return undefined;
+    const names = Object.keys(record as object);
+    const these = Object.values(record as object);
+    if (names.length !== fields.length || names.some((name, at) => name !== fields[at]) || these.includes(undefined)) return undefined;
+    values.push(these);
+  }
+  return { fields, values };
+}

@@ -1,0 +1,37 @@
+import { normalized } from './values.ts';
+
+/** "1 row", "2 rows"; `plural(2, 'entry', 'entries')`. */
+export const plural = (n: number, one: string, many = `${one}s`): string => `${n} ${n === 1 ? one : many}`;
+
+/** "cost-control" reads "Cost Control". */
+export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());
+
+/** Whether two texts say the same, whatever their case and the blanks around them. */
+export const sameText = (a: unknown, b: unknown): boolean => normalized(a) === normalized(b);
+
+type Settings = Readonly<Record<string, unknown>> | null | undefined;
+
+const setting = (settings: Settings, ...keys: string[]): string =>
+  keys.map(key => String(settings?.[key] ?? '').trim()).find(text => text) ?? '';
+
+const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
+
+/** City, province and postal code: "Toronto ON  M5V 2T6". */
+export const companyCityLine = (settings: Settings): string =>
+  joined(
+    '  ',
+    joined(' ', setting(settings, 'company_city'), setting(settings, 'company_province', 'default_province') || 'ON'),
+    setting(settings, 'company_postal'),
+  );
+
+export const companyAddressLine = (settings: Settings): string =>
+  joined(', ', setting(settings, 'company_address').replace(/\s*[\r\n]\s*/g, ', '), companyCityLine(settings));
+
+const SYMBOLS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+/** A random text for share links and identifiers, 8 to 128 characters: hexadecimal up to 32, letters and digits beyond. */
+export function randomToken(length = 24): string {
+  const size = Math.min(128, Math.max(8, Math.trunc(length) || 24));
+  if (size <= 32) return crypto.randomUUID().replaceAll('-', '').slice(0, size);
+  return Array.from(crypto.getRandomValues(new Uint8Array(size)), byte => SYMBOLS[byte % SYMBOLS.length]).join('');
+}

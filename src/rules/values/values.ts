@@ -1,0 +1,71 @@
+/** How stored and typed values are read. Records reach the rules as rows of the database or as half-filled forms, so any field may be a number, a text or missing. */
+export type Stored = string | number | boolean | null | undefined;
+
+/** The leading decimal number of a value: "45.5%" is 45.5, "12 ft" is 12. */
+export function num(value: unknown): number;
+export function num<Empty>(value: unknown, empty: Empty): number | Empty;
+export function num(value: unknown, empty: unknown = 0): unknown {
+  const read = typeof value === 'number' ? value : Number.parseFloat(String(value ?? ''));
+  return Number.isFinite(read) ? read : empty;
+}
+
+/** A number only when the whole value is one; else 0. */
+export function strictNum(value: unknown): number {
+  const read = Number(value);
+  return Number.isFinite(read) ? read : 0;
+}
+
+/** A status, type or category as it is compared. */
+export const normalized = (value: unknown): string =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase();
+
+/** A text as searches compare it: "beton" finds "Béton". */
+export const searchable = (value: unknown): string =>
+  String(value ?? '')
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase();
+
+/** Scopes that differ in case are two scopes. */
+export const scopeKey = (value: unknown): string => String(value ?? '').trim();
+
+/** An invoice or order number as it is compared; the empty text is no number and must match nothing. */
+export const docNumber = normalized;
+
+/** What a JSON column holds. Lists and records pass as they are; empty, unreadable and "null" give the fallback. */
+export function safeJsonParse<Parsed = unknown[]>(value: unknown, fallback: Parsed = [] as Parsed): Parsed {
+  if (value === null || value === undefined || value === '') return fallback;
+  if (typeof value === 'object') return value as Parsed;
+  try {
+    return (JSON.parse(String(value)) as Parsed | null) ?? fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+/** Records in groups, in the order in which the groups first appear. */
+export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
+
+export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
+  items.reduce((total, item) => total + amount(item), 0);
+
+/** Amounts added up under keys. */
+export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => string, amount: (item: Item) => number): Map<string, number> {
+  const sums = new Map<string, number>();
+  for (const item of items) {
+    const name = key(item);
+    sums.set(name, (sums.get(name) ?? 0) + amount(item));
+  }
+  return sums;
+}

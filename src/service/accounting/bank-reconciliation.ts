@@ -1,0 +1,104 @@
+import type { accounting, ClearedItem } from '../../contract/accounting.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { bankRecDifference } from '../../rules/accounting/ledger.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { safeJsonParse } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { booksLockedThrough } from '../core/books-lock.ts';
+import { callerName } from '../core/caller.ts';
+import { inTransaction, row, rows, run } from '../core/database.ts';
+import { insertRow } from '../core/writer.ts';
+
+type Reconciliation = Row<'bank_reconciliations'>;
+
+const lastCompleted = (project: number) =>
+  row<Reconciliation>(
+    `select * from bank_reconciliations where project_id = ? and status = 'completed' order by statement_date desc, id desc limit 1`,
+    project,
+  );
+
+const dropDrafts = (project: number) => run(`delete from bank_reconciliations where project_id = ? and status = 'draft'`, project);
+
+function clearedBefore(project: number): Set<string> {
+  const completed = rows<Reconciliation>(`select * from bank_reconciliations where project_id = ? and status = 'completed'`, project);
+  const items = completed.flatMap(({ cleared_items }) => safeJsonParse<ClearedItem[]>(cleared_items));
+  return new Set(items.map(({ key }) => key));
+}
+
+function clearedItems(given: unknown): ClearedItem[] {
+  const items = (Array.isArray(given) ? given : []) as Partial<ClearedItem>[];
+  return items
+    .filter(item => item?.key)
+    .map(({ key, date, description, amount }) => ({
+      key: String(key),
+      date: String(date ?? '').slice(0, 10),
+      description: String(description ?? '').slice(0, 300),
+      amount: roundCents(amount),
+    }));
+}
+
+/** Completed reconciliations follow each other: each opens with the balance on which the one before ended. */
+export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'deleteBankRec'> = {
+  saveBankRec(given) {
+    const project = Number(given.project_id);
+    const status = given.status === 'completed' ? 'completed' : 'draft';
+    const date = String(given.statement_date ?? '').slice(0, 10);
+    const balance = String(given.statement_balance ?? '').trim();
+    if (!project) throw new Error('Reconciliation needs a project');
+    if (!/^\d{4}-\d\d-\d\d$/.test(date)) throw new Error('Enter the statement date');
+    if (!balance || !Number.isFinite(Number(balance))) throw new Error('Enter the statement ending balance');
+
+    return inTransaction(() => {
+      const before = lastCompleted(project);
+      if (before && date <= before.statement_date) {
+        throw new Error(`Statement date must be after the last reconciliation (${before.statement_date})`);
+      }
+      const items = clearedItems(given.cleared_items);
+      const cleared = clearedBefore(project);
+      if (items.some(({ key }) => cleared.has(key))) {
+        throw new Error('Some ticked items were already cleared on an earlier reconciliation — reload and try again');
+      }
+      if (items.some(item => item.date > date)) throw new Error('Ticked items dated after the statement date');
+
+      const opening_balance = roundCents(before ? before.statement_balance : given.opening_balance);
+      const statement_balance = roundCents(balance);
+      const difference = bankRecDifference(opening_balance, items, statement_balance);
+      const isCompleted = status === 'completed';
+      if (isCompleted && Math.abs(difference) >= 0.005) {
+        throw new Error(`Not balanced — difference $${difference.toFixed(2)}. Save it as a draft or find the difference first.`);
+      }
+      dropDrafts(project);
+      const { id } = insertRow('bank_reconciliations', {
+        project_id: project,
+        statement_date: date,
+        opening_balance,
+        statement_balance,
+        cleared_total: roundCents(statement_balance - opening_balance - difference),
+        book_balance: given.book_balance == null ? null : roundCents(given.book_balance),
+        cleared_items: JSON.stringify(items),
+        status,
+        reconciled_by: isCompleted ? callerName() : null,
+        completed_at: isCompleted ? new Date().toISOString() : null,
+      });
+      return { id, status };
+    });
+  },
+
+  deleteBankRec: given =>
+    inTransaction(() => {
+      const project = Number(given.project_id);
+      const found = row<Reconciliation>('select * from bank_reconciliations where id = ? and project_id = ?', given.id, project);
+      if (!found) throw new Error('Reconciliation not found');
+      if (found.status === 'completed') {
+        if (lastCompleted(project)?.id !== found.id) throw new Error('Only the most recent reconciliation can be undone');
+        const lock = booksLockedThrough();
+        if (lock && found.statement_date <= lock) {
+          throw new Error(`Books are closed through ${lock}. Reopen it in Accounting → Close books to undo this reconciliation.`);
+        }
+        // A draft opened with the balance that goes now.
+        dropDrafts(project);
+      }
+      run('delete from bank_reconciliations where id = ?', found.id);
+      return { deleted: found.id };
+    }),
+};

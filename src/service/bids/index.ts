@@ -1,0 +1,4 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { bidTracker } from './tracker.ts';
+
+export const bidsHandlers: HandlerTable[] = [bidTracker];

@@ -1,0 +1,113 @@
+import { contract, operationsOf } from '../../contract/index.ts';
+import type { Operation } from '../../contract/operation.ts';
+import { packRows } from '../../rules/values/packed-rows.ts';
+import { accessOf, refusal } from '../accounts/access.ts';
+import { asCaller, type Connection } from './caller.ts';
+import { takeWrittenTables } from './database.ts';
+import { errorText, recordFailure } from './errors.ts';
+import { recordHandler } from './records.ts';
+
+type Handle = (...given: unknown[]) => unknown;
+interface Served {
+  operation: Operation<never, string>;
+  handle: Handle;
+}
+
+const served = new Map<string, Served>();
+let tellWindows: (tables: string[]) => void = () => {};
+let explain: (error: unknown) => string = errorText;
+
+/** Handlers by method path: `getPermits`, `projectLock.acquire`. */
+export type HandlerTable = Record<string, unknown>;
+
+function flat(table: HandlerTable, prefix = ''): [string, Handle][] {
+  return Object.entries(table).flatMap(([name, entry]) =>
+    typeof entry === 'function' ? [[prefix + name, entry as Handle] as [string, Handle]] : flat(entry as HandlerTable, `${prefix}${name}.`),
+  );
+}
+
+/** Joins the declared operations with the functions that answer them. Every operation has one, or the service does not start. */
+export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = () => {}, explainFailure = errorText): void {
+  served.clear();
+  tellWindows = onWritten;
+  explain = explainFailure;
+  const own = new Map(handlers.flatMap(table => flat(table)));
+  const missing: string[] = [];
+  for (const [path, operation] of operationsOf(contract)) {
+    const name = operation.sameAs ?? path;
+    const handle = own.get(name) ?? (operation.record && (recordHandler(operation.record) as Handle)) ?? (operation.later && notYet);
+    if (handle) served.set(path, { operation, handle });
+    else missing.push(path);
+  }
+  const undeclared = [...own.keys()].filter(path => !served.has(path));
+  const stillLater = [...own.keys()].filter(path => served.get(path)?.operation.later);
+  if (stillLater.length > 0) throw new Error(`Operations that have a handler and are still marked "later": ${stillLater.join(', ')}`);
+  if (missing.length > 0) throw new Error(`Operations without a handler: ${missing.join(', ')}`);
+  if (undeclared.length > 0) throw new Error(`Handlers of operations that are not declared: ${undeclared.join(', ')}`);
+}
+
+const notYet = () => {
+  throw new Error('This function is not available in this version yet');
+};
+
+function tellWhatChanged(): void {
+  const tables = takeWrittenTables();
+  if (tables.length > 0) tellWindows(tables);
+}
+
+const LONG_LIST = 100;
+
+/** The answer as it travels: bytes cannot stand in JSON, and the names of its fields would be most of a long list. */
+function encodeAnswer(answer: unknown): unknown {
+  if (answer instanceof Uint8Array) return { $bytes: Buffer.from(answer).toString('base64') };
+  const table = Array.isArray(answer) && answer.length > LONG_LIST && packRows(answer);
+  return table ? { $table: table } : answer;
+}
+
+const written = (answer: unknown, enveloped: boolean): string =>
+  enveloped ? JSON.stringify({ success: true, data: encodeAnswer(answer) }) : (JSON.stringify(encodeAnswer(answer)) ?? 'null');
+
+const NOT_UNDERSTOOD = 'The program could not make sense of this request. The error log says more.';
+
+/** A call without its arguments, or a slip in the program: "Cannot read properties of undefined" helps nobody in front of a screen. */
+const isProgrammingError = (error: unknown) => error instanceof TypeError && !('code' in error) && error.cause === undefined;
+
+const failed = (text: string): string => JSON.stringify({ success: false, error: text });
+
+/**
+ * Answers one call with the JSON text of the answer, at once where the operation is done at once.
+ * It never fails: what goes wrong is an answer too.
+ */
+export function dispatch(connection: Connection, method: string, given: unknown[]): string | Promise<string> {
+  const found = served.get(method);
+  if (!found) return failed(`Unknown operation: ${String(method).slice(0, 100)}`);
+  const { operation, handle } = found;
+  const enveloped = operation.form !== 'bare';
+  const refuse = (text: string): string =>
+    enveloped ? failed(text) : JSON.stringify({ success: false, ok: false, reason: text, error: text });
+  const fail = (error: unknown): string => {
+    recordFailure('IPC', error);
+    return refuse(isProgrammingError(error) ? NOT_UNDERSTOOD : explain(error));
+  };
+  try {
+    const user = accessOf(connection.token);
+    const refused = refusal(operation.right, user);
+    if (refused?.code === 'NOT_AUTHENTICATED') connection.window?.notify('session:ended');
+    // The screens of accounts have texts of their own.
+    if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
+    const answer = asCaller({ connection, window: connection.window, user }, () => handle(...given));
+    if (answer instanceof Promise) {
+      return answer
+        .then(
+          value => written(value, enveloped),
+          error => fail(error),
+        )
+        .finally(tellWhatChanged);
+    }
+    tellWhatChanged();
+    return written(answer, enveloped);
+  } catch (error) {
+    tellWhatChanged();
+    return fail(error);
+  }
+}

@@ -1,0 +1,69 @@
+import { type Row, type TableName, tables } from '../../schema/tables.ts';
+import { assertPeriodOpen } from './books-lock.ts';
+import { rows, run } from './database.ts';
+
+const IDENTIFIER = /^[A-Za-z_][A-Za-z0-9_]{0,63}$/;
+
+/** Every table or column name that goes into the text of a statement passes here or comes from a fixed list. */
+export function assertSafeIdentifier(name: unknown, label = 'identifier'): string {
+  if (typeof name !== 'string' || !IDENTIFIER.test(name)) throw new Error(`unsafe SQL ${label}: ${JSON.stringify(name)}`);
+  return name;
+}
+
+/** The columns that the open database has, which may be fewer than declared when its schema could not be brought up to date. */
+const columnsOf = new Map<string, Set<string>>();
+export const forgetColumns = () => columnsOf.clear();
+
+export function columns(table: string): Set<string> {
+  let known = columnsOf.get(table);
+  if (!known) {
+    const found = rows<{ name: string }>(`pragma table_info(${assertSafeIdentifier(table, 'table')})`);
+    known = new Set(found.map(column => assertSafeIdentifier(column.name, 'column')));
+    columnsOf.set(table, known);
+  }
+  return known;
+}
+
+/** What of the given fields is a column of the table. The id is left out: it is not for whoever sent the fields to choose. */
+export function knownFields(table: TableName, given: object): Record<string, unknown> {
+  const known = columns(table);
+  return Object.fromEntries(Object.entries(given).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
+}
+
+const isGiven = (id: unknown) => id !== null && id !== undefined && id !== 0 && id !== false && id !== '';
+
+/**
+ * Inserts a record, or changes the row that `id` and the record's own `id` name. Fields without a column are dropped;
+ * in tests and development that is an error, since somebody's input would be lost.
+ */
+export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | Record<string, unknown>, id?: unknown): { id: number } {
+  const fields = record as Record<string, unknown>;
+  if (!Object.hasOwn(tables, table) || tables[table].rules.closed) throw new Error(`upsert: disallowed table "${table}"`);
+  assertPeriodOpen(table, fields, isGiven(id) ? fields.id : undefined);
+
+  const known = columns(table);
+  const keys = Object.keys(fields).filter(key => known.has(key));
+  const dropped = Object.keys(fields).filter(key => !known.has(key) && fields[key] !== undefined);
+  if (dropped.length > 0) {
+    const message = `upsert: ${table} has no column for ${dropped.join(', ')}`;
+    if (process.env.NODE_ENV === 'test' || process.env.NODE_ENV === 'development') throw new Error(message);
+    console.warn(`[writer] ${message}`);
+  }
+  const changed = keys.filter(key => key !== 'id');
+  if (changed.length === 0) throw new Error(`upsert: no known columns for "${table}"`);
+
+  if (isGiven(id) && isGiven(fields.id)) {
+    const values = Object.fromEntries([...changed, 'id'].map(key => [key, fields[key]]));
+    const { changes } = run(`update ${table} set ${changed.map(key => `${key} = @${key}`).join(', ')} where id = @id`, values);
+    if (changes === 0) throw new Error(`upsert: ${table} row ${fields.id} not found`);
+    return { id: fields.id as number };
+  }
+  const given = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
+  return insertRow(table, Object.fromEntries(given.map(key => [key, fields[key]])));
+}
+
+/** For operations that write a closed table or whole projects: every field must be a column, and no lock is checked. */
+export function insertRow(table: TableName, record: Record<string, unknown>): { id: number } {
+  const keys = Object.keys(record);
+  return { id: run(`insert into ${table} (${keys.join(', ')}) values (${keys.map(key => `@${key}`).join(', ')})`, record).id };
+}

@@ -1,0 +1,24 @@
+import { divisionForScope } from '../../rules/cost/costs.ts';
+import type { Row } from '../../schema/tables.ts';
+import { assertDeleteOpen, assertPeriodOpen } from '../core/books-lock.ts';
+import { rows, run } from '../core/database.ts';
+import { upsert } from '../core/writer.ts';
+
+type CostEntry = Partial<Row<'cost_entries'>> & { project_id: number };
+
+/**
+ * A record that charges a project keeps the id of the cost entry that it posted. Every save replaces that entry, so that the
+ * project is charged once. Books that are closed over either of the two refuse it before anything is written.
+ */
+export function replacePostedCosts(posted: (number | null | undefined)[], entry?: CostEntry): number | null {
+  const old = posted.filter(id => id);
+  for (const id of old) assertDeleteOpen('cost_entries', id);
+  if (entry) assertPeriodOpen('cost_entries', entry);
+  for (const id of old) run('delete from cost_entries where id = ?', id);
+  return entry ? upsert('cost_entries', { ...entry, division_id: entry.division_id || divisionOf(entry) }).id : null;
+}
+
+function divisionOf({ project_id, scope }: CostEntry): string | null {
+  const lines = rows('select scope, division_id from masterformat_budget where project_id = ? order by division_id, id', project_id);
+  return divisionForScope(scope, lines) || null;
+}

@@ -1,0 +1,6 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { purchaseOrders } from './orders.ts';
+import { procurementChain } from './procurement.ts';
+import { stockMovements } from './stock.ts';
+
+export const purchasingHandlers: HandlerTable[] = [purchaseOrders, procurementChain, stockMovements];

@@ -1,0 +1,4 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { deficiencies } from './deficiencies.ts';
+
+export const qualityHandlers: HandlerTable[] = [deficiencies];

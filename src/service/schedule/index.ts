@@ -1,0 +1,4 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { weatherDays } from './weather-days.ts';
+
+export const scheduleHandlers: HandlerTable[] = [weatherDays];

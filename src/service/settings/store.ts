@@ -1,0 +1,124 @@
+import { isAdministrator } from '../accounts/access.ts';
+import { caller } from '../core/caller.ts';
+import { inTransaction, rows, run, value } from '../core/database.ts';
+import { desktop } from '../core/desktop.ts';
+
+/** Stored wrapped by the system's protected storage, and never sent to a window. */
+export const SECRET_KEYS = [
+  'smtp_pass',
+  'smtp_password',
+  'integration_quickbooks_token',
+  'integration_sage_token',
+  'imap_password',
+  'gmail_client_secret',
+];
+export const SECRET_PREFIX = 'enc:v1:';
+/** Stands for a stored secret in a window; coming back in a save it leaves the secret as it is. */
+export const SECRET_MASK = '********';
+
+/** Added on every read and never stored: other names under which screens know a setting. */
+const SETTINGS_ALIASES: Record<string, string> = {
+  hst_number: 'gst_number',
+  company_signatory_name: 'contact_name',
+  company_signatory_title: 'contact_title',
+  logo_url: 'logo_path',
+};
+/** Written only by the cloud sign-in. */
+const PROTECTED_KEY = 'cloud_org_id';
+/** How people get in, and where the backups with everybody's passwords go. */
+const ADMINISTRATORS_KEYS = [
+  'session_timeout_minutes',
+  'max_login_attempts',
+  'require_2fa',
+  'password_min_length',
+  'password_require_upper',
+  'password_require_number',
+  'password_require_special',
+  'saml_entity_id',
+  'saml_idp_metadata_url',
+  'audit_retention_days',
+  'backup_folder',
+];
+
+const isSecret = (key: string) => SECRET_KEYS.includes(key);
+
+/** A secret is stored wrapped or not at all. */
+export function wrapSecret(secret: unknown): string {
+  const plain = secret === null || secret === undefined ? '' : String(secret);
+  if (!plain || plain.startsWith(SECRET_PREFIX)) return plain;
+  const { protect } = desktop();
+  if (!protect.available()) throw new Error('Protected storage is not available on this computer — the secret was not saved');
+  return protect.wrap(plain);
+}
+
+/** The plain text of a stored secret; empty when this user on this computer cannot read it. */
+export function unwrapSecret(stored: unknown): string {
+  const text = stored === null || stored === undefined ? '' : String(stored);
+  if (!text.startsWith(SECRET_PREFIX)) return text;
+  try {
+    return desktop().protect.unwrap(text);
+  } catch {
+    return '';
+  }
+}
+
+export const setting = (key: string): string => value<string | null>('select value from app_settings where key = ?', key) ?? '';
+export const secretSetting = (key: string): string => unwrapSecret(setting(key));
+
+const textOf = (given: unknown): string =>
+  given === null || given === undefined ? '' : typeof given === 'boolean' ? String(Number(given)) : String(given);
+
+export function setSetting(key: string, given: unknown): void {
+  const text = textOf(given);
+  run(
+    `insert into app_settings (key, value, updated_at) values (?, ?, ?)
+     on conflict (key) do update set value = excluded.value, updated_at = excluded.updated_at`,
+    key,
+    isSecret(key) ? wrapSecret(text) : text,
+    new Date().toISOString(),
+  );
+}
+export const removeSetting = (key: string) => run('delete from app_settings where key = ?', key);
+
+export function withSettingsAliases(settings: Record<string, string>): Record<string, string> {
+  const all = { ...settings };
+  for (const [alias, source] of Object.entries(SETTINGS_ALIASES)) if (settings[source]) all[alias] = settings[source];
+  return all;
+}
+
+/** All settings as a window may see them. */
+export function readSettings(): Record<string, string> {
+  const stored = rows<{ key: string; value: string | null }>('select key, value from app_settings');
+  // A secret wrapped on another computer of a shared installation counts as stored too: its mask must not come back as an emptied field.
+  return withSettingsAliases(
+    Object.fromEntries(stored.map(({ key, value: text }) => [key, isSecret(key) && text ? SECRET_MASK : (text ?? '')])),
+  );
+}
+
+export function saveSettings(settings: Record<string, unknown>): { ok: true } {
+  const { user } = caller();
+  const changesAccess = ADMINISTRATORS_KEYS.some(key => key in settings && textOf(settings[key]) !== setting(key));
+  if (changesAccess && user && !isAdministrator(user)) throw new Error('Only an administrator can change the security and backup settings');
+  inTransaction(() => {
+    for (const [key, given] of Object.entries(settings)) {
+      if (key in SETTINGS_ALIASES || (isSecret(key) && given === SECRET_MASK)) continue;
+      if (key === PROTECTED_KEY) console.warn(`[settings] refused write to protected key ${key}`);
+      else setSetting(key, given);
+    }
+  });
+  return { ok: true };
+}
+
+/** Wraps secrets that an older version stored in plain text. */
+export function migrateLegacySecrets(): void {
+  try {
+    const plain = SECRET_KEYS.filter(key => setting(key) && !setting(key).startsWith(SECRET_PREFIX));
+    if (plain.length === 0 || !desktop().protect.available()) return;
+    inTransaction(() => {
+      for (const key of plain) setSetting(key, setting(key));
+    });
+    console.info(`[migrate] Encrypted ${plain.length} legacy secret(s) at rest`);
+  } catch (error) {
+    console.warn(`[migrate] SMTP secret encryption migration skipped ${(error as Error).message}`);
+  }
+}

@@ -1,0 +1,4 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { fieldLogs } from './field-logs.ts';
+
+export const siteHandlers: HandlerTable[] = [fieldLogs];

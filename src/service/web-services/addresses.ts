@@ -1,0 +1,113 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Handlers } from '../../contract/operation.ts';
+import type { AddressQuery, AddressSuggestion, projects } from '../../contract/projects.ts';
+import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
+import { normalized, strictNum } from '../../rules/values/values.ts';
+import { ask, requestTo } from './services.ts';
+
+/** As the address service writes them. */
+const provinceNames: Record<string, string> = {
+  AB: 'Alberta',
+  BC: 'British Columbia',
+  MB: 'Manitoba',
+  NB: 'New Brunswick',
+  NL: 'Newfoundland and Labrador',
+  NS: 'Nova Scotia',
+  NT: 'Northwest Territories',
+  NU: 'Nunavut',
+  ON: 'Ontario',
+  PE: 'Prince Edward Island',
+  QC: 'Québec',
+  SK: 'Saskatchewan',
+  YT: 'Yukon',
+};
+
+const SHORTEST_QUERY = 3;
+const SUGGESTIONS = 5;
+const KEPT = 100;
+const BETWEEN_REQUESTS = 250;
+
+/** The service wants to know whom to write to about too many requests. */
+const userAgent = () =>
+  `HarbrookSuite/${productIdentity.appVersion} (${DISPLAY_NAME} desktop; contact ${process.env.NOMINATIM_CONTACT || productIdentity.supportEmail})`;
+
+const known = new Map<string, AddressSuggestion[]>();
+
+function remember(key: string, suggestions: AddressSuggestion[]): void {
+  known.set(key, suggestions);
+  const [oldest] = known.keys();
+  if (known.size > KEPT) known.delete(oldest!);
+}
+
+let free: Promise<unknown> = Promise.resolve();
+
+/** Requests start in the order of their searches, never faster than the service allows. */
+function turn(): Promise<unknown> {
+  const mine = free;
+  free = mine.then(() => pause(BETWEEN_REQUESTS));
+  return mine;
+}
+
+interface Found {
+  display_name?: string;
+  lat?: string;
+  lon?: string;
+  importance?: number;
+  type?: string;
+  class?: string;
+  address?: Record<string, string | undefined>;
+}
+
+function suggestion(found: Found, query: string, province: string | undefined): AddressSuggestion {
+  const { address = {} } = found;
+  const first = (...names: string[]) => names.map(name => address[name]).find(Boolean) ?? '';
+  const place = {
+    displayName: found.display_name ?? '',
+    lat: Number(found.lat),
+    lng: Number(found.lon),
+    houseNumber: first('house_number'),
+    street: first('road', 'pedestrian', 'path'),
+    city: first('city', 'town', 'village', 'hamlet', 'county'),
+    province: first('state', 'province'),
+    postalCode: first('postcode'),
+    country: first('country'),
+    countryCode: first('country_code').toUpperCase(),
+    _importance: strictNum(found.importance),
+    _type: found.type ?? '',
+    _class: found.class ?? '',
+  };
+  const [street, city, typed] = [normalized(place.street), normalized(place.city), normalized(query)];
+  const likeness = street.startsWith(typed) ? 3 : street.includes(typed) ? 2 : city.includes(typed) ? 1 : 0;
+  return { ...place, _score: likeness + (province && place.province === province ? 5 : 0) };
+}
+
+async function geocodeSearch(given: AddressQuery): Promise<AddressSuggestion[]> {
+  const asked = typeof given === 'string' ? { query: given } : (given ?? {});
+  const query = typeof asked.query === 'string' ? asked.query.trim() : '';
+  if (query.length < SHORTEST_QUERY) return [];
+  const countries = asked.countryCode || 'ca,us';
+  const key = `${countries}|${asked.province ?? ''}|${query.toLowerCase()}`;
+  const before = known.get(key);
+  if (before) return before;
+
+  await turn();
+  const province = Object.hasOwn(provinceNames, asked.province ?? '') ? provinceNames[asked.province!] : undefined;
+  const wanted: Record<string, string> = province ? { street: query, state: province } : { q: query };
+  const request = requestTo('streets', '/search', {
+    ...wanted,
+    format: 'json',
+    addressdetails: 1,
+    dedupe: 1,
+    limit: 8,
+    countrycodes: countries,
+  });
+  const reply = await ask(request, userAgent(), status => `geocode ${status}`);
+  const suggestions = (Array.isArray(reply) ? (reply as Found[]) : [])
+    .map(found => suggestion(found, query, province))
+    .sort((a, b) => b._score - a._score || b._importance - a._importance)
+    .slice(0, SUGGESTIONS);
+  remember(key, suggestions);
+  return suggestions;
+}
+
+export const addressSearch: Handlers<typeof projects, 'geocodeSearch'> = { geocodeSearch };

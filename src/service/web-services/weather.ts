@@ -1,0 +1,163 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Handlers } from '../../contract/operation.ts';
+import type { projects, WeatherPlace, WeatherReading } from '../../contract/projects.ts';
+import { safeJsonParse } from '../../rules/values/values.ts';
+import { atomicWriteSync } from '../core/atomic-write.ts';
+import { desktop } from '../core/desktop.ts';
+import { errorText } from '../core/errors.ts';
+import { ask, type OutsideService, requestTo } from './services.ts';
+
+const FRESH_FOR = 10 * 60_000;
+const USER_AGENT = 'HarbrookSuite/1.0';
+
+type Reply = Record<string, unknown>;
+type Position = Pick<WeatherReading, 'city' | 'source'> & { lat: number; lng: number };
+
+const positionServices: {
+  service: OutsideService;
+  path: string;
+  query?: Record<string, string>;
+  found: (reply: Reply) => boolean;
+  /** Names of the members that hold latitude, longitude and the place, the nearest first. */
+  lat: string;
+  lng: string;
+  place: string[];
+}[] = [
+  {
+    service: 'position',
+    path: '/json/',
+    query: { fields: 'status,country,regionName,city,lat,lon' },
+    found: reply => reply.status === 'success',
+    lat: 'lat',
+    lng: 'lon',
+    place: ['city', 'regionName', 'country'],
+  },
+  {
+    service: 'position2',
+    path: '/',
+    found: reply => reply.success !== false,
+    lat: 'latitude',
+    lng: 'longitude',
+    place: ['city', 'region', 'country'],
+  },
+  {
+    service: 'position3',
+    path: '/json/',
+    found: () => true,
+    lat: 'latitude',
+    lng: 'longitude',
+    place: ['city', 'region', 'country_name'],
+  },
+];
+
+const get = async (...request: Parameters<typeof requestTo>) => ((await ask(requestTo(...request), USER_AGENT)) ?? {}) as Reply;
+
+/** A number, or the text of one; an empty field is none. */
+function degrees(given: unknown): number | null {
+  const number = typeof given === 'string' && given.trim() ? Number(given) : given;
+  return typeof number === 'number' && Number.isFinite(number) ? number : null;
+}
+
+function positionIn(reply: Reply, lat: string, lng: string): { lat: number; lng: number } | null {
+  const [latitude, longitude] = [degrees(reply[lat]), degrees(reply[lng])];
+  return latitude === null || longitude === null ? null : { lat: latitude, lng: longitude };
+}
+
+async function cityPosition(city: string): Promise<Position | null> {
+  try {
+    const { results } = await get('cities', '/v1/search', { count: 1, name: city });
+    const [first] = Array.isArray(results) ? (results as Reply[]) : [];
+    const position = first && positionIn(first, 'latitude', 'longitude');
+    return position ? { ...position, city: String(first.name || city), source: 'geocoded-city' } : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Where the connection comes out, from the first service that knows; else what each of them said. */
+async function connectionPosition(city: string): Promise<Position | string[]> {
+  const failures: string[] = [];
+  for (const { service, path, query, found, lat, lng, place } of positionServices) {
+    try {
+      const reply = await get(service, path, query);
+      const position = found(reply) && positionIn(reply, lat, lng);
+      if (position)
+        return { ...position, city: city || String(place.map(name => reply[name]).find(Boolean) ?? ''), source: 'ip-geolocation' };
+    } catch (error) {
+      failures.push(`${requestTo(service, path, query)}: ${errorText(error)}`);
+    }
+  }
+  return failures;
+}
+
+interface Kept {
+  data: WeatherReading;
+  savedAt: number;
+  /** What was asked for. */
+  cacheKey: string | null;
+}
+/** The last reading, which outlives the program in a file: starting often must not use up what the services allow. */
+let kept: Kept | undefined;
+let keptIn = '';
+
+function lastReading(): Kept | undefined {
+  const file = join(desktop().folders.userData, 'weather-cache.json');
+  if (kept && keptIn === file) return kept;
+  keptIn = file;
+  try {
+    const read = safeJsonParse<Partial<Kept>>(readFileSync(file, 'utf8'), {});
+    kept = read.data && read.savedAt ? { data: read.data, savedAt: read.savedAt, cacheKey: read.cacheKey ?? null } : undefined;
+  } catch {
+    kept = undefined;
+  }
+  return kept;
+}
+
+function keep(reading: Kept): void {
+  kept = reading;
+  try {
+    atomicWriteSync(keptIn, JSON.stringify(reading));
+  } catch {
+    // The next start asks anew.
+  }
+}
+
+async function getWeather(given?: WeatherPlace): Promise<WeatherReading> {
+  const asked: WeatherPlace = given && typeof given === 'object' ? given : {};
+  const last = lastReading();
+  const cacheKey = JSON.stringify({ lat: asked.lat ?? null, lng: asked.lng ?? null, city: asked.city ?? null });
+  if (last?.cacheKey === cacheKey && Date.now() - last.savedAt < FRESH_FOR) return { ...last.data, fetchedAt: last.savedAt };
+
+  const city = String(asked.city ?? '').trim();
+  const own = positionIn({ ...asked }, 'lat', 'lng');
+  const position = own
+    ? { ...own, city, source: 'override' as const }
+    : (city && (await cityPosition(city))) || (await connectionPosition(city));
+  if (Array.isArray(position)) {
+    if (last) return { ...last.data, fetchedAt: last.savedAt, stale: true };
+    throw new Error(`All IP geolocation services failed: ${position.join(' | ')}`);
+  }
+
+  const { current } = await get('forecast', '/v1/forecast', {
+    latitude: position.lat,
+    longitude: position.lng,
+    current: 'temperature_2m,weather_code,wind_speed_10m,relative_humidity_2m',
+    temperature_unit: 'celsius',
+    wind_speed_unit: 'kmh',
+  });
+  const now = (current ?? {}) as Reply;
+  const data: WeatherReading = {
+    tempC: degrees(now.temperature_2m),
+    code: degrees(now.weather_code),
+    windKmh: degrees(now.wind_speed_10m),
+    humidity: degrees(now.relative_humidity_2m),
+    city: position.city,
+    source: position.source,
+    fetchedAt: Date.now(),
+  };
+  keep({ data, savedAt: data.fetchedAt, cacheKey });
+  return data;
+}
+
+export const weather: Handlers<typeof projects, 'getWeather'> = { getWeather };

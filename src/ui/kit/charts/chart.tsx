@@ -1,0 +1,48 @@
+import { type CSSProperties, lazy, type ReactNode, Suspense } from 'react';
+import { Card } from '../controls/cards.tsx';
+import type { Key } from '../data/cell.ts';
+import type { Tone } from '../data/choices.ts';
+
+export interface Series<Row> {
+  key: Key<Row>;
+  label: string;
+  tone?: Tone;
+  /** Drawn as a line over the bars. */
+  line?: true;
+}
+
+export interface ChartProps<Row> {
+  kind: 'bar' | 'stacked' | 'horizontal' | 'line' | 'area' | 'pie' | 'ring' | 'radar';
+  rows: readonly Row[];
+  /** Of pie and ring the first one; the slices are the rows. */
+  series: readonly Series<Row>[];
+  /** The column that names the rows ('name'), and how amounts are written. */
+  axis?: { by?: Key<Row>; as?: (value: number) => string };
+  title?: string;
+  /** Stands in place of the chart when there is nothing to draw. */
+  empty?: string;
+  note?: ReactNode;
+  height?: number;
+}
+
+const Drawn = lazy(() => import('./chart-drawing.tsx')) as <Row>(props: ChartProps<Row>) => ReactNode;
+
+/** A chart in a card. On paper it is a picture: `svgToDataURL`. */
+export function Chart<Row extends object>(props: ChartProps<Row>) {
+  const { rows, series, title, empty = 'No data yet', note, height = 240 } = props;
+  const isEmpty = !rows.some(row => series.some(({ key }) => Number(row[key])));
+  return (
+    <Card title={title}>
+      <div className="chart" style={{ height } satisfies CSSProperties}>
+        {isEmpty ? (
+          <p className="quiet">{empty}</p>
+        ) : (
+          <Suspense>
+            <Drawn {...props} />
+          </Suspense>
+        )}
+      </div>
+      {note && <p className="quiet small">{note}</p>}
+    </Card>
+  );
+}

@@ -1,0 +1,126 @@
+import { Scale, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { combinedRulesVersion, getProvinceRules, rulesChangelog } from '../../../rules/law/jurisdictions.ts';
+import { useAppContext } from '../data/app-context.ts';
+import { stored, useStored } from '../data/stored.ts';
+import { Banner } from './cards.tsx';
+
+const percent = (rate: number | null | undefined) => (rate ? `${Number((rate * 100).toFixed(2))}%` : '—');
+
+/** The law of a province, above what is billed and held back there. */
+export function ComplianceBar({ province = 'ON' }: { province?: string | null }) {
+  const law = getProvinceRules(province === 'PEI' ? 'PE' : province) ?? getProvinceRules('ON')!;
+  const { holdback, promptPayment: prompt } = law;
+  const items: [label: string, value: string, note?: string | null][] = [
+    ['Province', law.name],
+    ['Legislation', law.statute.shortName || '—'],
+    ['Holdback', `${percent(holdback.rate)} statutory`],
+    ['Lien Period', holdback.lienPeriodDays ? `${holdback.lienPeriodDays} days` : 'See Laws & Rates', holdback.lienPeriodNote],
+    [
+      'Prompt Payment',
+      prompt.inForce === true
+        ? `Owner → GC: ${prompt.ownerToContractorDays} days  |  GC → Sub: ${prompt.contractorToSubDays} days`
+        : 'Not in force',
+      prompt.note,
+    ],
+  ];
+  return (
+    <dl className="compliance" data-no-print>
+      <Scale aria-hidden="true" />
+      <strong>Construction Act</strong>
+      {items.map(([label, value, note]) => (
+        <div key={label} title={note ?? undefined}>
+          <dt>{label}:</dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+const SEEN_VERSION = 'hbk_rules_seen_version';
+const SEEN_DATE = 'hbk_rules_seen_date';
+
+export const readRulesSeen = () => ({
+  version: stored.get<string | null>(SEEN_VERSION, null),
+  date: stored.get<string | null>(SEEN_DATE, null),
+});
+
+export function markRulesSeen(date?: string): void {
+  stored.set(SEEN_VERSION, combinedRulesVersion);
+  if (date) stored.set(SEEN_DATE, date);
+}
+
+/** The newest change of law that the user has not been told of. A new installation does not announce the rules it ships with. */
+function unseenChange() {
+  const changes = rulesChangelog();
+  const seen = readRulesSeen();
+  if (!seen.version || seen.version === combinedRulesVersion) return undefined;
+  return changes.find(change => !seen.date || change.date > seen.date);
+}
+
+/** Says once that the rules of a jurisdiction have changed. */
+export function RulesUpdatedBanner({ onOpen }: { onOpen: () => void }) {
+  const [change, setChange] = useState(unseenChange);
+  useEffect(() => {
+    if (!readRulesSeen().version) markRulesSeen(rulesChangelog()[0]?.date);
+  }, []);
+  if (!change) return null;
+  const told = () => {
+    markRulesSeen(change.date);
+    setChange(undefined);
+  };
+  const text = change.changes.length > 160 ? `${change.changes.slice(0, 160).trimEnd()}…` : change.changes;
+  return (
+    <Banner role="status">
+      <span className="cut">
+        <strong>Rules updated ({change.source}):</strong> {text}
+      </span>
+      <button
+        type="button"
+        className="link"
+        onClick={() => {
+          onOpen();
+          told();
+        }}
+      >
+        See changes & sources
+      </button>
+      <button type="button" className="icon-button" aria-label="Dismiss" onClick={told}>
+        <X />
+      </button>
+    </Banner>
+  );
+}
+
+const REQUIRED = { company_name: 'Company name', company_address: 'Address', company_phone: 'Phone', company_email: 'Email' };
+
+/** Asks for the company's details while documents would print without them. */
+export function CompanySetupBanner({ onOpenSettings }: { onOpenSettings?: () => void }) {
+  const { settings } = useAppContext();
+  const [dismissed, setDismissed] = useStored<string | number>('hbk.companyBanner.dismissed', '', { session: true });
+  const blank = (key: string) => !String(settings[key] ?? '').trim();
+  if (String(dismissed) === '1' || Object.keys(settings).length === 0) return null;
+  const required = Object.entries(REQUIRED).flatMap(([key, name]) => (blank(key) ? [name] : []));
+  const recommended = [blank('gst_number') && 'GST/HST #', blank('logo_url') && blank('company_logo') && 'Logo'].filter(Boolean);
+  const missing = required.length > 0 ? required : recommended;
+  if (missing.length === 0) return null;
+  return (
+    <Banner tone={required.length > 0 ? 'yellow' : 'blue'} role="status">
+      <span className="cut">
+        <strong>{required.length > 0 ? 'Company info incomplete:' : 'Recommended setup:'}</strong> {missing.join(' · ')}
+        {required.length > 0
+          ? ' — proposals will print with placeholders until set.'
+          : ' — proposals will look more polished with these set.'}
+      </span>
+      {onOpenSettings && (
+        <button type="button" className="link" onClick={onOpenSettings}>
+          Open Settings
+        </button>
+      )}
+      <button type="button" className="icon-button" aria-label="Dismiss" title="Dismiss for this session" onClick={() => setDismissed('1')}>
+        <X />
+      </button>
+    </Banner>
+  );
+}

@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react';
+import { asOptions, type Offered, option, optionFor, toneWords } from '../data/choices.ts';
+import type { Outcome } from '../data/outcome.ts';
+
+export interface InlineStatusSelectProps {
+  value: string | number | null | undefined;
+  options: readonly Offered[];
+  onChange: (value: string) => Promise<Outcome<unknown>>;
+  title?: string;
+  disabled?: boolean;
+}
+
+const toneOf = toneWords({
+  yellow: 'pending, partial',
+  indigo: 'submitted, in review',
+  blue: 'open, approved, issued',
+  green: 'answered, paid, completed, achieved, resolved, mitigated, released, received, active',
+  red: 'rejected, disputed, expired',
+});
+
+/** A status that is changed where it stands: it shows the choice at once and puts the old one back unless the save went through. */
+export function InlineStatusSelect({ value, options, onChange, title = 'Change status', disabled }: InlineStatusSelectProps) {
+  const [shown, setShown] = useState(String(value ?? ''));
+  const [saving, setSaving] = useState(false);
+  useEffect(() => setShown(String(value ?? '')), [value]);
+  const list = asOptions(options.map(one => (typeof one === 'string' ? option(one, one.charAt(0).toUpperCase() + one.slice(1)) : one)));
+  const current = optionFor(list, shown);
+  const choose = async (next: string) => {
+    if (saving || next === shown) return;
+    setShown(next);
+    setSaving(true);
+    const outcome = await onChange(next).catch(() => ({ ok: false }));
+    setSaving(false);
+    if (!outcome.ok) setShown(String(value ?? ''));
+  };
+  return (
+    <select
+      className={`status-select tone-${current?.tone ?? toneOf(shown.trim())}`}
+      title={saving ? 'Saving…' : title}
+      aria-label={title}
+      disabled={disabled || saving}
+      value={current?.value ?? shown}
+      onClick={event => event.stopPropagation()}
+      onChange={event => choose(event.target.value)}
+    >
+      {!current && <option value={shown}>{shown || '—'}</option>}
+      {list.map(one => (
+        <option key={one.value} value={one.value}>
+          {one.label}
+        </option>
+      ))}
+    </select>
+  );
+}

@@ -1,0 +1,77 @@
+import { sameText } from '../../../rules/values/text.ts';
+
+/** What a colour says about a value. The theme has a soft ground and a dark text for each. */
+export type Tone = 'gray' | 'blue' | 'indigo' | 'purple' | 'cyan' | 'green' | 'yellow' | 'orange' | 'red';
+
+export interface Option {
+  value: string | number;
+  label: string;
+  tone?: Tone;
+  group?: string;
+}
+
+/** A choice as lists of them are written: a bare text is its own label. One without a text is no choice, and is left out. */
+export type Offered = string | Option | null | undefined;
+
+export const option = (value: string | number | null | undefined, label: string = String(value ?? '')): Option => ({
+  value: value ?? '',
+  label,
+});
+
+/** All that is offered, each value once. */
+export function asOptions(offered: readonly Offered[]): Option[] {
+  const options = new Map<string | number, Option>();
+  for (const one of offered) {
+    const made = typeof one === 'string' ? option(one) : one;
+    if (made?.label && !options.has(made.value)) options.set(made.value, made);
+  }
+  return [...options.values()];
+}
+
+/** The choice that a stored value stands for. One that differs only in case, or in the blanks around it, is the same. */
+export const optionFor = (options: readonly Option[], value: unknown): Option | undefined =>
+  options.find(one => String(one.value) === String(value ?? '')) ?? options.find(one => sameText(one.value, value));
+
+type Described = Tone | string | [label: string, tone?: Tone];
+
+export interface Choices {
+  options: Option[];
+  /** The label of a stored value; a value outside the list is shown as it is, in grey. */
+  label(value: unknown): string;
+  tone(value: unknown): Tone;
+}
+
+const TONES = new Set<string>(['gray', 'blue', 'indigo', 'purple', 'cyan', 'green', 'yellow', 'orange', 'red']);
+
+/** One list of values that feeds select, filter, badge and status: `choices({ Open: 'blue', on_site: ['On site', 'green'] })`, or plain texts in order, all of one colour if they have any. */
+export function choices(values: readonly string[] | Record<string, Described>, all?: Tone): Choices {
+  const options: Option[] = Array.isArray(values)
+    ? values.map(value => ({ value, label: value, tone: all }))
+    : Object.entries(values as Record<string, Described>).map(([value, said]) => {
+        if (Array.isArray(said)) return { value, label: said[0], tone: said[1] };
+        return TONES.has(said) ? { value, label: value, tone: said as Tone } : { value, label: said };
+      });
+  return {
+    options,
+    label: value => optionFor(options, value)?.label ?? String(value ?? ''),
+    tone: value => optionFor(options, value)?.tone ?? 'gray',
+  };
+}
+
+/** The colour of statuses that come without a list of choices: `toneWords({ green: 'paid, released' })`. */
+export function toneWords(words: Partial<Record<Tone, string>>): (status: string) => Tone {
+  const tones = new Map(Object.entries(words).flatMap(([tone, list]) => list.split(', ').map(word => [word, tone as Tone])));
+  return status => tones.get(status.toLowerCase()) ?? 'gray';
+}
+
+/** A fixed list, or one that follows from what the screen knows. */
+export type Options<F> = Choices | ((context: F) => readonly Offered[]);
+
+export const optionsIn = <F>(options: Options<F> | undefined, context: F): readonly Option[] =>
+  typeof options === 'function' ? asOptions(options(context)) : (options?.options ?? []);
+
+/** The first step that the value reaches: `band(margin, [[20, 'green'], [10, 'yellow']], 'red')`. */
+export function band<Result>(value: number | null | undefined, steps: [least: number, result: Result][], below: Result): Result {
+  const reached = steps.find(([least]) => value !== null && value !== undefined && value >= least);
+  return reached ? reached[1] : below;
+}

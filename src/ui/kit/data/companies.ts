@@ -1,0 +1,103 @@
+import type { Id } from '../../../contract/operation.ts';
+import type { Row } from '../../../schema/tables.ts';
+
+/** A company that the records know, whichever list holds it. A field without a value is empty text. */
+export interface CompanyRecord {
+  name: string;
+  source: 'Vendor List' | 'Subcontractors' | 'Directory';
+  vendor_id?: Id;
+  contact_name: string;
+  phone: string;
+  email: string;
+  address: string;
+  city: string;
+  province: string;
+  postal: string;
+  trade: string;
+  wsib_account: string;
+  wsib_expiry: string;
+  insurance_expiry: string;
+  gst_number: string;
+  payment_terms: string;
+}
+
+export interface CompanyLists {
+  vendors?: Partial<Row<'vendors'>>[];
+  subcontractors?: Partial<Row<'subcontractors'> & { vendor_name: string | null }>[];
+  contacts?: Partial<Row<'contacts'>>[];
+}
+
+const DETAILS = [
+  'contact_name',
+  'phone',
+  'email',
+  'address',
+  'city',
+  'province',
+  'postal',
+  'trade',
+  'wsib_account',
+  'wsib_expiry',
+  'insurance_expiry',
+  'gst_number',
+  'payment_terms',
+] as const;
+
+type Found = Record<string, unknown>;
+const trimmed = (value: unknown) => String(value ?? '').trim();
+
+function company(source: CompanyRecord['source'], name: unknown, vendor: unknown, from: Found): CompanyRecord {
+  const details = Object.fromEntries(DETAILS.map(key => [key, trimmed(from[key])])) as Record<(typeof DETAILS)[number], string>;
+  return { name: trimmed(name), source, vendor_id: (vendor as Id | null) ?? undefined, ...details };
+}
+
+/** All companies by name: vendors first; what a later list knows fills only what is still empty. */
+export function knownCompanies({ vendors = [], subcontractors = [], contacts = [] }: CompanyLists): CompanyRecord[] {
+  const all = [
+    ...vendors.map(one => company('Vendor List', one.name, one.id, { ...one, trade: one.trades })),
+    ...subcontractors.map(one =>
+      company('Subcontractors', one.company_name || one.vendor_name, one.vendor_id, {
+        contact_name: one.contact_name,
+        phone: one.phone,
+        email: one.email,
+        trade: one.trade,
+        wsib_account: one.wsib_account,
+        wsib_expiry: one.wsib_expiry,
+        insurance_expiry: one.insurance_expiry,
+      }),
+    ),
+    ...contacts.map(one =>
+      company('Directory', one.company, undefined, {
+        ...one,
+        contact_name: [one.first_name, one.last_name].filter(Boolean).join(' '),
+        phone: one.phone || one.mobile,
+        postal: one.postal_code,
+      }),
+    ),
+  ];
+  const byName = new Map<string, CompanyRecord>();
+  for (const one of all) {
+    if (!one.name) continue;
+    const key = one.name.toLowerCase();
+    const first = byName.get(key);
+    if (!first) byName.set(key, one);
+    else {
+      first.vendor_id ??= one.vendor_id;
+      for (const detail of DETAILS) first[detail] ||= one[detail];
+    }
+  }
+  return [...byName.values()].sort((a, b) => a.name.localeCompare(b.name));
+}
+
+/** A copy of the record in which the empty fields of the map hold the company's details: `{ phone: 'phone', vendor_name: 'name' }`. */
+export function fillFromCompany<Record_ extends object>(
+  record: Record_,
+  from: CompanyRecord,
+  map: { [K in keyof Record_]?: keyof CompanyRecord },
+): Record_ {
+  const filled = { ...record } as Found;
+  for (const [field, detail] of Object.entries(map) as [string, keyof CompanyRecord][]) {
+    if (from[detail] && trimmed(filled[field]) === '') filled[field] = from[detail];
+  }
+  return filled as Record_;
+}

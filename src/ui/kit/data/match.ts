@@ -1,0 +1,32 @@
+import { searchable } from '../../../rules/values/values.ts';
+import type { Option } from './choices.ts';
+
+const labelOf = (choice: string | Option) => (typeof choice === 'string' ? choice : choice.label);
+
+/** The choices that hold the query, best first: begins with it, has a word that begins with it, contains it. */
+export function matchOptions<Choice extends string | Option>(options: readonly Choice[], query: string): Choice[] {
+  const wanted = searchable(query.trim());
+  if (!wanted) return [...options];
+  const ranks: Choice[][] = [[], [], []];
+  for (const choice of options) {
+    const text = searchable(labelOf(choice));
+    const at = text.indexOf(wanted);
+    if (at < 0) continue;
+    const beginsWord = () => text.split(/[\s/().-]+/).some(part => part.startsWith(wanted));
+    ranks[at === 0 ? 0 : beginsWord() ? 1 : 2]!.push(choice);
+  }
+  return ranks.flat();
+}
+
+/** The base list in its order, then the further entries that it does not hold yet, in any case, by name. */
+export function mergeCustomOptions(base: readonly string[], extra: readonly (string | null | undefined)[]): string[] {
+  const known = new Set(base.map(text => text.trim().toLowerCase()));
+  const added: string[] = [];
+  for (const entry of extra) {
+    const text = (entry ?? '').trim();
+    if (!text || known.has(text.toLowerCase())) continue;
+    known.add(text.toLowerCase());
+    added.push(text);
+  }
+  return [...base, ...added.sort((a, b) => a.localeCompare(b))];
+}

@@ -1,0 +1,101 @@
+import { QueryClient, useQueries, useQuery } from '@tanstack/react-query';
+import { useContext } from 'react';
+import { onNotice, useConnection } from '../../api.ts';
+import { ModuleVisible } from './app-context.ts';
+import { outcomeOf, type ValueOf } from './outcome.ts';
+
+/** All service data that the window holds. It is read again after a write of any window, never by the clock. */
+export const queries = new QueryClient({
+  defaultOptions: { queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false } },
+});
+onNotice('data:changed', () => void queries.invalidateQueries());
+// What could not be read while the line was broken.
+useConnection.subscribe((now, before) => now.open && !before.open && void queries.invalidateQueries());
+
+/** Reads what is on the screen again: after a change that no operation of the service made, or a read that failed. */
+export const readAgain = (): Promise<void> => queries.invalidateQueries();
+
+// biome-ignore lint/suspicious/noExplicitAny: any operation can be read, whatever it takes.
+export type Method = (...given: any[]) => unknown;
+type Reading<M extends Method> = ValueOf<Awaited<ReturnType<M>>>;
+type Given<All extends unknown[]> = { [K in keyof All]: All[K] | undefined };
+
+const numbers = new WeakMap<Method, number>();
+let last = 0;
+
+function numberOf(method: Method): number {
+  const known = numbers.get(method) ?? ++last;
+  numbers.set(method, known);
+  return known;
+}
+
+/** Operations that answer a page at a time, with the largest page that they give. */
+const PAGES: Record<string, number> = { getCostEntries: 5000, getCostItems: 5000 };
+
+/** The answer of an operation: a list that comes in pages is read to its last one. */
+async function answerOf(method: Method, given: readonly unknown[]): Promise<unknown> {
+  const limit = PAGES[method.name];
+  const all: unknown[] = [];
+  for (;;) {
+    const outcome = outcomeOf(await method(...given, ...(limit ? [{ limit, offset: all.length }] : [])));
+    if (!outcome.ok) throw new Error(outcome.error);
+    if (!limit) return outcome.value ?? null;
+    const page = outcome.value as unknown[];
+    all.push(...page);
+    if (page.length < limit) return all;
+  }
+}
+
+function queryOf(method: Method, given: readonly unknown[], shown: boolean) {
+  return {
+    queryKey: [method.name, numberOf(method), ...given],
+    enabled: !given.includes(undefined),
+    subscribed: shown,
+    queryFn: () => answerOf(method, given),
+  };
+}
+
+interface Result {
+  data?: unknown;
+  isLoading: boolean;
+  error: Error | null;
+}
+/** Stands in for a failure that has no text of its own. */
+export const NOT_LOADED = 'Could not load the data';
+const errorOf = ({ error }: Result): string | undefined => (error ? error.message || NOT_LOADED : undefined);
+
+export interface Read<Value> {
+  /** The last good answer: it stays when a later read fails. */
+  data?: Value;
+  loading: boolean;
+  error?: string;
+}
+
+/** What an operation answers, kept fresh. Nothing is read while an argument is undefined. */
+export function useRead<M extends Method>(method: M, ...given: Given<Parameters<M>>): Read<Reading<M>> {
+  const result = useQuery(queryOf(method, given, useContext(ModuleVisible)), queries);
+  return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };
+}
+
+type Lists<Methods extends Record<string, Method>> = { [K in keyof Methods]?: Reading<Methods[K]> };
+
+/** Several operations with the same arguments: `const { budget, costs, error } = useReads({ budget: api.getBudget, costs: api.getCostEntries }, project)`. */
+export function useReads<Methods extends Record<string, Method>>(
+  methods: Methods,
+  ...given: unknown[]
+): Lists<Methods> & { loading: boolean; error?: string } {
+  const shown = useContext(ModuleVisible);
+  const names = Object.keys(methods);
+  return useQueries(
+    {
+      subscribed: shown,
+      queries: names.map(name => queryOf(methods[name]!, given, shown)),
+      combine: results => ({
+        ...(Object.fromEntries(names.map((name, at) => [name, results[at]!.data ?? undefined])) as Lists<Methods>),
+        loading: results.some(result => result.isLoading),
+        error: results.map(errorOf).find(Boolean),
+      }),
+    },
+    queries,
+  );
+}

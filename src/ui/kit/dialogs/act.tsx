@@ -1,0 +1,99 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { type Outcome, outcomeOf, refused, type ValueOf } from '../data/outcome.ts';
+import { confirm, type Question } from './confirm.tsx';
+import { toast } from './toast.tsx';
+
+export interface Messages<Value> {
+  /** Asked first. */
+  ask?: Question;
+  /** Notice that stays while the call runs. */
+  busy?: string;
+  /** An empty text says nothing. */
+  done?: string | ((value: Value) => string);
+  /** For a failure without a text of its own; a function words every failure, also from a code. */
+  failed?: string | ((error: string) => string);
+}
+
+/** Calls the service and tells the user how it ended. It never throws. */
+export async function act<Reply>(call: () => Reply | Promise<Reply>, say: Messages<ValueOf<Reply>> = {}): Promise<Outcome<ValueOf<Reply>>> {
+  if (say.ask && !(await confirm(say.ask))) return { ok: false };
+  const notice = say.busy ? toast.loading(say.busy) : undefined;
+  let outcome: Outcome<ValueOf<Reply>>;
+  try {
+    outcome = outcomeOf(await call());
+  } catch (error) {
+    outcome = refused(error instanceof Error ? error.message : String(error));
+  }
+  if (notice !== undefined) toast.dismiss(notice);
+  if (outcome.ok) {
+    const text = typeof say.done === 'function' ? say.done(outcome.value) : say.done;
+    if (text) toast.success(text);
+    return outcome;
+  }
+  if (outcome.error === undefined) return outcome;
+  const text = typeof say.failed === 'function' ? say.failed(outcome.error) : outcome.error || say.failed || 'That did not work';
+  if (text) toast.error(text);
+  return { ok: false, error: text };
+}
+
+/** Runs one call at a time: while it runs, further calls do nothing. What it throws is told, so that no screen has to catch it. */
+export function useBusy<Given extends unknown[]>(
+  run: (...given: Given) => unknown,
+): [run: (...given: Given) => Promise<void>, busy: boolean] {
+  const running = useRef(false);
+  const [busy, setBusy] = useState(false);
+  const once = async (...given: Given) => {
+    if (running.current) return;
+    running.current = true;
+    try {
+      const answer = run(...given);
+      if (!(answer instanceof Promise)) return;
+      setBusy(true);
+      await answer;
+    } catch (error) {
+      console.error(error);
+      toast.error(error instanceof Error ? error.message : String(error));
+    } finally {
+      running.current = false;
+      setBusy(false);
+    }
+  };
+  return [once, busy];
+}
+
+export interface ActionButtonProps {
+  label: string;
+  run: () => unknown;
+  busyLabel?: string;
+  icon?: ReactNode;
+  /** `main` is the one filled button of its place. */
+  tone?: 'main' | 'danger' | 'quiet';
+  hint?: string;
+  disabled?: boolean;
+  /** Only the icon is drawn; the label is its name. */
+  iconOnly?: boolean;
+}
+
+/** A button that is busy, and ignores further clicks, until `run` has ended. It keeps the focus meanwhile. */
+export function ActionButton({ label, run, busyLabel, icon, tone, hint, disabled, iconOnly }: ActionButtonProps) {
+  const [start, busy] = useBusy(run);
+  const options = iconOnly ? 'icon-button' : 'button';
+  return (
+    <button
+      type="button"
+      className={tone ? `${options} ${tone}` : options}
+      title={hint ?? (iconOnly ? label : undefined)}
+      aria-label={iconOnly ? label : undefined}
+      aria-busy={busy}
+      aria-disabled={busy || undefined}
+      disabled={disabled}
+      onClick={event => {
+        event.stopPropagation();
+        start();
+      }}
+    >
+      {icon}
+      {iconOnly ? null : busy && busyLabel ? busyLabel : label}
+    </button>
+  );
+}

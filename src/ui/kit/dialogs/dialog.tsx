@@ -1,0 +1,65 @@
+import { Fragment, type ReactNode, useContext, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { ModuleVisible } from '../data/app-context.ts';
+
+interface Host {
+  shown: boolean;
+}
+
+interface Dialog {
+  host: Host;
+  number: number;
+  draw: () => ReactNode;
+  end: () => void;
+}
+
+let open: readonly Dialog[] = [];
+let count = 0;
+const hosts: Host[] = [];
+const listeners = new Set<() => void>();
+
+function change(next: readonly Dialog[]): void {
+  open = next;
+  for (const tell of [...listeners]) tell();
+}
+
+/**
+ * Shows a dialog from a step of work and waits for what it answers: `await showDialog(close => <Choose onPick={close} />)`.
+ * Closed without an answer, or where nothing can show it, it answers undefined.
+ */
+export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => ReactNode): Promise<Answer | undefined> {
+  const host = hosts.findLast(({ shown }) => shown);
+  if (!host) return Promise.resolve(undefined);
+  return new Promise(resolve => {
+    const number = ++count;
+    const close = (answer?: Answer) => {
+      change(open.filter(one => one.number !== number));
+      resolve(answer);
+    };
+    change([...open, { host, number, draw: () => draw(close), end: close }]);
+  });
+}
+
+/** Holds the dialogs that steps of work show. Of several hosts the last one on the screen does: there a dialog finds what the screens beside it find. */
+export function DialogHost() {
+  const isShown = useContext(ModuleVisible);
+  const [host] = useState<Host>(() => ({ shown: isShown }));
+  const shown = useSyncExternalStore(
+    tell => {
+      listeners.add(tell);
+      return () => void listeners.delete(tell);
+    },
+    () => open,
+  );
+  useLayoutEffect(() => {
+    host.shown = isShown;
+  }, [host, isShown]);
+  useEffect(() => {
+    hosts.push(host);
+    return () => {
+      hosts.splice(hosts.indexOf(host), 1);
+      for (const dialog of open) if (dialog.host === host) dialog.end();
+    };
+  }, [host]);
+  const mine = shown.filter(dialog => dialog.host === host);
+  return mine.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
+}

@@ -1,0 +1,100 @@
+import { createContext, useContext, useEffect, useRef } from 'react';
+import { ModuleVisible } from '../data/app-context.ts';
+
+/** What a key does, by its name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl stands for the command key too. One that answers false leaves the press to others. */
+export type KeyTable = Record<string, ((event: KeyboardEvent) => unknown) | undefined>;
+
+/** The screen, a dialog, a menu: only the topmost one hears keys. */
+export interface Layer {
+  tables: { current: KeyTable }[];
+}
+
+const ground: Layer = { tables: [] };
+const stack: Layer[] = [ground];
+export const InLayer = createContext(ground);
+
+const NOT_TYPED = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit']);
+
+/** Whether keys pressed here write text. */
+export function isTyping(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  if (target instanceof HTMLInputElement) return !NOT_TYPED.has(target.type);
+  return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement || target.isContentEditable;
+}
+
+/** Enter belongs to these themselves: a new line, a press, a choice. */
+function keepsEnter(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches('textarea, button, select, a[href], summary, input[type=file]');
+}
+
+/** "Ctrl+Shift+N", "?", "Delete". */
+export function keyName(event: KeyboardEvent): string {
+  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+  const shift = event.shiftKey && (event.key.length > 1 || key !== key.toLowerCase());
+  return `${event.ctrlKey || event.metaKey ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${key}`;
+}
+
+/** Who was on top when the key went down. A dialog that this very press opened must not take it for its answer. */
+let asked: Layer | undefined;
+
+function heard(event: KeyboardEvent): void {
+  const top = stack.at(-1)!;
+  if (top !== asked) return;
+  if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
+  const name = keyName(event);
+  // Nor does a key that is held down answer one dialog after the other.
+  if (event.repeat && (name === 'Enter' || name === 'Escape')) return;
+  if (name === 'Enter' && keepsEnter(event.target)) return;
+  const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (plain && (event.key.length === 1 || event.key === 'Delete' || event.key === 'Backspace') && isTyping(event.target)) return;
+  for (const table of [...top.tables].reverse()) {
+    const run = table.current[name];
+    if (!run || run(event) === false) continue;
+    event.preventDefault();
+    return;
+  }
+}
+
+let listening = false;
+
+function listen(): void {
+  if (listening) return;
+  listening = true;
+  const note = () => {
+    asked = stack.at(-1);
+  };
+  window.addEventListener('keydown', note, true);
+  window.addEventListener('keydown', heard);
+}
+
+/** Keys of the layer in which this is called. Single letters and Delete do nothing while the user types. */
+export function useKeys(table: KeyTable): void {
+  const layer = useContext(InLayer);
+  const shown = useContext(ModuleVisible);
+  const latest = useRef(table);
+  latest.current = table;
+  useEffect(() => {
+    if (!shown) return;
+    listen();
+    layer.tables.push(latest);
+    return () => void layer.tables.splice(layer.tables.indexOf(latest), 1);
+  }, [layer, shown]);
+}
+
+/** A layer of its own above all others, for as long as the component is there and shown. */
+export function useLayer(keys: KeyTable): Layer {
+  const shown = useContext(ModuleVisible);
+  const latest = useRef(keys);
+  latest.current = keys;
+  const layer = useRef<Layer>(undefined);
+  layer.current ??= { tables: [latest] };
+  useEffect(() => {
+    const mine = layer.current!;
+    if (!shown) return;
+    listen();
+    stack.push(mine);
+    return () => void stack.splice(stack.indexOf(mine), 1);
+  }, [shown]);
+  return layer.current;
+}

@@ -1,0 +1,247 @@
+import { X } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useContext, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { ModuleVisible } from '../data/app-context.ts';
+import { InLayer, useLayer } from './keys.ts';
+
+export { isTyping, type KeyTable, useKeys } from './keys.ts';
+
+const FIELDS = 'input:not([type=hidden]):not(:disabled), select:not(:disabled), textarea:not(:disabled)';
+const FOCUSABLE = `a[href], button:not(:disabled), ${FIELDS}, [tabindex]:not([tabindex="-1"])`;
+
+const visible = (element: HTMLElement) => element.getClientRects().length > 0;
+
+export function focusFirstField(panel: HTMLElement): void {
+  const first = panel.querySelector<HTMLElement>('[autofocus]') ?? [...panel.querySelectorAll<HTMLElement>(FIELDS)].find(visible);
+  (first ?? panel).focus();
+}
+
+/** The focus goes to the first field on opening and back on closing. */
+function useFocusWithin(panel: RefObject<HTMLElement | null>) {
+  // Read while it is drawn: a field that asks for the focus has it before any effect.
+  const [before] = useState(() => document.activeElement);
+  useLayoutEffect(() => {
+    const element = panel.current!;
+    if (!element.contains(document.activeElement)) focusFirstField(element);
+    return () => {
+      // Another dialog may have opened on the way out, and keeps the focus that it took.
+      const here = document.activeElement === document.body || element.contains(document.activeElement);
+      if (here && before instanceof HTMLElement && before.isConnected) before.focus();
+    };
+  }, [panel, before]);
+}
+
+function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Tab') return;
+  const panel = event.currentTarget;
+  const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(one => one.tabIndex >= 0 && visible(one));
+  const at = all.indexOf(document.activeElement as HTMLElement);
+  const leaves = event.shiftKey ? at <= 0 : at === all.length - 1;
+  if (all.length === 0 || !leaves) return;
+  event.preventDefault();
+  all.at(event.shiftKey ? -1 : 0)!.focus();
+}
+
+export interface OverlayProps {
+  onClose: () => void;
+  onEnter?: () => void;
+  label?: string;
+  labelledBy?: string;
+  /** By default a click beside the panel does nothing. */
+  disableBackdropClose?: boolean;
+  /** Keeps Escape and Enter from doing anything. */
+  busy?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Whatever lies over the screen. Overlays form one stack: only the topmost hears keys, the focus stays inside and returns on closing. */
+export function Overlay({
+  onClose,
+  onEnter,
+  label,
+  labelledBy,
+  disableBackdropClose = true,
+  busy,
+  className = '',
+  children,
+}: OverlayProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const pressed = useRef<EventTarget>(null);
+  const shown = useContext(ModuleVisible);
+  const layer = useLayer(busy ? {} : { Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
+  useFocusWithin(panel);
+  return createPortal(
+    <InLayer.Provider value={layer}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the ground beside the panel; the keyboard closes with Escape. */}
+      <div
+        className="overlay"
+        hidden={!shown}
+        onMouseDown={event => {
+          pressed.current = event.target;
+          event.stopPropagation();
+        }}
+        onClick={event => {
+          event.stopPropagation();
+          const beside = event.target === event.currentTarget && pressed.current === event.currentTarget;
+          if (beside && !disableBackdropClose && !busy) onClose();
+        }}
+        onKeyDown={keepTabInside}
+      >
+        <div
+          ref={panel}
+          role="dialog"
+          aria-modal="true"
+          aria-label={label}
+          aria-labelledby={labelledBy}
+          tabIndex={-1}
+          className={`panel ${className}`}
+        >
+          {children}
+        </div>
+      </div>
+    </InLayer.Provider>,
+    document.body,
+  );
+}
+
+export type ModalSize = 'sm' | 'md' | 'lg' | 'xl' | 'full';
+
+export interface ModalProps {
+  isOpen?: boolean;
+  onClose: () => void;
+  onConfirm?: () => void;
+  confirmLabel?: string;
+  /** The dialog is busy. */
+  confirmDisabled?: boolean;
+  busyLabel?: string;
+  title?: ReactNode;
+  footer?: ReactNode;
+  size?: ModalSize;
+  disableBackdropClose?: boolean;
+  children?: ReactNode;
+}
+
+export function Modal({ isOpen = true, ...rest }: ModalProps) {
+  return isOpen ? <OpenModal {...rest} /> : null;
+}
+
+function OpenModal(props: Omit<ModalProps, 'isOpen'>) {
+  const {
+    onClose,
+    onConfirm,
+    confirmLabel = 'Confirm',
+    confirmDisabled = false,
+    busyLabel = 'Saving…',
+    title,
+    footer,
+    size = 'md',
+    disableBackdropClose,
+    children,
+  } = props;
+  const id = useId();
+  const buttons =
+    footer ??
+    (onConfirm && (
+      <DialogButtons onClose={onClose} onConfirm={onConfirm} label={confirmLabel} busy={confirmDisabled} busyLabel={busyLabel} />
+    ));
+  return (
+    <Overlay
+      onClose={onClose}
+      onEnter={onConfirm}
+      busy={confirmDisabled}
+      labelledBy={title ? id : undefined}
+      disableBackdropClose={disableBackdropClose}
+      className={`modal ${size}`}
+    >
+      <header>
+        <h2 id={id}>{title}</h2>
+        <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
+          <X />
+        </button>
+      </header>
+      <div className="modal-body">{children}</div>
+      {buttons && <footer>{buttons}</footer>}
+    </Overlay>
+  );
+}
+
+interface Buttons {
+  onClose: () => void;
+  onConfirm: () => void;
+  label: string;
+  busy: boolean;
+  busyLabel: string;
+}
+const DialogButtons = ({ onClose, onConfirm, label, busy, busyLabel }: Buttons) => (
+  <>
+    <button type="button" className="button" disabled={busy} onClick={onClose}>
+      Cancel
+    </button>
+    <button type="button" className="button main" disabled={busy} onClick={onConfirm}>
+      {busy ? busyLabel : label}
+    </button>
+  </>
+);
+
+export interface PopoverProps {
+  /** The element it hangs from. */
+  anchor: HTMLElement | null;
+  onClose: () => void;
+  /** As wide as the anchor, at least. */
+  wide?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Menus and pick lists. It closes on a press outside, on scrolling and on Escape, and that Escape goes no further. */
+export function Popover({ anchor, onClose, wide, className = '', children }: PopoverProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<{ left: number; top?: number; bottom?: number; room: number; width: number }>();
+  const close = useRef(onClose);
+  close.current = onClose;
+  const layer = useLayer({ Escape: onClose });
+  useLayoutEffect(() => {
+    if (!anchor) return;
+    const { left, top, bottom, width } = anchor.getBoundingClientRect();
+    const below = window.innerHeight - bottom - 12;
+    const up = below < Math.min(240, panel.current!.scrollHeight) && top > below;
+    const fits = Math.max(8, Math.min(left, window.innerWidth - panel.current!.offsetWidth - 8));
+    setPlace({ left: fits, width, room: up ? top - 12 : below, ...(up ? { bottom: window.innerHeight - top + 4 } : { top: bottom + 4 }) });
+  }, [anchor]);
+  useEffect(() => {
+    const outside = (event: Event) => {
+      const target = event.target as Node;
+      if (!panel.current?.contains(target) && !(event.type === 'mousedown' && anchor?.contains(target))) close.current();
+    };
+    window.addEventListener('mousedown', outside, true);
+    window.addEventListener('scroll', outside, true);
+    window.addEventListener('resize', outside);
+    return () => {
+      window.removeEventListener('mousedown', outside, true);
+      window.removeEventListener('scroll', outside, true);
+      window.removeEventListener('resize', outside);
+    };
+  }, [anchor]);
+  return createPortal(
+    <InLayer.Provider value={layer}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps clicks from reaching what lies beneath. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same. */}
+      <div
+        ref={panel}
+        className={`popover ${className}`}
+        style={{
+          left: place?.left,
+          top: place?.top ?? 'auto',
+          bottom: place?.bottom,
+          maxHeight: place && Math.min(place.room, 420),
+          minWidth: wide ? place?.width : undefined,
+        }}
+        onClick={event => event.stopPropagation()}
+      >
+        {children}
+      </div>
+    </InLayer.Provider>,
+    document.body,
+  );
+}

@@ -1,0 +1,56 @@
+import { useEffect, useState } from 'react';
+import type { Notices } from '../../../contract/notices.ts';
+import { desktopQuestions, onNotice } from '../../api.ts';
+import { Modal } from '../dialogs/overlay.tsx';
+import { FileChooser } from './file-chooser.tsx';
+
+type Asked = { box: Notices['desktop:ask'] } | { choice: Notices['desktop:choose'] };
+
+/** Draws what the desktop asks of the user: message boxes, and choosers for files and folders. The window has one, from its start on. */
+export function DesktopQuestions() {
+  const [asked, setAsked] = useState<readonly Asked[]>([]);
+  useEffect(() => {
+    const ends = [
+      onNotice('desktop:ask', box => setAsked(before => [...before, { box }])),
+      onNotice('desktop:choose', choice => setAsked(before => [...before, { choice }])),
+    ];
+    desktopQuestions.draw().catch(() => {});
+    return () => {
+      for (const end of ends) end();
+    };
+  }, []);
+  return asked.map(one => {
+    const { id } = 'box' in one ? one.box : one.choice;
+    const answer = (given: number | string[]) => {
+      setAsked(before => before.filter(other => other !== one));
+      desktopQuestions.answer(id, given).catch(() => {});
+    };
+    return 'box' in one ? (
+      <MessageBox key={id} box={one.box} answer={answer} />
+    ) : (
+      <FileChooser key={id} choice={one.choice} answer={answer} />
+    );
+  });
+}
+
+function MessageBox({ box, answer }: { box: Notices['desktop:ask']; answer: (button: number) => void }) {
+  const { title, message, detail, buttons = ['OK'], defaultButton = 0, cancelButton = 0 } = box;
+  return (
+    <Modal
+      size="sm"
+      title={title}
+      onClose={() => answer(cancelButton)}
+      onConfirm={() => answer(defaultButton)}
+      footer={buttons.map((label, at) => (
+        <button key={label} type="button" className={at === defaultButton ? 'button main' : 'button'} onClick={() => answer(at)}>
+          {label}
+        </button>
+      ))}
+    >
+      <div className="stack desktop-question">
+        <p className="strong lines-kept">{message}</p>
+        {detail && <p className="lines-kept">{detail}</p>}
+      </div>
+    </Modal>
+  );
+}

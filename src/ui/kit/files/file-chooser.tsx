@@ -1,0 +1,246 @@
+import { CornerLeftUp, File, Folder, FolderPlus } from 'lucide-react';
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import type { Notices } from '../../../contract/notices.ts';
+import { desktopQuestions } from '../../api.ts';
+import { FormField } from '../controls/form-field.tsx';
+import { Input } from '../controls/inputs.tsx';
+import { ActionButton } from '../dialogs/act.tsx';
+import { confirm } from '../dialogs/confirm.tsx';
+import { Modal } from '../dialogs/overlay.tsx';
+import { fileName, sizeText } from './file-names.ts';
+
+type Choice = Notices['desktop:choose'];
+type View = Awaited<ReturnType<typeof desktopQuestions.folder>>;
+type Entry = View['entries'][number];
+
+const WORDS = {
+  files: { title: 'Open', action: 'Open', nothing: 'Nothing to choose in here' },
+  folder: { title: 'Select Folder', action: 'Select Folder', nothing: 'No folders in here' },
+  save: { title: 'Save As', action: 'Save', nothing: 'Nothing in here yet' },
+};
+
+const changedText = (changed?: number) =>
+  changed ? new Date(changed).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '';
+const STEPS: Record<string, number> = {
+  ArrowDown: 1,
+  ArrowUp: -1,
+  PageDown: 12,
+  PageUp: -12,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+};
+
+/** Chooses files, a folder or the name of a file to be written. */
+export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths: string[]) => void }) {
+  const { id, kind, several, filters } = choice;
+  const words = WORDS[kind];
+  const [view, setView] = useState<View>();
+  const [path, setPath] = useState('');
+  const [name, setName] = useState('');
+  const [chosen, setChosen] = useState<readonly Entry[]>([]);
+  const [trouble, setTrouble] = useState('');
+  const [folderName, setFolderName] = useState<string>();
+  const anchor = useRef(0);
+  const cursor = useRef(-1);
+  const list = useRef<HTMLDivElement>(null);
+  const pathField = useRef<HTMLInputElement>(null);
+  const entries = view?.entries ?? [];
+
+  const tell = useCallback((error: unknown) => setTrouble(error instanceof Error ? error.message : String(error)), []);
+  const go = useCallback(
+    async (to?: string) => {
+      try {
+        const next = await desktopQuestions.folder(id, to);
+        setView(next);
+        setPath(next.path);
+        setChosen([]);
+        setTrouble('');
+        cursor.current = -1;
+        if (next.proposed !== undefined) setName(next.proposed);
+        list.current?.scrollTo(0, 0);
+      } catch (error) {
+        tell(error);
+      }
+    },
+    [id, tell],
+  );
+  useEffect(() => void go(), [go]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder's path stands in the field, ready to be typed over.
+  useEffect(() => {
+    if (document.activeElement === pathField.current) pathField.current?.select();
+  }, [view]);
+
+  const choose = (at: number, { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => {
+    const entry = entries[at]!;
+    if (several && shiftKey)
+      setChosen(entries.slice(Math.min(anchor.current, at), Math.max(anchor.current, at) + 1).filter(one => !one.folder));
+    else if (several && (ctrlKey || metaKey)) setChosen(chosen.includes(entry) ? chosen.filter(one => one !== entry) : [...chosen, entry]);
+    else setChosen([entry]);
+    if (!shiftKey) anchor.current = at;
+    cursor.current = at;
+    if (kind === 'save' && !entry.folder) setName(entry.name);
+  };
+
+  const save = async () => {
+    if (!name.trim()) return;
+    const found = await desktopQuestions.look(id, view!.path, name.trim());
+    if (found.is === 'folder') return go(found.path);
+    const question = {
+      title: `Replace "${fileName(found.path)}"?`,
+      message: 'A file of this name is already there.',
+      confirmLabel: 'Replace',
+      danger: true,
+    };
+    if (found.is === 'nothing' || (await confirm(question))) answer([found.path]);
+  };
+  /** A folder that is selected is entered, unless a folder is what was asked for. */
+  const finish = async (picked = chosen) => {
+    const [first] = picked;
+    if (!view) return;
+    if (kind === 'folder') return answer([first?.path ?? view.path]);
+    if (first?.folder) return go(first.path);
+    if (kind === 'save') return save().catch(tell);
+    if (first) answer(picked.filter(one => !one.folder).map(one => one.path));
+  };
+
+  /** A typed path may name a file as well as a folder. */
+  const enterPath = async () => {
+    const found = view && kind === 'files' && (await desktopQuestions.look(id, view.path, path.trim()));
+    return found && found.is === 'file' ? answer([found.path]) : go(path.trim());
+  };
+
+  const createFolder = async () => {
+    if (!folderName?.trim() || !view) return;
+    try {
+      const made = await desktopQuestions.newFolder(id, view.path, folderName);
+      setFolderName(undefined);
+      await go(made);
+    } catch (error) {
+      tell(error);
+    }
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = STEPS[event.key];
+    const letter = event.key.length === 1 && !event.ctrlKey && !event.metaKey ? event.key.toLowerCase() : undefined;
+    let next: number | undefined;
+    if (step !== undefined) next = Math.max(0, Math.min(entries.length - 1, cursor.current + step));
+    else if (event.key === 'Backspace' && view?.parent) void go(view.parent);
+    else if (letter) {
+      const after = [...entries.keys()].map(at => (at + cursor.current + 1) % entries.length);
+      next = after.find(at => entries[at]!.name.toLowerCase().startsWith(letter));
+    } else return;
+    event.preventDefault();
+    if (next === undefined || !entries[next]) return;
+    choose(next, event);
+    list.current?.children[next]?.scrollIntoView({ block: 'nearest' });
+  };
+
+  return (
+    <Modal
+      title={choice.title ?? words.title}
+      onClose={() => answer([])}
+      onConfirm={finish}
+      footer={
+        <>
+          {kind !== 'folder' && filters && <span className="footer-left quiet">{filters.map(filter => filter.name).join(', ')}</span>}
+          <button type="button" className="button" onClick={() => answer([])}>
+            Cancel
+          </button>
+          <button
+            type="button"
+            className="button main"
+            disabled={kind === 'files' ? chosen.length === 0 : kind === 'save' && !name.trim()}
+            onClick={() => finish()}
+          >
+            {choice.buttonLabel ?? words.action}
+          </button>
+        </>
+      }
+    >
+      <div className="chooser">
+        <nav aria-label="Places">
+          {view?.places.map(place => (
+            <button key={place.path} type="button" aria-current={place.path === view.path || undefined} onClick={() => go(place.path)}>
+              {place.name}
+            </button>
+          ))}
+        </nav>
+        <div className="chooser-main">
+          {kind === 'save' && (
+            <FormField label="File name">
+              <Input value={name} onChange={event => setName(event.target.value)} />
+            </FormField>
+          )}
+          <div className="chooser-path">
+            <ActionButton iconOnly label="Up" icon={<CornerLeftUp />} disabled={!view?.parent} run={() => go(view!.parent!)} />
+            <Input
+              ref={pathField}
+              aria-label="Folder"
+              spellCheck={false}
+              value={path}
+              onFocus={event => event.target.select()}
+              onChange={event => setPath(event.target.value)}
+              onKeyDown={event => {
+                if (event.key !== 'Enter') return;
+                event.preventDefault();
+                enterPath().catch(tell);
+              }}
+            />
+            <ActionButton iconOnly label="New Folder" icon={<FolderPlus />} run={() => setFolderName('New folder')} />
+          </div>
+          {folderName !== undefined && (
+            <div className="chooser-path">
+              <Input
+                autoFocus
+                aria-label="Name of the new folder"
+                value={folderName}
+                onFocus={event => event.target.select()}
+                onChange={event => setFolderName(event.target.value)}
+                onKeyDown={event => {
+                  if (event.key !== 'Enter' && event.key !== 'Escape') return;
+                  event.preventDefault();
+                  if (event.key === 'Enter') void createFolder();
+                  else setFolderName(undefined);
+                }}
+              />
+              <ActionButton label="Create" run={createFolder} />
+            </div>
+          )}
+          <div
+            ref={list}
+            className="chooser-list"
+            role="listbox"
+            aria-label="Files"
+            aria-multiselectable={several}
+            tabIndex={0}
+            onKeyDown={onKeyDown}
+          >
+            {entries.map((entry, at) => (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the list itself holds the focus and the keys.
+              <div
+                key={entry.path}
+                role="option"
+                tabIndex={-1}
+                aria-selected={chosen.includes(entry)}
+                onClick={event => choose(at, event)}
+                onDoubleClick={() => (entry.folder ? go(entry.path) : finish([entry]))}
+              >
+                {entry.folder ? <Folder aria-hidden="true" /> : <File aria-hidden="true" />}
+                <span className="cut">{entry.name}</span>
+                <span>{changedText(entry.changed)}</span>
+                <span>{sizeText(entry.size)}</span>
+              </div>
+            ))}
+            {view && entries.length === 0 && <p className="quiet">{words.nothing}</p>}
+          </div>
+          {trouble && (
+            <p className="text-red" role="alert">
+              {trouble}
+            </p>
+          )}
+        </div>
+      </div>
+    </Modal>
+  );
+}

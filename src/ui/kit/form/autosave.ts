@@ -1,0 +1,102 @@
+import { useEffect, useMemo, useReducer, useRef } from 'react';
+import type { Outcome } from '../data/outcome.ts';
+import { useUnsaved } from '../dialogs/unsaved.ts';
+
+export type SaveState = 'saved' | 'waiting' | 'saving' | 'failed';
+
+export interface Autosaved<Value> {
+  /** Undefined before the first successful read. */
+  draft?: Value;
+  set: (changes: Partial<Value>) => void;
+  /** Saves at once what still waits; answers whether all is saved. */
+  finish: () => Promise<boolean>;
+  state: SaveState;
+}
+
+type Save<Value> = (draft: Value, of: string | number) => Promise<Outcome<unknown>>;
+
+interface Draft<Value> {
+  value?: Value;
+  /** How often it was changed, and up to which change it is saved. */
+  edits: number;
+  saved: number;
+  state: SaveState;
+  timer?: ReturnType<typeof setTimeout>;
+  running?: Promise<boolean>;
+}
+
+const hasChanges = (draft: Draft<unknown>) => draft.saved < draft.edits;
+
+/** Writes a draft until nothing is left to write, one save after the other. */
+function write<Value>(draft: Draft<Value>, save: (value: Value) => Promise<Outcome<unknown>>, tell: () => void): Promise<boolean> {
+  clearTimeout(draft.timer);
+  const turn = (state: SaveState) => {
+    draft.state = state;
+    tell();
+  };
+  const run = async () => {
+    while (hasChanges(draft)) {
+      const { edits } = draft;
+      turn('saving');
+      const outcome = await save(draft.value!).catch(() => ({ ok: false }));
+      if (!outcome.ok) {
+        turn('failed');
+        return false;
+      }
+      draft.saved = edits;
+    }
+    turn('saved');
+    return true;
+  };
+  draft.running ??= run().finally(() => {
+    draft.running = undefined;
+  });
+  return draft.running;
+}
+
+/**
+ * A draft that knows the record it belongs to and saves itself a moment after the last change. What is pending is written
+ * before another record or module is shown, and nothing is saved before the first successful read.
+ */
+export function useAutosave<Value extends object>(
+  of: string | number | undefined,
+  stored: Value | undefined,
+  save: Save<Value>,
+  delay = 800,
+): Autosaved<Value> {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const latest = useRef(save);
+  latest.current = save;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each record has a draft of its own.
+  const draft = useMemo<Draft<Value>>(() => ({ edits: 0, saved: 0, state: 'saved' }), [of]);
+  // What others have stored meanwhile shows as long as nothing is being typed here.
+  if (!hasChanges(draft) && !draft.running) draft.value = of === undefined ? undefined : stored;
+
+  const finish = () => write(draft, value => latest.current(value, of!), redraw);
+  const leave = useRef(finish);
+  leave.current = finish;
+  useEffect(() => {
+    // The save of this record, whatever is shown when it is left.
+    const last = leave.current;
+    return () => {
+      if (hasChanges(draft)) void last();
+    };
+  }, [draft]);
+  useUnsaved(hasChanges(draft));
+
+  return {
+    draft: draft.value,
+    state: draft.state,
+    finish,
+    set(changes) {
+      if (!draft.value) return;
+      draft.value = { ...draft.value, ...changes };
+      draft.edits++;
+      draft.state = 'waiting';
+      clearTimeout(draft.timer);
+      draft.timer = setTimeout(finish, delay);
+      redraw();
+    },
+  };
+}

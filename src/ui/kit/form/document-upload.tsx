@@ -1,0 +1,121 @@
+import { Check, Upload } from 'lucide-react';
+import { type ExtractedInvoice, extractInvoiceFromText, type InvoiceLine } from '../../../rules/billing/invoice-reading.ts';
+import { extractInvoiceFromRows } from '../../../rules/billing/invoice-sheets.ts';
+import { dollars } from '../../../rules/values/money.ts';
+import { Badge, Banner } from '../controls/cards.tsx';
+import { ActionButton, act } from '../dialogs/act.tsx';
+import { showDialog } from '../dialogs/dialog.tsx';
+import { Modal } from '../dialogs/overlay.tsx';
+import { toast } from '../dialogs/toast.tsx';
+import { FileIcon } from '../files/file-icon.tsx';
+import { isPdfFile } from '../files/file-names.ts';
+import { extractPdfText } from '../files/pdf.ts';
+import { chooseFile } from '../import-export/export.tsx';
+import { readFirstSheet } from '../import-export/workbook.ts';
+import { type Column, Table } from '../table/table.tsx';
+import { date, type Field, money, text } from './fields.tsx';
+import { Fields, useForm } from './form.tsx';
+
+interface Read {
+  invoice: ExtractedInvoice;
+  /** Nothing could be read in it: a scan, or an empty sheet. */
+  blank: boolean;
+}
+
+/** Finds number, date, supplier and amounts in an invoice: a PDF or an Excel workbook. */
+async function extractInvoiceData(file: File): Promise<Read> {
+  if (isPdfFile(file.name)) {
+    const lines = await extractPdfText(file);
+    return { invoice: extractInvoiceFromText(lines), blank: !lines.trim() };
+  }
+  if (!/\.xlsx?$/i.test(file.name)) throw new Error(`Unsupported file type: ${file.name}`);
+  const { headers, rows } = await readFirstSheet(file);
+  return { invoice: extractInvoiceFromRows(headers, rows), blank: rows.length === 0 };
+}
+
+type Reviewed = ExtractedInvoice & { id: number };
+const FIELDS: Field<Reviewed>[] = [
+  text('invoiceNumber', 'Invoice / Reference #'),
+  date('invoiceDate', 'Date'),
+  text('vendor', 'Vendor / From', { wide: true }),
+  money('amount', 'Amount ($)', { hint: 'Before tax', empty: 0 }),
+  money('taxAmount', 'Tax ($)', { empty: 0 }),
+  text('description', 'Description', { wide: true }),
+];
+const LINES: Column<InvoiceLine & { id?: number }>[] = [
+  { key: 'description', label: 'Description' },
+  { key: 'qty', label: 'Qty', align: 'right' },
+  { key: 'unit', label: 'Unit' },
+  { key: 'unitCost', label: 'Unit Cost', align: 'right', as: cost => (cost ? dollars(cost) : '—') },
+  { key: 'amount', label: 'Amount', align: 'right', as: amount => dollars(amount) },
+];
+
+function Review({ file, read: { invoice, blank }, close }: { file: File; read: Read; close: (reviewed?: ExtractedInvoice) => void }) {
+  const form = useForm<Reviewed>(invoice, {
+    fields: FIELDS,
+    save: async record => {
+      close(record as ExtractedInvoice);
+      return { ok: true, value: { id: 0 } };
+    },
+  });
+  return (
+    <Modal
+      title="Review Extracted Data"
+      onClose={() => close()}
+      footer={
+        <>
+          <button type="button" className="button" onClick={() => close()}>
+            Cancel
+          </button>
+          <ActionButton tone="main" label="Apply to Form" icon={<Check />} run={() => form.save()} />
+        </>
+      }
+    >
+      <div className="stack">
+        <p className="line">
+          <FileIcon name={file.name} />
+          <strong>{file.name}</strong>
+          <Badge tone={isPdfFile(file.name) ? 'red' : 'green'}>{isPdfFile(file.name) ? 'PDF' : 'Excel'}</Badge>
+        </p>
+        {blank ? (
+          <Banner tone="yellow">There is no text in this document to read: it may be a scan. Type the values from it.</Banner>
+        ) : (
+          <p className="quiet">Review the extracted values below and correct any errors before applying.</p>
+        )}
+        <Fields form={form} of={FIELDS} />
+        {invoice.lineItems.length > 0 && (
+          <section className="read-lines">
+            <h3>Line Items ({invoice.lineItems.length})</h3>
+            <Table columns={LINES} data={invoice.lineItems} />
+          </section>
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+export interface DocumentUploadProps {
+  /** Receives the values once the user has reviewed them. */
+  onExtracted: (invoice: ExtractedInvoice) => void;
+  label?: string;
+  accept?: string;
+}
+
+/** Reads an invoice, a draw certificate or a cost sheet into the form of the screen. The document itself is not kept. */
+export function DocumentUpload({ onExtracted, label = 'Upload Document', accept = '.xlsx,.xls,.pdf' }: DocumentUploadProps) {
+  const upload = async () => {
+    const file = await chooseFile(accept);
+    if (!file) return;
+    const read = await act(() => extractInvoiceData(file), {
+      done: ({ blank }) => (blank ? '' : 'Document parsed — review before applying'),
+      failed: error => `Could not extract data: ${error || 'unknown error'}`,
+    });
+    if (!read.ok) return;
+    void showDialog<ExtractedInvoice>(close => <Review file={file} read={read.value} close={close} />).then(reviewed => {
+      if (!reviewed) return;
+      onExtracted(reviewed);
+      toast.success('Data applied to form');
+    });
+  };
+  return <ActionButton label={label} busyLabel="Reading…" hint={label} icon={<Upload />} run={upload} />;
+}

@@ -1,0 +1,263 @@
+import { memo, type ReactNode, useMemo } from 'react';
+import { Combobox } from '../controls/combobox.tsx';
+import { FormField } from '../controls/form-field.tsx';
+import { Input, NumberInput, Select, Textarea } from '../controls/inputs.tsx';
+import { AddressAutocomplete, CompanyCombobox, ScopeCombobox } from '../controls/pickers.tsx';
+import { appContext } from '../data/app-context.ts';
+import type { Cell } from '../data/cell.ts';
+import { optionFor, optionsIn } from '../data/choices.ts';
+import { fillFromCompany } from '../data/companies.ts';
+import { FileField } from '../files/file-field.tsx';
+import type { Field } from './fields.tsx';
+import type { Form } from './form.tsx';
+import { LinesInput } from './lines.tsx';
+
+type Anything = Record<string, unknown>;
+type AnyField = Field<Anything, unknown>;
+type AnyForm = Form<Anything>;
+
+interface ControlProps {
+  field: AnyField;
+  value: unknown;
+  context: unknown;
+  set: (changes: Anything) => void;
+  disabled: boolean;
+  id?: string;
+  error?: unknown;
+  'aria-label'?: string;
+  'aria-describedby'?: string;
+  'aria-required'?: boolean;
+}
+
+/** The choices in order; a stored value outside them stays visible and is sent back unchanged. */
+function Choice({ field, value, context, set, disabled, ...rest }: ControlProps) {
+  const options = useMemo(() => optionsIn(field.options, context), [field, context]);
+  const known = optionFor(options, value);
+  const stored = String(known?.value ?? value ?? '');
+  const groups = [...new Set(options.map(one => one.group))];
+  const items = (group: string | undefined) =>
+    options
+      .filter(one => one.group === group)
+      .map(one => (
+        <option key={one.value} value={one.value}>
+          {one.label}
+        </option>
+      ));
+  return (
+    <Select
+      {...rest}
+      disabled={disabled}
+      value={stored}
+      onChange={event => {
+        const picked = options.find(one => String(one.value) === event.target.value);
+        set({ [field.key!]: picked ? picked.value : event.target.value || null });
+      }}
+    >
+      {(field.placeholder || (!known && !stored)) && <option value="">{field.placeholder}</option>}
+      {!known && stored && <option value={stored}>{stored}</option>}
+      {groups.map(group =>
+        group ? (
+          <optgroup key={group} label={group}>
+            {items(group)}
+          </optgroup>
+        ) : (
+          items(group)
+        ),
+      )}
+    </Select>
+  );
+}
+
+const scaled = (value: unknown, factor: number): number | null =>
+  value === null || value === undefined || value === '' ? null : Number((Number(value) * factor).toPrecision(14));
+
+function Control(props: ControlProps) {
+  const { field, value, context, set, disabled, ...rest } = props;
+  const key = field.key!;
+  const stored = field.write ? field.write(value as Cell) : ((value ?? '') as string | number);
+  const put = (typed: unknown) => set({ [key]: field.read ? field.read(String(typed ?? '')) : typed });
+  const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }) };
+  switch (field.kind) {
+    case 'text':
+      return field.rows ? (
+        <Textarea {...common} rows={field.rows} value={stored} onChange={event => put(event.target.value)} />
+      ) : (
+        <Input {...common} type={field.type ?? 'text'} autoComplete="off" value={stored} onChange={event => put(event.target.value)} />
+      );
+    case 'number':
+    case 'money': {
+      const factor = field.fraction ? 100 : 1;
+      const { empty = null, whole, min, max, step, suffix = field.fraction ? '%' : undefined } = field;
+      return (
+        <NumberInput
+          {...common}
+          ariaLabel={rest['aria-label']}
+          {...{ empty, whole, min, max, step, suffix }}
+          live
+          prefix={field.kind === 'money' ? '$' : undefined}
+          value={field.fraction ? scaled(stored, factor) : stored}
+          onChange={typed => put(field.fraction ? scaled(typed, 1 / factor) : typed)}
+        />
+      );
+    }
+    case 'date':
+    case 'time':
+    case 'dateTime':
+      return (
+        <Input
+          {...common}
+          type={field.kind === 'dateTime' ? 'datetime-local' : field.kind}
+          value={String(stored).slice(0, field.kind === 'date' ? 10 : 16)}
+          onChange={event => put(event.target.value)}
+        />
+      );
+    case 'flag':
+      return (
+        <input
+          {...rest}
+          type="checkbox"
+          disabled={disabled}
+          checked={Boolean(value) && value !== '0' && value !== 'false'}
+          onChange={event => put(event.target.checked ? 1 : 0)}
+        />
+      );
+    case 'choice':
+      return <Choice {...props} />;
+    case 'pick':
+      return (
+        <Combobox {...common} options={optionsIn(field.options, context)} customLabel="Not in the list:" value={stored} onChange={put} />
+      );
+    case 'scope':
+      return <ScopeCombobox {...common} value={stored} onChange={put} />;
+    case 'file':
+      return <FileField {...rest} label="" value={String(stored)} onChange={picked => put(picked?.path ?? '')} />;
+    case 'lines':
+      return (
+        <LinesInput
+          fields={field.lines!}
+          value={value}
+          onChange={put}
+          input={(part, line, change, name) => (
+            <Control
+              field={part as AnyField}
+              value={line[part.key!]}
+              set={change as ControlProps['set']}
+              {...{ context, disabled }}
+              aria-label={name}
+            />
+          )}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+/** Kinds that look at the rest of the record, or change more than their own field. */
+function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
+  const { field, value, set, disabled, context: _facts, ...rest } = props;
+  const key = field.key!;
+  const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }), value: value as string };
+  const put = (typed: unknown) => set({ [key]: typed });
+  if (field.kind === 'company') {
+    return (
+      <CompanyCombobox
+        {...common}
+        projectId={appContext().project?.id}
+        onChange={put}
+        onPick={picked => set({ ...fillFromCompany(form.draft, picked, field.company!), [key]: picked.name })}
+      />
+    );
+  }
+  if (field.kind === 'address') {
+    const parts = Object.entries(field.place!) as [
+      string,
+      keyof Parameters<NonNullable<Parameters<typeof AddressAutocomplete>[0]['onSelect']>>[0],
+    ][];
+    return (
+      <AddressAutocomplete
+        {...common}
+        province={(form.draft['province'] as string | null) ?? undefined}
+        onChange={put}
+        onSelect={place => set(Object.fromEntries(parts.filter(([, part]) => place[part]).map(([name, part]) => [name, place[part]])))}
+      />
+    );
+  }
+  const Component = field.Component!;
+  return <Component id={props.id} value={value} onChange={put} form={form} />;
+}
+
+interface RowProps extends Omit<ControlProps, 'disabled' | 'error'> {
+  error?: string;
+  note?: string;
+  hint?: string;
+  mark?: ReactNode;
+  /** Only for the kinds that look at the whole record: all others are drawn again only when their own value changes. */
+  form?: AnyForm;
+}
+
+const FieldRow = memo(function FieldRow({ form, note, hint, mark, error, ...props }: RowProps) {
+  const { field } = props;
+  const control = form ? (
+    <Wider {...props} form={form} disabled={note !== undefined} />
+  ) : (
+    <Control {...props} disabled={note !== undefined} />
+  );
+  return (
+    <FormField
+      label={
+        mark ? (
+          <>
+            {field.label} {mark}
+          </>
+        ) : (
+          field.label
+        )
+      }
+      required={Boolean(field.required)}
+      hint={note ?? hint}
+      error={error}
+      wide={field.wide ?? (field.rows ? true : undefined)}
+    >
+      {control}
+    </FormField>
+  );
+});
+
+const WIDER = new Set(['company', 'address', 'own']);
+
+/** Draws the fields of a form in two columns. */
+export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of: readonly Field<Row, F>[] }) {
+  const whole = form as unknown as AnyForm;
+  return (
+    <fieldset className="fields" disabled={form.readOnly}>
+      {(of as unknown as readonly AnyField[]).map((field, at) => {
+        if (field.when && !field.when(whole.draft, whole.context)) return null;
+        if (field.kind === 'heading') return <h3 key={field.label}>{field.label}</h3>;
+        const hint = typeof field.hint === 'function' ? field.hint(whole.draft, whole.context) : field.hint;
+        if (field.kind === 'shown') {
+          return (
+            <FormField key={field.label} label={field.label} hint={hint} wide={field.wide}>
+              {[<output key="value">{field.text!(whole.draft, whole.context)}</output>]}
+            </FormField>
+          );
+        }
+        const key = field.key!;
+        return (
+          <FieldRow
+            key={`${key}${at}`}
+            field={field}
+            value={whole.draft[key]}
+            context={whole.context}
+            set={whole.set}
+            error={(whole.errors as Record<string, string | undefined>)[key]}
+            note={field.locked?.(whole.draft, whole.context)}
+            hint={hint}
+            mark={field.mark?.(whole.draft, whole.context)}
+            form={WIDER.has(field.kind) ? whole : undefined}
+          />
+        );
+      })}
+    </fieldset>
+  );
+}

@@ -1,0 +1,71 @@
+import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import { focusFirstField, Modal, type ModalSize, useKeys } from '../dialogs/overlay.tsx';
+import type { FormState } from './form.tsx';
+
+export interface FormHostProps {
+  form: FormState;
+  title: string;
+  /** The button that does the thing says so: "Save claim". */
+  saveLabel?: string;
+  size?: ModalSize;
+  /** Stands at the left of the buttons. */
+  footer?: ReactNode;
+  children: ReactNode;
+}
+
+/** Where a form stands. Every host brings Save and Cancel, Enter and Escape, the busy state and the question on closing. */
+export type FormHost = ComponentType<FormHostProps>;
+
+const Buttons = ({ form, saveLabel = 'Save', footer }: FormHostProps) => (
+  <>
+    {footer && <div className="footer-left">{footer}</div>}
+    <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>
+      {form.readOnly ? 'Close' : 'Cancel'}
+    </button>
+    {!form.readOnly && (
+      <button type="button" className="button main" disabled={form.saving} onClick={() => form.save()}>
+        {form.saving ? 'Saving…' : saveLabel}
+      </button>
+    )}
+  </>
+);
+
+export const FormDialog: FormHost = props => (
+  <Modal
+    size={props.size}
+    title={props.title}
+    onClose={() => void props.form.close()}
+    onConfirm={() => void props.form.save()}
+    confirmDisabled={props.form.saving}
+    footer={<Buttons {...props} />}
+  >
+    {props.children}
+  </Modal>
+);
+
+const framed =
+  (className: string): FormHost =>
+  props => {
+    const { form, title, children } = props;
+    const section = useRef<HTMLElement>(null);
+    // The screen around it goes on working: a press in its search field is not meant for the form.
+    const mine = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
+    useKeys(form.saving ? {} : { Escape: event => mine(event) && void form.close(), Enter: event => mine(event) && void form.save() });
+    useEffect(() => focusFirstField(section.current!), []);
+    return (
+      <section ref={section} className={className} aria-label={title}>
+        <h2>{title}</h2>
+        {children}
+        <footer>
+          <Buttons {...props} />
+        </footer>
+      </section>
+    );
+  };
+
+/** Above the list, which stays in sight. */
+export const FormPanel = framed('card padded form-panel');
+/** In place of the list. */
+export const FormPage = framed('card padded form-page');
+/** One line of fields above the list, for quick entry. */
+export const FormRow = framed('card form-row');

@@ -1,0 +1,72 @@
+import { Plus, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { Cell } from '../data/cell.ts';
+import type { Field } from './fields.tsx';
+
+type Line = Record<string, Cell>;
+
+function linesOf(value: unknown): Line[] {
+  if (Array.isArray(value)) return value as Line[];
+  try {
+    const parsed: unknown = JSON.parse(String(value ?? ''));
+    return Array.isArray(parsed) ? (parsed as Line[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+interface LinesProps {
+  fields: Field<Line>[];
+  value: unknown;
+  onChange: (json: string) => void;
+  /** Draws the input of one field. */
+  input: (field: Field<Line>, line: Line, set: (changes: Line) => void, name: string) => ReactNode;
+}
+
+/** A small table of rows in one column of a record; rows can be added and removed. */
+export function LinesInput({ fields, value, onChange, input }: LinesProps) {
+  const all = linesOf(value);
+  const put = (next: Line[]) => onChange(JSON.stringify(next));
+  return (
+    <div className="lines">
+      {all.length > 0 && (
+        <table>
+          <thead>
+            <tr>
+              {fields.map(field => (
+                <th key={field.label} scope="col">
+                  {field.label}
+                </th>
+              ))}
+              <td />
+            </tr>
+          </thead>
+          <tbody>
+            {all.map((line, at) => (
+              <tr key={at}>
+                {fields.map(field => {
+                  const set = (changes: Line) => put(all.with(at, { ...line, ...changes }));
+                  return <td key={field.label}>{input(field, line, set, `${field.label} ${at + 1}`)}</td>;
+                })}
+                <td>
+                  <button
+                    type="button"
+                    className="icon-button"
+                    aria-label={`Remove row ${at + 1}`}
+                    onClick={() => put(all.toSpliced(at, 1))}
+                  >
+                    <X />
+                  </button>
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
+      <button type="button" className="button quiet" onClick={() => put([...all, {}])}>
+        <Plus />
+        Add row
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,109 @@
+import type { Cell } from '../data/cell.ts';
+
+export interface CsvForm {
+  /** `json`: texts as JSON, numbers bare; `always` and `needed`: quotes doubled inside quotes. */
+  quote: 'json' | 'always' | 'needed';
+  lineEnd: '\n' | '\r\n';
+  /** A line end after the last line, too. */
+  lastLineEnd?: true;
+  byteOrderMark?: true;
+}
+
+export const LIST_CSV: CsvForm = { quote: 'json', lineEnd: '\n' };
+export const RECORDS_CSV: CsvForm = { quote: 'needed', lineEnd: '\r\n' };
+
+function cellText(value: unknown, quote: CsvForm['quote']): string {
+  if (quote === 'json') return JSON.stringify(value ?? '') ?? '""';
+  const text = value === null || value === undefined ? '' : String(value);
+  return quote === 'always' || /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+export interface CsvColumn<Row> {
+  label: string;
+  value: (row: Row) => Cell | boolean;
+}
+
+export function csvText<Row>(columns: readonly CsvColumn<Row>[], rows: readonly Row[], form: CsvForm = RECORDS_CSV): string {
+  // The labels of the quick lists have always stood bare; where one holds a comma it needs its quotes.
+  const head = columns.map(column => cellText(column.label, form.quote === 'json' ? 'needed' : form.quote));
+  const lines = [head, ...rows.map(row => columns.map(column => cellText(column.value(row), form.quote)))].map(cells => cells.join(','));
+  return (form.byteOrderMark ? '\ufeff' : '') + lines.join(form.lineEnd) + (form.lastLineEnd ? form.lineEnd : '');
+}
+
+/** `Main_St_Tower_2_DailyReports_2026-01-15.csv` */
+export function csvFileName(kind: string, projectName: string | null | undefined, today = new Date()): string {
+  const name = (projectName || 'Project')
+    .replace(/[^\w\- ]/g, '')
+    .trim()
+    .replace(/\s+/g, '_');
+  return `${name}_${kind}_${today.toLocaleDateString('en-CA')}.csv`;
+}
+
+/** Programs of French and other European computers write semicolons between the cells; some write tabs. */
+function separatorOf(text: string): string {
+  const head = text.slice(0, text.search(/\n|$/)).replace(/"[^"]*"/g, '');
+  return [',', ';', '\t'].find(sign => head.includes(sign)) ?? ',';
+}
+
+/** The text of a file: UTF-8 or, where it is none, what older programs of Windows write. */
+export function decodeText(bytes: ArrayBuffer): string {
+  const [first, second] = new Uint8Array(bytes);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}
+
+/** The cells of a file, line by line: quoted cells may hold separators, doubled quotes and line breaks. Blank lines are left out. */
+export function readCsv(text: string, { trim = false } = {}): string[][] {
+  const lines: string[][] = [];
+  let line: string[] = [];
+  let cell = '';
+  let quoted = false;
+  const endCell = () => {
+    line.push(trim ? cell.trim() : cell);
+    cell = '';
+  };
+  const endLine = () => {
+    endCell();
+    if (line.some(one => one.trim() !== '')) lines.push(line);
+    line = [];
+  };
+  const source = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
+  const separator = separatorOf(source);
+  for (let at = 0; at < source.length; at++) {
+    const sign = source[at]!;
+    if (sign === '"') {
+      if (quoted && source[at + 1] === '"') {
+        cell += '"';
+        at++;
+      } else quoted = !quoted;
+    } else if (sign === separator && !quoted) endCell();
+    else if (sign === '\n' && !quoted) endLine();
+    else cell += sign;
+  }
+  endLine();
+  return lines;
+}
+
+/** "Company Name" → "company_name" */
+const headerKey = (header: string) => header.trim().toLowerCase().replace(/\s+/g, '_');
+
+export type Aliases = Record<string, readonly string[]>;
+
+/** For each field the columns that may give it, the best first. */
+export function matchHeaders(headers: readonly string[], aliases: Aliases): Record<string, number[]> {
+  const keys = headers.map(headerKey);
+  return Object.fromEntries(
+    Object.entries(aliases).map(([field, names]) => [field, names.map(name => keys.lastIndexOf(name)).filter(at => at >= 0)]),
+  );
+}
+
+/** Each line as a record: of several columns for a field the first that is not empty counts. */
+export function csvRecords(text: string, aliases: Aliases): Record<string, string>[] {
+  const [headers, ...lines] = readCsv(text, { trim: true });
+  const columns = Object.entries(matchHeaders(headers ?? [], aliases));
+  return lines.map(line => Object.fromEntries(columns.map(([field, at]) => [field, at.map(index => line[index]).find(Boolean) ?? ''])));
+}

@@ -1,0 +1,71 @@
+import { Download } from 'lucide-react';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import type { Cell } from '../data/cell.ts';
+import { ActionButton } from '../dialogs/act.tsx';
+import { toast } from '../dialogs/toast.tsx';
+import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.ts';
+
+export { type Aliases, type CsvColumn, type CsvForm, csvFileName, csvRecords, csvText, matchHeaders, readCsv } from './csv.ts';
+
+/** Hands a file to the user's downloads. */
+export function downloadFile(content: BlobPart, name: string, type = 'application/octet-stream'): void {
+  const address = URL.createObjectURL(new Blob([content], { type }));
+  const link = Object.assign(document.createElement('a'), { href: address, download: name });
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(address), 5000);
+}
+
+/** Lets the user choose a file of this computer; undefined when none was chosen. */
+export function chooseFile(accept: string): Promise<File | undefined> {
+  return new Promise(resolve => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept });
+    input.addEventListener('cancel', () => resolve(undefined));
+    input.addEventListener('change', () => resolve(input.files?.[0]));
+    input.click();
+  });
+}
+
+/** The same, read as text. */
+export async function chooseTextFile(accept: string): Promise<string | undefined> {
+  const file = await chooseFile(accept);
+  return file?.arrayBuffer().then(decodeText, () => {
+    throw new Error('Could not read file');
+  });
+}
+
+export interface KeyedColumn {
+  key: string;
+  label: string;
+}
+const byKey = (columns: readonly KeyedColumn[]) =>
+  columns.map(({ key, label }) => ({ label, value: (row: object) => (row as Record<string, Cell>)[key] }));
+
+export function downloadCsv(
+  rows: readonly object[] | undefined,
+  columns: readonly KeyedColumn[],
+  fileName: string,
+  form: CsvForm = RECORDS_CSV,
+): void {
+  downloadFile(csvText(byKey(columns), rows ?? [], form), fileName, 'text/csv;charset=utf-8');
+}
+
+export interface ExportProps {
+  data: readonly object[] | undefined;
+  filename?: string;
+  columns?: readonly KeyedColumn[];
+  label?: string;
+}
+
+/** "Export CSV" for whatever records a screen shows. */
+export function ExportButton({ data = [], filename = 'export', columns, label = 'Export CSV' }: ExportProps) {
+  const run = () => {
+    const [first] = data;
+    if (!first) return void toast.error('No data to export');
+    const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
+    downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
+    toast.success('Exported to CSV');
+  };
+  return <ActionButton label={label} icon={<Download />} run={run} />;
+}

@@ -1,0 +1,209 @@
+import { longDate } from '../../../rules/values/dates.ts';
+import { companyAddressLine } from '../../../rules/values/text.ts';
+import { appContext, type Settings } from '../data/app-context.ts';
+import { everyRowDrawn } from '../table/table.tsx';
+import { asPdf, deliver } from './deliver.ts';
+import { escapeHtml, type Html, html, sanitizeHtml } from './html.ts';
+import { logoOf, type PrintDocument } from './page.ts';
+import { sheetMarks } from './paper.ts';
+import { UPRIGHT_COLUMNS } from './print-table.ts';
+import { UNBROKEN } from './table.ts';
+
+/** What has no place on paper. */
+const PRINT_DROP_SELECTORS =
+  'button, [role=tablist], [role=dialog], [role=alert], [role=status], [data-no-print], .no-print, .fixed, nav, iframe, video, audio, script';
+
+const WIDE = 900;
+
+/** Has a box, or leaves that to its children. */
+const isRendered = (element: Element): boolean => element.getClientRects().length > 0 || getComputedStyle(element).display === 'contents';
+
+/** What a screen marks for printing; else the innermost part of the window that holds all that is shown. */
+function findPrintArea(): Element {
+  const marked = [...document.querySelectorAll('[data-print-area]')].find(isRendered);
+  if (marked) return marked;
+  let area: Element = document.querySelector('main') ?? document.body;
+  for (let depth = 0; depth < 6; depth++) {
+    const shown = [...area.children].filter(isRendered);
+    if (shown.length !== 1 || area.children.length === 1) break;
+    area = shown[0]!;
+  }
+  return area;
+}
+
+/** Hints that tell what to press: "Click a row to edit". */
+const isInstruction = (element: Element): boolean => {
+  const text = element.textContent.trim();
+  return (
+    element.children.length <= 2 &&
+    text.length < 140 &&
+    /^(?:click|tap|drag|hover|double-click|right-click|select a|use the)(?!\w)/i.test(text)
+  );
+};
+
+const showsValue = (text: string) => /[\d$€£]/.test(text);
+
+function enteredIn(control: Element): string {
+  if (control instanceof HTMLSelectElement) return control.selectedOptions[0]?.text ?? '';
+  if (control instanceof HTMLInputElement && /^(checkbox|radio)$/.test(control.type)) return control.checked ? '☑' : '☐';
+  return (control as HTMLInputElement).value;
+}
+
+/** A picture of what is drawn there, for documents can load nothing. */
+function picture(element: HTMLCanvasElement | HTMLImageElement): string {
+  if (element instanceof HTMLImageElement && element.src.startsWith('data:')) return element.src;
+  const canvas = document.createElement('canvas');
+  canvas.width = element instanceof HTMLImageElement ? element.naturalWidth : element.width;
+  canvas.height = element instanceof HTMLImageElement ? element.naturalHeight : element.height;
+  if (!canvas.width || !canvas.height) return '';
+  canvas.getContext('2d')!.drawImage(element, 0, 0);
+  return canvas.toDataURL();
+}
+
+const written = (text: string, name = 'hbk-print-value') =>
+  Object.assign(document.createElement('span'), { className: name, textContent: text });
+
+/** A copy of what a part of the screen shows, as text and pictures. */
+function copyOf(root: Element): Element {
+  const copy = root.cloneNode(true) as Element;
+  const copies = copy.querySelectorAll('*');
+  for (const [at, live] of [...root.querySelectorAll('*')].entries()) {
+    const twin = copies[at]!;
+    if (live.scrollHeight > live.clientHeight && live.clientHeight > 0) (twin as HTMLElement).style.height = 'auto';
+    if (live instanceof HTMLElement && !isRendered(live) && live.tagName !== 'OPTION') twin.remove();
+    else if (live instanceof HTMLInputElement && /^(hidden|file|password)$/.test(live.type)) twin.remove();
+    // Of a choice between views or filters only what was chosen says something on paper.
+    else if (live instanceof HTMLInputElement && live.closest('.switch')) (live.checked ? twin : twin.parentElement)?.remove();
+    else if (live.matches('input, select, textarea')) twin.replaceWith(written(enteredIn(live)));
+    else if (live instanceof HTMLCanvasElement || live instanceof HTMLImageElement) {
+      const shown = Object.assign(document.createElement('img'), { src: picture(live), alt: '', className: live.className });
+      shown.style.width = `${live.clientWidth}px`;
+      twin.replaceWith(shown);
+    }
+  }
+  for (const cell of copy.querySelectorAll('td')) if (UNBROKEN.test(cell.textContent)) cell.style.overflowWrap = 'anywhere';
+  return copy;
+}
+
+/** Buttons that show a value, such as a card to press, stay as that value; groups of buttons are a choice and go. */
+function keepValueButtons(copy: Element): void {
+  for (const button of [...copy.querySelectorAll('button')].reverse()) {
+    const text = button.textContent.replace(/\s+/g, ' ').trim();
+    const siblings = [...(button.parentElement?.children ?? [])].filter(one => one.tagName === 'BUTTON');
+    if (button.closest('th')) button.replaceWith(text.replace(/\s*[↕↑↓▲▼]$/, ''));
+    else if (!showsValue(text) || siblings.length >= 3) continue;
+    else if (button.querySelector('div, p, table, ul, h3, h4')) {
+      const kept = Object.assign(document.createElement('div'), { className: button.className });
+      kept.append(...button.childNodes);
+      button.replaceWith(kept);
+    } else if (text.length <= 60) button.replaceWith(written(text));
+  }
+}
+
+/** What held nothing else goes along; a table keeps its cells. */
+function drop(part: Element): void {
+  const around = part.parentElement;
+  part.remove();
+  if (around && around.childNodes.length === 0 && !around.matches('td, th')) drop(around);
+}
+
+function letterhead(settings: Settings, title: string, line: string): Html {
+  const logo = logoOf(settings);
+  const { company_name: name, company_phone: phone, company_email: email, company_website: website } = settings;
+  const tax = settings['hst_number'] || settings['gst_number'];
+  const reach = [phone, email, website].filter(Boolean).join('  ·  ');
+  return html`<div class="hbk-lh"><div>${logo && html`<img class="hbk-lh-logo" src="${logo}" alt="">`}<div class="hbk-lh-name">${name}</div>
+<div class="hbk-lh-sub">${companyAddressLine(settings)}${reach && html`<br>${reach}`}${tax && html`<br>HST/GST #: ${tax}`}</div></div>
+<div class="hbk-lh-right"><div class="hbk-lh-title">${title}</div><div class="hbk-lh-sub">${line}</div></div></div>`;
+}
+
+function titleOf(root: Element): string {
+  const marked = root.closest('[data-print-title]') ?? [...root.querySelectorAll('[data-print-title]')].find(isRendered);
+  // A bare mark stands on the title itself.
+  const given = marked?.getAttribute('data-print-title')?.replace(/^true$/, '') || marked?.textContent;
+  const heading = [...root.querySelectorAll('h1, h2')].find(isRendered)?.textContent;
+  return (given || heading || '').trim() || 'Report';
+}
+
+/** The look of the screen goes with the copy. It is taken as written: rules that the browser puts into words lose their variables. */
+async function pageCss(): Promise<string> {
+  const sheets = [...document.styleSheets].map(async ({ href, ownerNode }) => (href ? (await fetch(href)).text() : ownerNode?.textContent));
+  return (await Promise.all(sheets)).join('\n').replaceAll('</', '<\\/');
+}
+
+export interface View {
+  root: Element;
+  settings: Settings;
+  projectName: string;
+}
+
+function documentOf({ root, settings, projectName }: View, css: string): PrintDocument {
+  const title = titleOf(root);
+  const wide = [...root.querySelectorAll('table')].some(
+    table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > UPRIGHT_COLUMNS),
+  );
+  const copy = copyOf(root);
+  keepValueButtons(copy);
+  for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) drop(part);
+  for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) drop(part);
+  const heading = copy.querySelector('h1, h2');
+  if (heading) drop(heading);
+  const line = [projectName, `Printed ${longDate(new Date())}`].filter(Boolean).join('  ·  ');
+  // A chosen font and other settings stand on the root of the window.
+  const options = escapeHtml(document.documentElement.getAttribute('style'));
+  return `<!DOCTYPE html>
+<html lang="en" style="${options}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: wide })}<title>${escapeHtml(title)}</title>
+<style>${css}</style>
+<style>${PRINT_VIEW_CSS}</style></head>
+<body>${letterhead(settings, title, line)}
+<div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
+}
+
+async function currentView(given: Partial<View>): Promise<PrintDocument> {
+  const { settings, project } = appContext();
+  const css = await pageCss();
+  return everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...given }, css));
+}
+
+/** Shows the screen, or a part of it, as a document in the preview. */
+export async function printCurrentView(given: Partial<View> = {}): Promise<void> {
+  await deliver(await currentView(given), 'preview');
+}
+
+/** The same as a file, saved where the user says. */
+export const saveCurrentView = async () => asPdf(await currentView({}));
+
+const PRINT_VIEW_CSS = `
+html, body { color: #0f172a; background: #fff !important; }
+body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: geometricPrecision; }
+.hbk-print-root * { max-height: none !important; overflow: visible !important; box-shadow: none !important; animation: none !important; }
+.hbk-print-root :has(table, li) { height: auto !important; min-height: 0 !important; }
+/* Only a plain block grows by the heads that a table repeats on further pages. */
+.hbk-print-root :has(table) { display: block !important; }
+:is(.hbk-print-root, .hbk-print-root :has(table)) > * + * { margin-top: 12px; }
+.hbk-print-root .badge { margin: 0 !important; vertical-align: baseline !important; }
+.hbk-print-root td > .line { align-items: baseline; height: auto !important; }
+.hbk-print-root table { display: table !important; width: 100%; border-collapse: collapse; }
+.hbk-print-root thead { display: table-header-group !important; break-inside: avoid; }
+.hbk-print-root :is(tbody, tfoot) { display: table-row-group !important; }
+.hbk-print-root tr { position: static !important; display: table-row !important; height: auto !important; contain: none !important; break-inside: avoid; }
+.hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; vertical-align: baseline; white-space: normal !important; overflow-wrap: break-word; border-bottom: 1px solid #e2e8f0; }
+.hbk-print-root th { font-size: 8.5px; }
+.hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
+.hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
+.hbk-print-root :is(.search, .combobox) > svg { display: none; }
+.hbk-print-root .card { box-decoration-break: clone; }
+.hbk-print-root .card > header { break-after: avoid; }
+.hbk-print-root li { break-inside: avoid; }
+.hbk-print-root .card:has(table) { border: 0; }
+.hbk-print-value { display: inline-block; min-width: 1em; white-space: pre-line; }
+.hbk-lh { display: flex; gap: 16px; align-items: flex-end; justify-content: space-between; margin-bottom: 12px; padding-bottom: 8px; font-family: Arial, sans-serif; border-bottom: 2px solid #1e3a5f; }
+.hbk-lh-name { color: #1e3a5f; font-size: 16px; font-weight: 800; }
+.hbk-lh-sub { color: #475569; font-size: 9.5px; line-height: 1.45; }
+.hbk-lh-right { text-align: right; }
+.hbk-lh-title { color: #0f172a; font-size: 14px; font-weight: bold; }
+.hbk-lh-logo { display: block; max-width: 160px; max-height: 44px; margin-bottom: 4px; }
+.hbk-print-root .search:has(> :empty) { display: none; }
+@media screen { body { padding: 28px 32px; } }
+@page { margin: 1.2cm; }
+`;

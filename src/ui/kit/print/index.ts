@@ -1,0 +1,11 @@
+/** Everything that leaves the house on paper, as a PDF or as a file for a word processor. */
+export { disclaimerText } from '../controls/disclaimers.tsx';
+export { block, svgToDataURL } from './block.ts';
+export { printCurrentView, saveCurrentView } from './current-view.ts';
+export { deliver } from './deliver.ts';
+export { escapeHtml, fillText, Html, html, safeLink, sanitizeHtml } from './html.ts';
+export { letterhead, type PrintDocument, page } from './page.ts';
+export { PAPER_SIZES } from './paper.ts';
+export { type PrintedTable, printTable } from './print-table.ts';
+export type { PaperColumn } from './table.ts';
+export { textToWordParagraphs } from './word.ts';

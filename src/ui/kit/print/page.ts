@@ -1,0 +1,124 @@
+import { rulesVersionSnapshot } from '../../../rules/law/jurisdictions.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { longDate } from '../../../rules/values/dates.ts';
+import { companyCityLine } from '../../../rules/values/text.ts';
+import type { Topic } from '../controls/disclaimers.tsx';
+import type { Project, Settings } from '../data/app-context.ts';
+import { block } from './block.ts';
+import { escapeHtml, type Html, html, joined } from './html.ts';
+import { type PageSetup, type PaperSize, sheetInWords, sheetMarks } from './paper.ts';
+import { PAPER_CSS, pageNumber } from './style.ts';
+
+/** A complete HTML document that holds all it needs: styles in its head, pictures as data addresses. */
+export type PrintDocument = string;
+
+export interface Frame {
+  title: string;
+  project?: Partial<Project> | null;
+  /** Letterhead and footer come from these. */
+  settings: Settings;
+  /** Your own, or none. */
+  head?: Html | false;
+  footer?: Html | false;
+  paper?: PaperSize;
+  landscape?: boolean;
+  /** As in a style sheet: '2.5cm'. */
+  margins?: string;
+  css?: string;
+  topic?: Topic;
+}
+
+/** Older versions stored some missing values as words. */
+const isPresent = (value: unknown) => value !== undefined && value !== null && !['', 'undefined', 'null'].includes(String(value).trim());
+
+function presentOnly(settings: Settings): Record<string, string> {
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => isPresent(value))) as Record<string, string>;
+}
+
+/** The company's logo, kept as a data address; anything else would stay blank on paper. */
+export const logoOf = (settings: Settings): string | undefined =>
+  [settings['logo_data_url'], settings['logo_path']].map(logo => logo?.trim() ?? '').find(logo => /^data:image\//i.test(logo));
+
+const filled = (values: readonly unknown[]) => values.filter(isPresent);
+/** Many write the province into the location, too. */
+function placeOf(project: Frame['project']): string {
+  const { location, province } = project ?? {};
+  const last = location
+    ?.trim()
+    .split(/[\s,]+/)
+    .at(-1);
+  return filled([location, last === province ? '' : province]).join(', ');
+}
+
+const lines = (values: readonly unknown[]) => filled(values).map(value => html`<div>${value}</div>`);
+
+/** Tables hold the two ends apart because word processors know no other way. */
+const ends = (name: string, mark: Html, left: unknown, right: unknown) =>
+  html`<table class="${name}" ${mark}><tr><td>${left}</td><td class="right">${right}</td></tr></table>`;
+
+export function letterhead(given: Settings, project?: Frame['project'], now = new Date()): Html {
+  const settings = presentOnly(given);
+  const { company_name: name, company_tagline: tagline, company_website: website } = settings;
+  const logo = logoOf(settings);
+  const place = placeOf(project);
+  const client = clientOf(project);
+  return ends(
+    'letterhead',
+    html`data-pp-letterhead`,
+    [
+      logo && html`<img class="logo" src="${logo}" alt="">`,
+      name && html`<div class="company">${name}</div>`,
+      lines([
+        tagline,
+        settings['company_address'] ?? settings['address'],
+        companyCityLine(settings),
+        filled([settings['company_phone'] ?? settings['phone'], settings['company_email'] ?? settings['email']]).join(' · '),
+        website,
+      ]),
+    ],
+    [
+      isPresent(project?.name) && html`<div class="project">${project?.name}</div>`,
+      lines([client && `Client: ${client}`, place && `Location: ${place}`]),
+      html`<div class="printed">Printed: ${longDate(now)}</div>`,
+    ],
+  );
+}
+
+function footerOf(given: Settings): Html {
+  const { contact_name: contact } = presentOnly(given);
+  const { lien, tax } = rulesVersionSnapshot(new Date());
+  return ends(
+    'footer',
+    html`data-pp-footer`,
+    html`<span class="label">Prepared by:</span> ${contact && html`<b>${contact}</b>`}`,
+    html`<span class="rules">Rules: lien ${lien} · tax ${tax}</span>`,
+  );
+}
+
+/** Puts blocks under the company's letterhead and title, and its footer at the foot of the last page. */
+export function page(frame: Frame, blocks: readonly (Html | false | null | undefined)[]): PrintDocument {
+  const { title, project, settings, head, footer, paper = 'letter', landscape = false, margins = '1.5cm', css, topic } = frame;
+  const sheet: PageSetup = { paper, landscape };
+  const body = joined(
+    [
+      head ?? [letterhead(settings, project), html`<h2 class="title">${title}</h2>`],
+      ...blocks,
+      topic && block.disclaimer(topic),
+      footer ?? footerOf(settings),
+    ].filter(part => part),
+    html`\n`,
+  );
+  return `<!DOCTYPE html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtml(title)}</title>
+${sheetMarks(sheet)}
+<style data-pp-style>${PAPER_CSS}
+@page { size: ${sheetInWords(sheet)}; margin: ${margins}; ${pageNumber('"/" counter(pages)')} }</style>
+${css ? `<style>${css}</style>\n` : ''}</head>
+<body>
+${body}
+</body>
+</html>`;
+}

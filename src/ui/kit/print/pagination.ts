@@ -1,0 +1,144 @@
+import { type PageSetup, sheetInWords, sheetSize } from './paper.ts';
+import { pageNumber } from './style.ts';
+
+/** A document laid out on its sheets; lengths are pixels of a style sheet. */
+export interface Pages {
+  /** False while only the first page is done. */
+  whole: boolean;
+  count: number;
+  width: number;
+  height: number;
+  /** From the top of one sheet to the top of the next. */
+  step: number;
+  margins: { right: number; bottom: number };
+  /** What the document needs in its head to leave the printer as it stands here. */
+  css: string;
+}
+
+/** Holds in every document, whoever wrote it. */
+const WHOLE = 'tr, thead, img { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
+/** More rows than any first page has room for. */
+const BEGINNING = 'tr:nth-child(n + 100) { display: none !important; }';
+
+/** Between two sheets on the screen. */
+const GAP = 44;
+const SIDES = ['top', 'right', 'bottom', 'left'] as const;
+type Margins = Record<(typeof SIDES)[number], string>;
+
+/** Sheets are columns, so what breaks a page has to break a column. */
+function breakColumns(style: CSSStyleDeclaration): void {
+  for (const side of ['break-before', 'break-after'])
+    if (/^(page|left|right|recto|verso)$/.test(style.getPropertyValue(side))) style.setProperty(side, 'column');
+  if (style.breakInside === 'avoid-page') style.breakInside = 'avoid';
+}
+
+/** Turns rules for paper into rules that hold in a frame, and notes the margins that the document gives its pages. */
+function asPrinted(rules: CSSRuleList, margins: Margins): void {
+  for (const rule of rules as Iterable<CSSRule & { media?: MediaList; style?: CSSStyleDeclaration; cssRules?: CSSRuleList }>) {
+    const { style, media, cssRules } = rule;
+    if (rule.cssText.startsWith('@page')) {
+      for (const side of SIDES) margins[side] = style?.getPropertyValue(`margin-${side}`) || margins[side];
+      continue;
+    }
+    if (media) media.mediaText = /\bscreen\b/.test(media.mediaText) ? 'not all' : media.mediaText.replace(/\bprint\b/g, 'all');
+    if (style) breakColumns(style);
+    if (cssRules?.length) asPrinted(cssRules, margins);
+  }
+}
+
+const prepared = new WeakMap<Document, Margins>();
+
+function prepare(document: Document): Margins {
+  const known = prepared.get(document);
+  if (known) return known;
+  const margins: Margins = { top: '1.5cm', right: '1.5cm', bottom: '1.5cm', left: '1.5cm' };
+  for (const sheet of document.styleSheets) asPrinted(sheet.cssRules, margins);
+  for (const element of document.querySelectorAll<HTMLElement>('[style*="break"]')) breakColumns(element.style);
+  prepared.set(document, margins);
+  return margins;
+}
+
+/**
+ * Lays a document out as the printer will. The browser breaks columns by the rules by which it breaks pages, so columns
+ * of the height of a page, one under the other, are sheets: table heads are repeated, rows stay whole, headings stay
+ * with their text, and what is longer than a page goes on where it must. With `beginning` only the first page is done.
+ */
+export function paginatePreview(document: Document, sheet: PageSetup, beginning = false): Pages {
+  const margins = prepare(document);
+  // A frame that shows only now has laid nothing out in vain.
+  document.defaultView!.frameElement?.removeAttribute('hidden');
+  const { documentElement: root, body } = document;
+  const [width, height] = sheetSize(sheet);
+  const step = height + GAP;
+  const own = document.getElementById('pp-sheets') ?? document.head.appendChild(document.createElement('style'));
+  own.id = 'pp-sheets';
+  const margin = SIDES.map(side => margins[side]).join(' ');
+  const columns = (room: number) =>
+    `html { display: block !important; box-sizing: border-box !important; width: ${width}px !important; max-width: none !important;
+  height: auto !important; margin: 0 !important; padding: ${margin} !important; overflow: visible !important; background: none !important;
+  columns: 1; column-fill: auto; column-wrap: wrap; column-height: ${room}px; row-gap: ${step - room}px; }\n`;
+  const set = (css: string) => {
+    own.textContent = css;
+  };
+  const count = () => Math.max(1, Math.round((root.getBoundingClientRect().height + GAP) / step));
+
+  set(columns(height));
+  const inset = getComputedStyle(root);
+  const [top, right, bottom, left] = SIDES.map(side => Number.parseFloat(inset.getPropertyValue(`padding-${side}`))) as [
+    number,
+    number,
+    number,
+    number,
+  ];
+  const room = height - top - bottom;
+  const onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
+  set(onSheets);
+
+  // What is wider than the sheet is made smaller as a whole, so that nothing is cut.
+  const wide = body.scrollWidth / (width - left - right);
+  const zoom = wide > 1.002 ? Number((0.995 / wide).toFixed(4)) : 1;
+  let css = zoom < 1 ? `body { zoom: ${zoom}; }\n` : '';
+  set(onSheets + css);
+  const laidOut = { whole: !beginning, width, height, step, margins: { right, bottom } };
+  if (beginning) return { ...laidOut, count: 1, css: '' };
+  const pages = count();
+
+  // The footer stands at the foot of the last page.
+  const footer = document.querySelector<HTMLElement>('[data-pp-footer]');
+  if (footer) {
+    const atFoot = `body { position: relative; min-height: ${(pages * room - 1) / zoom}px; padding-bottom: ${footer.offsetHeight + 14}px; }
+[data-pp-footer] { position: absolute; bottom: 0; left: 0; width: 100%; margin: 0; }\n`;
+    set(onSheets + css + atFoot);
+    if (count() === pages) css += atFoot;
+    else set(onSheets + css);
+  }
+  css = `@media print { ${WHOLE}${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
+  return { ...laidOut, count: pages, css };
+}
+
+/** Whether its first page can be shown long before the last: its tables have fixed columns, which further rows leave as they are. */
+export const isLongList = (document: Document): boolean =>
+  document.querySelectorAll('tr').length > 300 && document.querySelector('[data-pp-style]') !== null;
+
+/** Loads a document where nobody sees it, to lay it out. */
+export async function layOut(text: string, sheet: PageSetup): Promise<Pages> {
+  const frame = Object.assign(document.createElement('iframe'), { srcdoc: text, ariaHidden: 'true' });
+  frame.setAttribute('sandbox', 'allow-same-origin');
+  frame.hidden = true;
+  frame.style.cssText = 'position:fixed;left:-10000px';
+  const loaded = new Promise(resolve => frame.addEventListener('load', resolve, { once: true }));
+  document.body.append(frame);
+  try {
+    await loaded;
+    return paginatePreview(frame.contentDocument!, sheet);
+  } finally {
+    frame.remove();
+  }
+}
+
+/** Puts a style at the end of a document's head. */
+export function injectStyle(document: string, css: string): string {
+  const style = `<style>${css}</style>`;
+  const at = [/<\/head>/i, /<body/i].map(place => document.search(place)).find(found => found >= 0) ?? 0;
+  return document.slice(0, at) + style + document.slice(at);
+}

@@ -1,0 +1,31 @@
+import type { Figure } from '../controls/cards.tsx';
+import type { Topic } from '../controls/disclaimers.tsx';
+import { appContext, type Project } from '../data/app-context.ts';
+import { block } from './block.ts';
+import { deliver } from './deliver.ts';
+import { page } from './page.ts';
+import type { PaperColumn } from './table.ts';
+
+export interface PrintedTable<Row> {
+  title: string;
+  columns: readonly PaperColumn<Row>[];
+  rows: readonly Row[];
+  summary?: readonly Figure[];
+  project?: Project;
+  topic?: Topic;
+}
+
+/** More columns than this stand better on a wide sheet. */
+export const UPRIGHT_COLUMNS = 7;
+
+/** A list under the company's letterhead, in the preview. */
+export async function printTable<Row>({ title, columns, rows, summary, project, topic = 'generic' }: PrintedTable<Row>): Promise<void> {
+  const { settings } = appContext();
+  await deliver(
+    page({ title, project, settings, topic, landscape: columns.length > UPRIGHT_COLUMNS }, [
+      block.table(columns, rows),
+      summary?.length ? block.totals(Object.fromEntries(summary.map(({ label, value }) => [label, value]))) : false,
+    ]),
+    'preview',
+  );
+}

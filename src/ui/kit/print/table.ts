@@ -1,0 +1,130 @@
+import type { Cell, Key } from '../data/cell.ts';
+import { groupRows } from '../table/table.tsx';
+import { Html, html } from './html.ts';
+
+/** A column of the screen serves as it is; on paper a value may also be a finished piece of a document. */
+export interface PaperColumn<Row> {
+  key?: Key<Row>;
+  value?: (row: Row, ...context: never[]) => unknown;
+  as?: (value: Cell) => string;
+  label?: string;
+  paper?: string | false;
+  align?: 'right' | 'center';
+}
+
+export interface TableMore<Row> {
+  /** The sums, under their columns. */
+  total?: Partial<Row>;
+  /** Rows of your own at the foot. */
+  foot?: unknown;
+  empty?: string;
+  groups?: (row: Row) => string;
+  note?: string;
+  /** Lines to be filled in by hand. */
+  blankRows?: number;
+}
+
+export interface Head {
+  label: string;
+  align?: 'right' | 'center';
+  /** As in a style sheet. */
+  width?: string;
+}
+
+const isNothing = (value: unknown) => value === undefined || value === null || value === '';
+export const orDash = (value: unknown): unknown => (isNothing(value) ? '—' : value);
+
+const plain = (content: unknown) => (content instanceof Html ? String(content).replace(/<[^>]*>/g, '') : String(content ?? ''));
+
+const named = (...names: unknown[]) => {
+  const given = names.filter(Boolean).join(' ');
+  return given && html` class="${given}"`;
+};
+
+/** A text that may break anywhere, rather than push the other columns aside. */
+export const UNBROKEN = /\S{30}/;
+
+/** Dates, numbers and short words never wrap. */
+export function cell(content: unknown, name?: string): Html {
+  const text = plain(content);
+  return html`<td${named(name, text.length <= 12 ? 'short' : UNBROKEN.test(text) && 'unbroken')}>${content}</td>`;
+}
+
+/** A row across all columns, for a table without any other. */
+export const nothing = (text: string, columns: number): Html => html`<tr><td class="center empty" colspan="${columns}">${text}</td></tr>`;
+
+/** A table whose rows you write yourself. */
+export const ledger = (columns: readonly Head[], rows: unknown): Html => html`<table>
+<colgroup>${columns.map(({ width }) => html`<col${width && html` style="width:${width}"`}>`)}</colgroup>
+<thead><tr>${columns.map(({ label, align }) => html`<th${named(align)}>${label}</th>`)}</tr></thead>
+<tbody>
+${rows}
+</tbody></table>`;
+
+/** Beyond so many signs a text wraps; beyond so many it may fill a page. */
+const LINE = 34;
+const LONG = 1500;
+
+/**
+ * The share of the width that each column gets, by what most of its cells hold: one long note then fills many lines and
+ * leaves the other columns their room.
+ */
+function widthsOf(labels: readonly string[], rows: readonly number[][]): string[] {
+  const needs = labels.map((label, at) => {
+    const lengths = rows.map(row => row[at]!).sort((a, b) => a - b);
+    const usual = lengths[Math.floor(lengths.length * 0.9)] ?? 0;
+    const longestWord = Math.max(...label.split(/\s+/).map(word => word.length * 1.3));
+    return (lengths.at(-1) ?? 0) > LONG ? 2 * LINE : Math.min(LINE, Math.max(usual, longestWord)) + 2;
+  });
+  const all = needs.reduce((sum, need) => sum + need, 0);
+  return needs.map(need => `${((need / all) * 100).toFixed(1)}%`);
+}
+
+function contentOf<Row>({ key, value, as }: PaperColumn<Row>, row: Row): unknown {
+  const content = value ? value(row) : key && row[key];
+  return content instanceof Html || !as ? orDash(content) : as(content as Cell);
+}
+
+const isSummed = <Row>({ key, value }: PaperColumn<Row>, total: Partial<Row>): boolean => {
+  const sum = value ? value(total as Row) : key && total[key];
+  return !isNothing(sum) && !Number.isNaN(sum);
+};
+
+export function table<Row>(given: readonly PaperColumn<Row>[], rows: readonly Row[], more: TableMore<Row> = {}): Html {
+  const { total, foot, empty = 'No records', groups, note, blankRows = 0 } = more;
+  const columns = given.filter(column => column.paper !== false);
+  const labels = columns.map(({ paper, label, key }) => paper || (label ?? key ?? ''));
+  const lengths: number[][] = [];
+  const across = (contents: unknown[], name?: string | false) =>
+    html`<tr${named(name)}>${contents.map((content, at) => cell(content, columns[at]!.align))}</tr>\n`;
+  const line = (row: Row) => {
+    const contents = columns.map(column => contentOf(column, row));
+    const long = contents.map(content => plain(content).length);
+    lengths.push(long);
+    return across(contents, long.some(length => length > LONG) && 'long');
+  };
+  const body = [
+    groups
+      ? groupRows(rows, groups).map(({ key, rows: grouped }) => [
+          html`<tr class="group"><td colspan="${columns.length}">${orDash(key)}</td></tr>\n`,
+          grouped.map(line),
+        ])
+      : rows.map(line),
+    rows.length === 0 && blankRows === 0 && nothing(empty, columns.length),
+    Array.from({ length: blankRows }, () =>
+      across(
+        columns.map(() => ''),
+        'by-hand',
+      ),
+    ),
+    total &&
+      across(
+        columns.map((column, at) => (isSummed(column, total) ? contentOf(column, total as Row) : at === 0 ? 'Total' : '')),
+        'total-row',
+      ),
+    foot,
+  ];
+  const widths = widthsOf(labels, lengths);
+  const heads = labels.map((label, at) => ({ label, align: columns[at]!.align, width: widths[at] }));
+  return html`${ledger(heads, body)}${note && html`<p class="note">${note}</p>`}`;
+}

@@ -1,0 +1,160 @@
+import { Download, Printer, X } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { useAppContext } from '../data/app-context.ts';
+import type { Key } from '../data/cell.ts';
+import type { Tone } from '../data/choices.ts';
+import { ActionButton } from '../dialogs/act.tsx';
+import { isTyping, useKeys } from '../dialogs/keys.ts';
+import { toast } from '../dialogs/toast.tsx';
+import { type CsvColumn, csvText, LIST_CSV } from '../import-export/csv.ts';
+import { downloadFile } from '../import-export/export.tsx';
+import { type Column, cellOf } from '../table/table.tsx';
+import type { Action, ExportOptions, RecordList, RegisterOptions } from './options.ts';
+
+interface ActionsProps<On, Row, F> {
+  of?: readonly Action<On, Row, F>[];
+  on: On;
+  list: RecordList<Row, F>;
+  /** In a row, where an icon will do. */
+  inRow?: boolean;
+}
+
+export function ActionButtons<On, Row, F>({ of = [], on, list, inRow }: ActionsProps<On, Row, F>) {
+  const { mayWrite } = useAppContext();
+  return of
+    .filter(action => (mayWrite || action.reads) && (!action.when || action.when(on, list.context)))
+    .map((action, at) => (
+      <ActionButton
+        key={at}
+        icon={action.icon}
+        iconOnly={inRow && Boolean(action.icon)}
+        tone={inRow ? 'quiet' : action.main && 'main'}
+        label={typeof action.label === 'function' ? action.label(on) : action.label}
+        hint={action.hint}
+        run={() => action.run(on, list)}
+      />
+    ));
+}
+
+interface PaperProps<Row, F> {
+  paper: string | ExportOptions<Row, F>;
+  options: RegisterOptions<Row, F>;
+  list: RecordList<Row, F>;
+}
+
+const ticked = (value: unknown) => (Number(value) ? 'Yes' : '—');
+
+/** The columns as they stand in files and on paper: stored values under their labels. */
+function paperColumns<Row, F>(
+  { columns }: ExportOptions<Row, F>,
+  options: RegisterOptions<Row, F>,
+  context: F,
+  rows: readonly Row[],
+): (CsvColumn<Row> & { column: Column<Row, F> })[] {
+  const chosen = columns === 'stored' ? (Object.keys(rows[0] ?? {}) as Key<Row>[]) : (columns ?? options.columns);
+  return chosen.flatMap(given => {
+    const column: Column<Row, F> = typeof given === 'string' ? { key: given } : given;
+    if (column.paper === false || !(column.key ?? column.value)) return [];
+    const field = options.fields?.find(one => one.key === column.key);
+    const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
+    const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
+    const as = column.as ?? (field?.kind === 'flag' ? ticked : undefined);
+    return [{ label, value: (row: Row) => cellOf(column, row, context), column: { ...column, label, align, as } }];
+  });
+}
+
+const asPaper = <Row, F>(paper: string | ExportOptions<Row, F>): ExportOptions<Row, F> =>
+  typeof paper === 'string' ? { name: paper } : paper;
+const nameOf = <Row, F>({ name }: ExportOptions<Row, F>, context: F) => (typeof name === 'function' ? name(context) : name);
+
+type Listed<Row> = { shown: Row[] };
+
+export function CsvButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) {
+  const run = () => {
+    const context = list.context;
+    const rows = (context as Listed<Row>).shown;
+    if (rows.length === 0) return void toast.error('No data to export');
+    const file = asPaper(paper);
+    const text = csvText(paperColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
+    downloadFile(text, `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
+    toast.success('Exported to CSV');
+  };
+  return <ActionButton label={asPaper(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;
+}
+
+export function PrintButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) {
+  const { project } = useAppContext();
+  const run = async () => {
+    const { printTable } = await import('../print/index.ts');
+    const context = list.context;
+    const rows = (context as Listed<Row>).shown;
+    const sheet = asPaper(paper);
+    const columns = paperColumns(sheet, options, context, rows).map(({ column, label, value }) => ({
+      label,
+      value,
+      align: column.align,
+      as: column.as,
+    }));
+    await printTable({
+      title: nameOf(sheet, context),
+      columns,
+      rows,
+      summary: sheet.summary?.(context),
+      project: options.parent === null ? undefined : project,
+      topic: sheet.topic,
+    });
+  };
+  return <ActionButton label={asPaper(paper).label ?? 'Print'} icon={<Printer />} run={run} />;
+}
+
+interface SwitchProps {
+  names: readonly string[];
+  value: string;
+  onChange: (name: string) => void;
+  label?: string;
+}
+
+/** A choice of a few views: one stop of the Tab key, changed with the arrows. */
+export function Switch({ names, value, onChange, label }: SwitchProps) {
+  const group = useId();
+  return (
+    <div className="switch" role="radiogroup" aria-label={label}>
+      {names.map(name => (
+        <label key={name}>
+          <input type="radio" name={group} checked={name === value} onChange={() => onChange(name)} />
+          {name}
+        </label>
+      ))}
+    </div>
+  );
+}
+
+/** What the colours of the rows mean. */
+export const Legend = ({ of }: { of: Record<string, Tone> }) => (
+  <ul className="legend">
+    {Object.entries(of).map(([text, tone]) => (
+      <li key={text}>
+        <span className={`tone-${tone}`} />
+        {text}
+      </li>
+    ))}
+  </ul>
+);
+
+/** The panel of the clicked row, with what can be done to it at its foot. */
+export function Beside({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) {
+  useKeys({ Escape: event => (isTyping(event.target) ? false : close()) });
+  return (
+    <aside className="card beside">
+      <button type="button" className="icon-button" aria-label="Close" onClick={close}>
+        <X />
+      </button>
+      <div className="beside-body">{children}</div>
+      {buttons && <footer>{buttons}</footer>}
+    </aside>
+  );
+}
+
+/** Holds the place of a list that takes longer than a moment. */
+export const Skeleton = () => <div className="skeleton" role="status" aria-label="Loading…" />;

@@ -1,0 +1,251 @@
+import { Pencil, Plus, Trash2 } from 'lucide-react';
+import { type ReactNode, type RefObject, useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
+import type { Id } from '../../../contract/operation.ts';
+import { Banner, Figures } from '../controls/cards.tsx';
+import { useAppContext } from '../data/app-context.ts';
+import type { Outcome } from '../data/outcome.ts';
+import { NOT_LOADED, readAgain } from '../data/read.ts';
+import { ActionButton } from '../dialogs/act.tsx';
+import { Fields, type FormState, useForm } from '../form/form.tsx';
+import { FormDialog, FormPage } from '../form/form-hosts.tsx';
+import { Table } from '../table/table.tsx';
+import { type FilterState, Filters, keptRows, searchedText, startState } from './filters.tsx';
+import type { RecordList, RegisterOptions } from './options.ts';
+import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
+import { type OwnerOf, type RegisterData, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
+import { ActionButtons, Beside, CsvButton, Legend, PrintButton, Skeleton, Switch } from './register-parts.tsx';
+import { Heading, Placement, type Register } from './screen.tsx';
+
+/** A module's whole screen, a tab, one list under another, or a child list inside a row: its operations, and what is special about it. */
+export function register<S extends Source>(
+  source: S & Saves<RowOf<S>>,
+  options: RegisterOptions<RowOf<S>, RegisterData<S>> & OwnerOf<S>,
+): Register {
+  const texts = { ...TEXTS, noMatch: options.texts?.empty ?? TEXTS.empty, ...options.texts } as Texts<RowOf<S>>;
+  const given = { source, options, texts } as unknown as Given;
+  return Object.assign((props: { parent?: Id }) => <OfParent {...given} {...props} />, { title: options.title, source });
+}
+
+/** Inside, rows are records with an id and nothing else is known of them. */
+type Row = { id: Id };
+type Known = { rows: Row[]; shown: Row[] };
+type List = RecordList<Row, Known>;
+
+interface Given {
+  source: Source & Saves<Row>;
+  options: RegisterOptions<Row, Known>;
+  texts: Texts<Row>;
+}
+
+/** Another parent is another list: forms close, searches and selections are forgotten. */
+function OfParent({ parent, ...given }: Given & { parent?: Id }) {
+  const { project } = useAppContext();
+  const owner = given.options.parent === null ? undefined : (parent ?? project?.id);
+  return <Listed key={owner} {...given} parent={owner} />;
+}
+
+interface Opened {
+  number: number;
+  start: Partial<Row>;
+  changes?: Partial<Row>;
+}
+
+const NONE: never[] = [];
+let formCount = 0;
+const NOBODY: ReadonlySet<Id> = new Set();
+
+function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
+  const place = useContext(Placement);
+  const { mayWrite } = useAppContext();
+  const { context: known, loading, error, save, remove } = useRecords(source, parent, { by: options.parent, all: options.all, texts });
+  const [filter, setFilter] = useState<FilterState>(() => startState(options.filters));
+  const [opened, setOpened] = useState<Opened>();
+  const [ticked, setTicked] = useState(NOBODY);
+  const [selected, setSelected] = useState<Id>();
+  const views = Object.keys(options.views ?? {});
+  const [view, setView] = useState(views[0]);
+
+  const ordered = useMemo(() => (options.order ? [...known.rows].sort(options.order) : known.rows), [known.rows, options]);
+  const textOf = useMemo(() => searchedText(options.search), [options]);
+  // The letters typed show at once; the list follows.
+  const settled = useDeferredValue(filter);
+  const shown = useMemo(() => keptRows(ordered, settled, options, textOf) as Row[], [ordered, settled, options, textOf]);
+  // The rows shown are asked for, so that typing in the search does not draw every cell anew.
+  const left = useRef(shown);
+  left.current = shown;
+  const context = useMemo<Known>(
+    () => Object.defineProperty({ ...known, rows: ordered }, 'shown', { get: () => left.current, enumerable: true }),
+    [known, ordered],
+  );
+
+  const form = useRef<FormState>(undefined);
+  const closeForm = () => {
+    form.current = undefined;
+    setOpened(undefined);
+  };
+
+  const writes = mayWrite && Boolean(source.save);
+  // One object for the life of the list, so that rows are not drawn again for it.
+  const latest = useRef({ context, save, remove, writes });
+  latest.current = { context, save, remove, writes };
+  const list = useMemo<List>(() => {
+    // A form that stands open beside the list is left first, which asks when something was typed.
+    const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
+      if (!form.current || (await form.current.close())) setOpened({ number: ++formCount, start, changes });
+    };
+    const blank = () => (typeof options.blank === 'function' ? options.blank(latest.current.context) : options.blank);
+    return {
+      get context() {
+        return latest.current.context;
+      },
+      add: start => void (latest.current.writes && open({ ...blank(), ...start })),
+      edit: (row, changes) => void open(row, changes),
+      save: (changes, say) => latest.current.save(changes, say),
+      remove: row => latest.current.remove(row),
+    };
+  }, [options]);
+
+  const fields = options.fields ?? NONE;
+  const adds = writes && fields.length > 0 && texts.add !== '';
+  const edits = writes && fields.length > 0 && texts.edit !== '';
+  const removes = mayWrite && Boolean(source.remove);
+  const own = useMemo(() => recordColumns(options.columns, fields, options.actions ?? NONE, list, writes), [options, fields, list, writes]);
+  const tickable = options.bulk && mayWrite ? shown : undefined;
+  const columns = useMemo(() => {
+    const all = tickable ? [tickColumn<Row, Known>(ticked, setTicked, tickable), ...own] : [...own];
+    if (edits || removes || options.actions) all.push(actionColumn(options.actions, list, edits, removes));
+    return all;
+  }, [options, tickable, ticked, own, edits, removes, list]);
+
+  const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
+  // What a filter hides stays ticked, and counts.
+  const marked = options.bulk ? ordered.filter(row => ticked.has(row.id)) : NONE;
+  const bulk = options.bulk?.map(action => ({
+    ...action,
+    async run(rows: Row[]) {
+      const ended = await action.run(rows, list);
+      if ((ended as Outcome<unknown> | undefined)?.ok !== false) setTicked(NOBODY);
+    },
+  }));
+  const filtered = shown.length < ordered.length;
+  const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.addButton ?? texts.add} run={() => list.add()} />;
+  const inner = (slot: ((list: List) => ReactNode) | undefined) => slot && <Slot draw={() => slot(list)} />;
+  const under = useMemo(() => options.under && ((row: Row) => <Slot draw={() => options.under!(row, list)} />), [options, list]);
+  const drawn = options.views?.[view!] ?? 'table';
+
+  const press = (row: Row) => {
+    if (options.beside) setSelected(row.id);
+    options.click?.(row, list);
+  };
+  const table = () => (
+    <Table<Row, Known>
+      label={options.title}
+      columns={columns}
+      data={shown}
+      context={context}
+      rowTone={options.tint}
+      pickedBy={settled}
+      selectedId={selected}
+      emptyMessage={filtered ? texts.noMatch : texts.empty}
+      emptyAction={filtered ? undefined : addButton}
+      under={under}
+      onRowClick={options.click || options.beside ? press : undefined}
+      {...options.table}
+    />
+  );
+
+  return (
+    <section
+      className={`register ${place === 'inner' ? 'inner' : ''} ${opened && options.host === FormPage ? 'replaced' : ''}`}
+      data-print-area={place === 'screen' || undefined}
+    >
+      <Heading title={options.title} line={typeof options.line === 'function' ? options.line(context) : options.line}>
+        {marked.length > 0 && <ActionButtons of={bulk} on={marked} list={list} />}
+        {options.csv && <CsvButton paper={options.csv} options={options} list={list} />}
+        {options.print && <PrintButton paper={options.print} options={options} list={list} />}
+        <ActionButtons of={options.buttons} on={shown} list={list} />
+        {addButton}
+      </Heading>
+      {inner(options.above)}
+      {options.figures && <Figures of={options.figures(context)} />}
+      {opened && (
+        <RecordForm key={opened.number} {...{ options, texts, opened, list, context }} readOnly={!writes} open={form} close={closeForm} />
+      )}
+      <div className="controls">
+        {(options.search || options.filters || options.toggles) && (
+          <Filters
+            {...options}
+            state={filter}
+            onChange={setFilter}
+            rows={ordered}
+            shown={shown.length}
+            context={context}
+            placeholder={texts.search}
+            clear={texts.clear}
+          />
+        )}
+        {options.legend && <Legend of={options.legend} />}
+        {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
+      </div>
+      {error !== undefined && (
+        <Banner tone="red" role="alert">
+          <span className="cut">{error === NOT_LOADED ? texts.notLoaded : error}</span>
+          <ActionButton tone="quiet" label="Retry" run={readAgain} />
+        </Banner>
+      )}
+      <div className="work">
+        <div className="card list">
+          {loading ? <Skeleton /> : error !== undefined && ordered.length === 0 ? null : drawn === 'table' ? table() : inner(drawn)}
+        </div>
+        {chosen && options.beside && (
+          <Beside
+            close={() => setSelected(undefined)}
+            buttons={
+              <>
+                {removes && <ActionButton tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(chosen)} />}
+                {edits && <ActionButton label="Edit" icon={<Pencil />} run={() => list.edit(chosen)} />}
+              </>
+            }
+          >
+            <Slot key={chosen.id} draw={() => options.beside!(chosen, list)} />
+          </Beside>
+        )}
+      </div>
+      {inner(options.below)}
+    </section>
+  );
+}
+
+/** A piece of the module's own, with a life of its own: it may hold state, and lists in it are lists within a list. */
+const Slot = ({ draw }: { draw: () => ReactNode }) => <Placement.Provider value="inner">{draw()}</Placement.Provider>;
+
+interface FormProps extends Pick<Given, 'options' | 'texts'> {
+  opened: Opened;
+  open: RefObject<FormState | undefined>;
+  close: () => void;
+  list: List;
+  context: Known;
+  readOnly: boolean;
+}
+
+function RecordForm({ options, texts, opened, open, close, list, context, readOnly }: FormProps) {
+  const { fields = NONE, checks, ask, send, host: Host = FormDialog } = options;
+  const stored = context.rows.find(row => row.id === opened.start.id);
+  const form = useForm<Row, Known>(stored ?? opened.start, {
+    ...{ fields, checks, ask, send, context, readOnly },
+    changes: opened.changes,
+    closed: close,
+    save: (changes, { before }) => list.save(before ? { ...changes, id: before.id } : changes),
+    saved: (row, before) => options.saved?.(row, before, list),
+  });
+  open.current = form;
+  const { before } = form;
+  const edit = before && (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit);
+  const title = readOnly ? options.title : (edit ?? texts.add);
+  return (
+    <Host form={form} title={title} saveLabel={typeof texts.save === 'function' ? texts.save(before) : texts.save}>
+      <Fields form={form} of={fields} />
+      {options.extra?.(form, list)}
+    </Host>
+  );
+}

@@ -1,0 +1,157 @@
+import {
+  type ComponentType,
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
+import type { Id } from '../../../contract/operation.ts';
+import { useAppContext } from '../data/app-context.ts';
+import { useRead } from '../data/read.ts';
+import { confirm } from '../dialogs/confirm.tsx';
+import { DISCARD, UnsavedHere } from '../dialogs/unsaved.ts';
+import type { Source } from './records.ts';
+
+/** Where a list stands: it is a screen itself, a tab that lends its buttons to the heading, or one list under another. */
+export const Placement = createContext<'screen' | 'inner' | { buttons: HTMLElement | null }>('screen');
+
+interface HeadingProps {
+  title?: string;
+  line?: string;
+  children?: ReactNode;
+}
+
+/** Title and one line at the left, what can be done at the right. */
+export function Heading({ title, line, children }: HeadingProps) {
+  const place = useContext(Placement);
+  if (typeof place === 'object') {
+    return (
+      <>
+        {line && <h2 className="section">{line}</h2>}
+        {place.buttons && createPortal(children, place.buttons)}
+      </>
+    );
+  }
+  const Title = place === 'screen' ? 'h1' : 'h2';
+  return (
+    <header className="heading">
+      <div>
+        {title && <Title data-print-title>{title}</Title>}
+        {line && <p>{line}</p>}
+      </div>
+      <div className="buttons" data-no-print>
+        {children}
+      </div>
+    </header>
+  );
+}
+
+export type Register = ComponentType<{ parent?: Id }> & { title: string; source?: Source };
+
+export interface Tab {
+  title: string;
+  Component: ComponentType;
+  badge?: ReactNode;
+}
+
+export interface RecordScreen {
+  title?: string;
+  line?: string;
+  /** Only the one shown exists. */
+  tabs?: (Register | Tab)[];
+  /** Under each other. */
+  stack?: ComponentType[];
+  /** The tab that opens first. */
+  first?: string;
+  /** The number of records beside the title of each tab. */
+  counts?: true;
+}
+
+function Count({ of }: { of: Source }) {
+  const { project } = useAppContext();
+  const { data } = useRead(of.list as (parent: Id) => ReturnType<Source['list']>, project?.id);
+  return data ? <> ({data.length})</> : null;
+}
+
+/** Several lists under one heading: tabs or a stack. The entry may be opened on a tab: `<Closeout tab="Warranty" />`. */
+export const recordScreen =
+  (screen: RecordScreen): ComponentType<{ tab?: string }> =>
+  ({ tab }) => <Screen {...screen} tab={tab} />;
+
+function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: RecordScreen & { tab?: string }) {
+  const [picked, setPicked] = useState(tab ?? first);
+  const [buttons, setButtons] = useState<HTMLElement | null>(null);
+  const unsaved = useRef(new Set<symbol>());
+  const current = tabs.find(one => one.title === picked) ?? tabs[0];
+  useEffect(() => {
+    if (tab) setPicked(tab);
+  }, [tab]);
+
+  const open = async (name: string) => {
+    if (name !== current?.title && (unsaved.current.size === 0 || (await confirm(DISCARD)))) setPicked(name);
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (!step) return;
+    const all = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')];
+    const next = all.at((all.indexOf(document.activeElement as HTMLElement) + step) % all.length);
+    next?.focus();
+    next?.click();
+  };
+
+  const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
+  const place = useMemo(() => ({ buttons }), [buttons]);
+  const around = useContext(UnsavedHere);
+  const here = useMemo(() => [...around, unsaved.current], [around]);
+  const lent = <div className="buttons" ref={setButtons} data-no-print />;
+  return (
+    <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
+      {title || line ? (
+        <header className="heading">
+          <div>
+            {title && <h1 data-print-title>{title}</h1>}
+            {line && <p>{line}</p>}
+          </div>
+          {lent}
+        </header>
+      ) : (
+        lent
+      )}
+      {tabs.length > 0 && (
+        <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
+          {tabs.map(one => (
+            <button
+              key={one.title}
+              type="button"
+              role="tab"
+              aria-selected={one === current}
+              tabIndex={one === current ? 0 : -1}
+              onClick={() => open(one.title)}
+            >
+              {one.title}
+              {'badge' in one && one.badge}
+              {counts && 'source' in one && one.source && <Count of={one.source} />}
+            </button>
+          ))}
+        </div>
+      )}
+      <UnsavedHere.Provider value={here}>
+        {Shown && (
+          <Placement.Provider value={place}>
+            <Shown key={current?.title} />
+          </Placement.Provider>
+        )}
+        <Placement.Provider value="inner">
+          {stack.map((Part, at) => (
+            <Part key={at} />
+          ))}
+        </Placement.Provider>
+      </UnsavedHere.Provider>
+    </div>
+  );
+}

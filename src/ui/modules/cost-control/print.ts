@@ -1,0 +1,332 @@
+import type { BudgetLine } from '../../../contract/cost.ts';
+import { coValue } from '../../../rules/changes/change-orders.ts';
+import { COMMITMENT_CATEGORIES } from '../../../rules/cost/costs.ts';
+import { index, linePercent, type ProjectFinancials } from '../../../rules/cost/earned-value.ts';
+import { formatLedgerCad, formatWholeDollars } from '../../../rules/values/money.ts';
+import { isActualCostEntry, isApprovedCo } from '../../../rules/values/statuses.ts';
+import { normalized, num } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Project, Settings } from '../../kit/data/app-context.ts';
+import type { Tone } from '../../kit/data/choices.ts';
+import { aboveZero, orDash as dashed } from '../../kit/data/formats.ts';
+import { block } from '../../kit/print/block.ts';
+import { type Html, html } from '../../kit/print/html.ts';
+import { type PrintDocument, page } from '../../kit/print/page.ts';
+import { cell, nothing, orDash } from '../../kit/print/table.ts';
+import { type ScopeGroup, scopeGroups } from './scopes.ts';
+
+type Entry = Row<'cost_entries'>;
+type ChangeOrder = Row<'change_orders'>;
+
+export interface CostReport {
+  project?: Project;
+  settings: Settings;
+  budget: readonly BudgetLine[];
+  entries: readonly Entry[];
+  changeOrders: readonly ChangeOrder[];
+  financials: ProjectFinancials;
+  /** What the sales tax is called here. */
+  taxLabel?: string;
+  sections?: readonly Section[];
+}
+
+const whole = (value: unknown) => formatWholeDollars(value);
+const wholeAboveZero = aboveZero(whole);
+const exact = dashed(formatLedgerCad);
+const signed = (write: (value: number) => string) => (value: number) => (value >= 0 ? '+' : '') + write(value);
+const [signedWhole, signedExact] = [signed(whole), signed(formatLedgerCad)];
+const added = (value: number) => (value > 0 ? `+${whole(value)}` : value < 0 ? whole(value) : '—');
+const percent = (value: number) => `${value.toFixed(0)}%`;
+const sum = <Item>(items: readonly Item[], amount: (item: Item) => number) => items.reduce((total, item) => total + amount(item), 0);
+const right = (...cells: unknown[]) => cells.map(content => cell(content, 'right'));
+const nameOf = (line: BudgetLine) => orDash(line.description || line.division_name);
+const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?? '') ? number : `CO ${orDash(number)}`);
+const many = (count: number, total: number) => (count > 0 ? `${count} × ${whole(total)}` : '—');
+
+function summary({ financials: figures, entries }: CostReport): Html[] {
+  const { revisedBudget: revised, forecastCost: forecast } = figures;
+  const values = {
+    'Revised Budget (BAC)': whole(revised),
+    'Actual Cost to Date (AC)': whole(figures.actualCost),
+    'Forecast at Completion (EAC)': whole(forecast || revised),
+    'Variance (Revised − EAC)': signedWhole(revised - (forecast || revised)),
+    '% Complete': percent(figures.pctComplete * 100),
+    'Approved Change Orders': many(figures.approvedCOCount, figures.totalCOAmount),
+    'Pending Change Orders': many(figures.pendingCOCount, figures.pendingCOAmount),
+    'Cost Entries': figures.costEntryCount || entries.length,
+  };
+  return [
+    block.heading('Project Summary', 3),
+    html`<table class="summary">${Object.entries(values).map(([label, value]) => html`<tr><td>${label}</td><td class="right"><b>${value}</b></td></tr>`)}</table>`,
+  ];
+}
+
+const band = (text: string, name = '') => html`<tr class="band ${name}"><td colspan="9">${text}</td></tr>\n`;
+
+const costRow = (date: string | null, text: unknown, amount: string) =>
+  html`<tr class="costs">${cell(orDash(date))}<td>${text}</td><td></td><td></td><td></td><td></td>${right(amount)}<td></td><td></td></tr>\n`;
+
+function scopeRows(group: ScopeGroup): Html {
+  const { scope, lines, changes, entries, billed, transferred, figures } = group;
+  return html`<tr class="group"><td colspan="2">${scope}${transferred !== 0 && html` <small>with transfers of ${signedWhole(transferred)}</small>`}</td>
+${right(whole(group.original), added(figures.coAmount), whole(figures.revisedBudget))}<td class="center">${percent(figures.pctComplete * 100)}</td>
+${right(wholeAboveZero(figures.actual), whole(figures.eac), signedWhole(figures.vac))}</tr>
+${lines.map(
+  line =>
+    html`<tr><td class="code">${line.division_id}</td><td>${nameOf(line)}${
+      line.qty_unit && num(line.total_qty) > 0 && html` <small>${num(line.completed_qty)}/${line.total_qty} ${line.qty_unit}</small>`
+    }</td>${right(whole(line.original_budget))}<td></td><td></td><td class="center">${percent(linePercent(line))}</td><td></td><td></td><td></td></tr>\n`,
+)}${changes.length > 0 && band(`Change Orders (${changes.length} approved)`, 'changes')}${changes.map(
+  change =>
+    html`<tr class="changes"><td><b class="code">${numberOf(change)}</b></td><td>${orDash(change.description)}${
+      change.approved_date && html` <small>Approved ${change.approved_date}</small>`
+    }</td><td></td>${right(signedWhole(coValue(change)))}<td></td><td></td><td></td><td></td><td></td></tr>\n`,
+)}${entries.length > 0 && band(`Actual Cost Entries (${entries.length})`)}${entries.map(entry => {
+  const counts = isActualCostEntry(entry);
+  const text = html`${orDash(entry.description)}${entry.category && ` (${entry.category})`}${
+    !counts && html` <small>${exact(entry.amount)} not counted</small>`
+  }`;
+  return costRow(entry.entry_date, text, counts ? exact(entry.amount) : '—');
+})}${billed !== 0 && costRow('', 'Vendor invoices without a cost entry', exact(billed))}`;
+}
+
+function budget(report: CostReport): Html[] {
+  const groups = scopeGroups(report);
+  const total = (of: keyof ScopeGroup['figures']) => sum(groups, ({ figures }) => Number(figures[of]));
+  return [
+    block.heading('Budget by Scope', 3),
+    block.ledger(
+      [
+        { label: 'Div.', width: '9%' },
+        { label: 'Description' },
+        { label: 'Original Budget', align: 'right', width: '9%' },
+        { label: 'Change Orders', align: 'right', width: '8%' },
+        { label: 'Revised (BAC)', align: 'right', width: '9%' },
+        { label: '% Done', align: 'center', width: '6%' },
+        { label: 'Actual Cost', align: 'right', width: '9%' },
+        { label: 'EAC (Forecast)', align: 'right', width: '9%' },
+        { label: 'Variance', align: 'right', width: '9%' },
+      ],
+      html`${groups.length > 0 ? groups.map(scopeRows) : nothing('No budget set up', 9)}
+<tr class="total-row"><td colspan="2">Grand Total</td>${right(
+        whole(sum(groups, group => group.original)),
+        '',
+        whole(total('revisedBudget')),
+        '',
+        wholeAboveZero(total('actual')),
+        whole(total('eac')),
+        signedWhole(total('vac')),
+      )}</tr>`,
+    ),
+  ];
+}
+
+const stateOf = (done: number) => (done >= 100 ? 'COMPLETE' : done === 0 ? 'NOT STARTED' : 'IN PROGRESS');
+const bar = (done: number) => html`<div class="progress"><div style="width:${Math.min(100, Math.round(done))}%"></div></div>`;
+
+function progress(report: CostReport): Html[] {
+  const groups = scopeGroups(report).filter(group => group.lines.length > 0);
+  const rows = groups.map(({ scope, lines, original, figures }) => {
+    const done = figures.pctComplete * 100;
+    return html`<tr class="group"><td>${scope}</td>${right(whole(original))}<td class="center">${lines.length} lines</td><td class="center">${percent(done)}</td><td>${bar(done)}</td><td>${stateOf(done)}</td></tr>
+${lines.map(line => {
+  const part = linePercent(line);
+  const quantity = num(line.total_qty) > 0 ? `${num(line.completed_qty)} / ${line.total_qty} ${line.qty_unit ?? ''}` : '—';
+  return html`<tr><td class="inner">${nameOf(line)}${line.division_id && html` <small class="code">Div ${line.division_id}</small>`}</td>${right(whole(line.original_budget))}<td class="center">${quantity}</td><td class="center">${percent(part)}</td><td>${bar(part)}</td><td><small>${stateOf(part)}</small></td></tr>\n`;
+})}`;
+  });
+  return [
+    block.heading('% Complete by Trade', 3),
+    block.ledger(
+      [
+        { label: 'Trade / Description' },
+        { label: 'Budget', align: 'right', width: '12%' },
+        { label: 'Qty (Done / Total)', align: 'center', width: '18%' },
+        { label: '% Complete', align: 'center', width: '11%' },
+        { label: 'Progress', width: '17%' },
+        { label: 'Status', width: '13%' },
+      ],
+      rows.length > 0 ? rows : nothing('No budget set up', 6),
+    ),
+  ];
+}
+
+const ENTRY_TONES: Record<string, Tone> = { approved: 'green', paid: 'green', disputed: 'red' };
+
+function entries({ entries: all, taxLabel = 'HST' }: CostReport): Html[] {
+  const ordered = all.toSorted(
+    (a, b) => (a.scope ?? '').localeCompare(b.scope ?? '') || String(a.entry_date ?? '').localeCompare(String(b.entry_date ?? '')),
+  );
+  return [
+    block.heading(`Cost Entries (${all.length})`, 3),
+    block.table<Entry>(
+      [
+        { key: 'entry_date', label: 'Date' },
+        { key: 'scope', label: 'Scope' },
+        { key: 'description', label: 'Description' },
+        { key: 'category', label: 'Category' },
+        { key: 'division_id', label: 'Div.' },
+        { key: 'amount', label: `Net (ex. ${taxLabel})`, align: 'right', as: exact },
+        { key: 'tax_amount', label: taxLabel, align: 'right', as: aboveZero(formatLedgerCad) },
+        { key: 'invoice_number', label: 'Invoice #' },
+        { label: 'Status', value: ({ status }) => block.badge(status || 'pending', ENTRY_TONES[normalized(status)]) },
+      ],
+      ordered,
+      {
+        empty: 'No cost entries',
+        foot: html`<tr class="total-row"><td colspan="5">Total (${all.length} entries)</td>${right(
+          formatLedgerCad(sum(all, entry => num(entry.amount))),
+          aboveZero(formatLedgerCad)(sum(all, entry => num(entry.tax_amount))),
+        )}<td colspan="2"></td></tr>`,
+      },
+    ),
+  ];
+}
+
+function forecast(report: CostReport): Html[] {
+  const { ev, actualCost, revisedBudget, forecastCost, pctComplete } = report.financials;
+  const eac = forecastCost || revisedBudget;
+  return [
+    block.heading('Forecast & EAC (BAC ÷ CPI method)', 3),
+    block.figures([
+      { label: 'CPI', value: index(ev, actualCost)?.toFixed(2) },
+      { label: 'EAC', value: whole(eac) },
+      { label: 'VAC', value: signedWhole(revisedBudget - eac) },
+      { label: '% Complete', value: percent(pctComplete * 100) },
+    ]),
+    block.table<ScopeGroup>(
+      [
+        { key: 'scope', label: 'Scope' },
+        { label: 'Original', align: 'right', value: group => whole(group.original) },
+        { label: '+COs', align: 'right', value: ({ figures }) => added(figures.coAmount) },
+        { label: 'Revised (BAC)', align: 'right', value: ({ figures }) => whole(figures.revisedBudget) },
+        { label: 'Actual (AC)', align: 'right', value: ({ figures }) => wholeAboveZero(figures.actual) },
+        { label: 'Earned (EV)', align: 'right', value: ({ figures }) => wholeAboveZero(figures.ev) },
+        { label: 'CPI', align: 'right', value: ({ figures }) => html`<b>${figures.cpi?.toFixed(2) ?? '—'}</b>` },
+        { label: 'EAC (Forecast)', align: 'right', value: ({ figures }) => html`<b>${whole(figures.eac)}</b>` },
+        { label: 'VAC', align: 'right', value: ({ figures }) => html`<b>${signedWhole(figures.vac)}</b>` },
+      ],
+      scopeGroups(report),
+      { empty: 'No budget data' },
+    ),
+  ];
+}
+
+function committed(report: CostReport): Html[] {
+  const isCommitted = (entry: Entry) => COMMITMENT_CATEGORIES.includes(normalized(entry.category));
+  const all = report.entries.filter(isCommitted);
+  const manual = sum(all, entry => num(entry.amount));
+  const { totalCOAmount: changes, revisedBudget } = report.financials;
+  const scopes = [...new Set([...report.budget, ...all].map(({ scope }) => scope?.trim() ?? ''))].sort(
+    (a, b) => Number(!a) - Number(!b) || a.localeCompare(b),
+  );
+  const rows = scopes.map(scope => {
+    const own = all.filter(entry => (entry.scope?.trim() ?? '') === scope);
+    return html`<tr class="group committed"><td colspan="5">${scope || 'No Scope'} — ${whole(sum(own, entry => num(entry.amount)))}</td></tr>
+${own.map(
+  entry =>
+    html`<tr>${cell(orDash(entry.entry_date), 'inner')}${[entry.description, entry.category, entry.invoice_number].map(text => cell(orDash(text)))}${right(html`<b>${exact(entry.amount)}</b>`)}</tr>\n`,
+)}`;
+  });
+  return [
+    block.heading('Committed Costs', 3),
+    block.figures(
+      [
+        { label: 'Manual Committed', value: whole(manual) },
+        { label: 'Approved COs', value: signedWhole(changes) },
+        { label: 'Uncommitted', value: signedWhole(revisedBudget - manual - changes) },
+      ],
+      3,
+    ),
+    block.ledger(
+      [
+        { label: 'Date', width: '14%' },
+        { label: 'Description' },
+        { label: 'Category', width: '16%' },
+        { label: 'Invoice / Ref', width: '16%' },
+        { label: 'Amount', align: 'right', width: '14%' },
+      ],
+      html`${rows.length > 0 ? rows : nothing('No committed costs recorded', 5)}
+<tr class="total-row"><td colspan="4">Total Committed (manual)</td>${right(formatLedgerCad(manual))}</tr>`,
+    ),
+  ];
+}
+
+const CHANGE_TONES: Record<string, Tone> = { Approved: 'green', Rejected: 'red', Pending: 'yellow' };
+
+function changeorders({ changeOrders: all }: CostReport): Html[] {
+  const pending = sum(
+    all.filter(({ status }) => status === 'Pending'),
+    coValue,
+  );
+  const foot = (label: string, value: string) =>
+    html`<tr class="total-row"><td colspan="4">${label}</td>${right(value)}<td colspan="3"></td></tr>\n`;
+  return [
+    block.heading(`Change Orders (${all.length})`, 3),
+    block.table<ChangeOrder>(
+      [
+        { key: 'co_number', label: 'CO #' },
+        { key: 'scope', label: 'Scope' },
+        { key: 'description', label: 'Description' },
+        { key: 'type', label: 'Type' },
+        { label: 'CO Value', align: 'right', value: change => signedExact(coValue(change)) },
+        { label: 'Status', value: ({ status }) => status && block.badge(status, CHANGE_TONES[status]) },
+        { key: 'submitted_date', label: 'Submitted' },
+        { key: 'approved_date', label: 'Approved' },
+      ],
+      all,
+      {
+        empty: 'No change orders',
+        foot: [
+          foot('Approved Total', signedExact(sum(all.filter(isApprovedCo), coValue))),
+          pending > 0 && foot('Pending Total', formatLedgerCad(pending)),
+        ],
+      },
+    ),
+  ];
+}
+
+/** The sections in the order in which they are printed. */
+const SECTIONS = { summary, budget, progress, entries, forecast, committed, changeorders };
+export type Section = keyof typeof SECTIONS;
+
+const TITLES: Partial<Record<Section, string>> = {
+  budget: 'MasterFormat Budget',
+  entries: 'Cost Entries & Actual Cost',
+  forecast: 'Forecast & EAC',
+  committed: 'Committed Costs',
+  changeorders: 'Change Order Register',
+};
+
+/** A report of one section, be it under the summary, is named after it. */
+function titleOf(sections: readonly Section[]): string {
+  const [first, second] = sections;
+  const only = sections.length === 1 ? first : sections.length === 2 && first === 'summary' ? second : undefined;
+  return (only && TITLES[only]) || 'Cost Control Report';
+}
+
+export function costControlReport(report: CostReport): PrintDocument {
+  const { project, settings, sections = ['summary', 'budget', 'entries', 'forecast', 'committed', 'changeorders'] } = report;
+  return page(
+    { title: `${titleOf(sections)} — ${project?.name ?? ''}`, settings, project, topic: 'financial', css: REPORT_CSS },
+    Object.entries(SECTIONS).flatMap(([key, draw]) => (sections.includes(key as Section) ? draw(report) : [])),
+  );
+}
+
+const REPORT_CSS = `
+.summary { width: auto; }
+.summary td:first-child { padding-right: 40px; }
+.group > td { border-top: 2px solid #000; }
+td small, .code { white-space: nowrap; }
+.code { font-family: Consolas, 'Courier New', monospace; font-size: 9px; }
+td.code, .inner { padding-left: 20px; }
+.band > td { padding: 2px 8px; font-size: 8px; font-weight: bold; text-transform: uppercase; background: #f0f0f0 !important; }
+.band { break-after: avoid; }
+.band > td, .costs > td:first-child { border-left: 3px solid #888; }
+.changes > td:first-child { border-left: 3px solid #000; }
+.committed > td { background: #fef9c3 !important; border-top: 1px solid #ddd; }
+.progress { height: 8px; background: #ddd; border: 1px solid #aaa; border-radius: 2px; }
+.progress div { height: 100%; background: #555; }
+.group .progress { height: 10px; border-color: #999; }
+.group .progress div { background: #000; }
+`;

@@ -1,0 +1,78 @@
+import { Clock3, Crown, Pencil, UserPlus, Users } from 'lucide-react';
+import type { Answer, Id } from '../../../../contract/operation.ts';
+import { parseDateLoose } from '../../../../rules/values/dates.ts';
+import { Badge, choice, figure, register, StatusBadge, showDialog } from '../../../kit/index.ts';
+import { cloudSession, type TeamMember, usersApi } from '../../../shell/index.ts';
+import { EditMemberDialog } from './edit-member.tsx';
+import { InviteMemberDialog } from './invite-member.tsx';
+import { answered, TEAM_ROLES } from './roles.ts';
+
+/** Ids are the service's own; lists only compare them. */
+type Member = Omit<TeamMember, 'id'> & { id: Id };
+
+async function listMembers(): Promise<Answer<Member[]>> {
+  const answer = await answered(usersApi.list(cloudSession().accessToken));
+  return answer.success ? { success: true, data: (answer.data?.users ?? []) as unknown as Member[] } : answer;
+}
+
+const isOwn = ({ id }: Member) => String(id) === String(cloudSession().user?.id);
+
+export function memberStatus({ accepted_at, is_active }: Pick<TeamMember, 'accepted_at' | 'is_active'>): string {
+  if (!accepted_at) return '📩 Invite pending';
+  return is_active ? '● Active' : '○ Disabled';
+}
+
+/** "Apr 9" */
+const lastSeen = (value: unknown) =>
+  value ? parseDateLoose(String(value)).toLocaleDateString('en-CA', { month: 'short', day: 'numeric' }) : '—';
+
+const Name = ({ member }: { member: Member }) => (
+  <span className="named">
+    {member.full_name || <em className="quiet">—</em>}
+    {isOwn(member) && <Badge>You</Badge>}
+  </span>
+);
+
+/** The company's team as the maker's service keeps it. */
+export const TeamMembersTab = register(
+  { list: listMembers },
+  {
+    title: 'Members',
+    parent: null,
+    fields: [choice('role', 'Role', TEAM_ROLES)],
+    columns: [
+      { key: 'full_name', label: 'Name', show: member => <Name member={member} /> },
+      { key: 'email', label: 'Email' },
+      { key: 'role', show: member => <StatusBadge status={member.role} of={TEAM_ROLES} /> },
+      { label: 'Status', value: memberStatus },
+      { key: 'last_login_at', label: 'Last seen', as: lastSeen },
+    ],
+    above: () => <p className="quiet">Manage who has access to {cloudSession().org?.name || 'your team'} and what they can see.</p>,
+    figures: ({ rows }) => [
+      figure('Active members', rows.filter(member => member.is_active).length, { icon: <Users />, tone: 'green' }),
+      figure('Pending invites', rows.filter(member => !member.accepted_at).length, { icon: <Clock3 />, tone: 'yellow' }),
+      figure('Owners', rows.filter(member => member.role === 'owner').length, { icon: <Crown />, tone: 'purple' }),
+    ],
+    search: ['email', 'full_name'],
+    filters: { role: 'All roles' },
+    buttons: [
+      {
+        label: 'Invite member',
+        icon: <UserPlus />,
+        reads: true,
+        main: true,
+        run: () => showDialog(close => <InviteMemberDialog onClose={close} />),
+      },
+    ],
+    actions: [
+      {
+        label: 'Edit role / permissions / status',
+        icon: <Pencil />,
+        reads: true,
+        when: member => !isOwn(member),
+        run: member => showDialog(close => <EditMemberDialog member={member as unknown as TeamMember} onClose={close} />),
+      },
+    ],
+    texts: { search: 'Search by name or email…', notLoaded: "Couldn't load team", empty: 'No team members match these filters' },
+  },
+);

@@ -1,0 +1,29 @@
+import { sampleBids } from '../../../data/sample-bids.ts';
+import { api } from '../../api.ts';
+import { outcomeOf } from '../../kit/data/outcome.ts';
+import { stored } from '../../kit/data/stored.ts';
+
+const SEEDED = 'hbk.bidsSeeded';
+const DAY = 86_400_000;
+
+let running: Promise<void> | undefined;
+
+/** Puts three sample bids into a register that is still empty at the first start. It never fails, and is tried once a window. */
+export function seedDemoBidsOnce(): Promise<void> {
+  running ??= seed().catch(error => console.error('[SeedData] Could not seed bid data:', (error as Error).message));
+  return running;
+}
+
+async function seed(): Promise<void> {
+  if (String(stored.get<unknown>(SEEDED, '')) === '1') return;
+  const bids = outcomeOf(await api.getBidTracker());
+  if (!bids.ok) throw new Error(bids.error);
+  if (bids.value.length === 0) {
+    for (const { due_in_days, ...bid } of sampleBids) {
+      const bid_due_date = new Date(Date.now() + due_in_days * DAY).toISOString().slice(0, 10);
+      const saved = outcomeOf(await api.saveBidTracker({ ...bid, bid_due_date, is_demo: 1, status: 'Active' }));
+      if (!saved.ok) throw new Error(saved.error);
+    }
+  }
+  stored.set(SEEDED, 1);
+}

@@ -1,0 +1,67 @@
+import { lazy, Suspense, useEffect } from 'react';
+import { RulesUpdatedBanner } from '../../kit/controls/jurisdiction-banners.tsx';
+import { DialogHost } from '../../kit/dialogs/dialog.tsx';
+import { Prompts } from '../first-use/prompt-queue.tsx';
+import { prompts } from '../first-use/prompts.ts';
+import { recordUsageEvent } from '../first-use/usage-events.ts';
+import { KeyboardShortcuts } from '../navigation/keyboard-shortcuts.tsx';
+import { prefetchWhenIdle } from '../navigation/lazy-module.ts';
+import { ModuleHost } from '../navigation/module-host.tsx';
+import { Ribbon } from '../navigation/ribbon.tsx';
+import { SearchModal } from '../navigation/search-modal.tsx';
+import { openDialog, openModule, useWindowState } from '../navigation/state.ts';
+import { useApp } from '../session/app.tsx';
+import { useProjectLock } from '../session/project-lock.ts';
+import { useProjects } from '../session/projects.tsx';
+import { useDayPlannerAlerts } from '../system/day-planner-alerts.ts';
+import { ActiveProjectBar } from './active-project-bar.tsx';
+import { MenuBar } from './menu-bar.tsx';
+import { StatusBar } from './status-bar.tsx';
+import { TitleBar } from './title-bar.tsx';
+
+const Dialog = lazy(() => import('./dialogs.tsx'));
+
+/** The window once someone is signed in. */
+export function MainLayout() {
+  const { activeModule } = useApp();
+  const { activeProject } = useProjects();
+  const warning = useProjectLock(activeProject?.id);
+  useDayPlannerAlerts();
+  useEffect(() => {
+    recordUsageEvent('module_open', { module: activeModule });
+    return prefetchWhenIdle(activeModule);
+  }, [activeModule]);
+  return (
+    <div className="app-shell-bg">
+      <TitleBar />
+      <MenuBar />
+      <RulesUpdatedBanner onOpen={() => openModule('settings', { tab: 'rules' })} />
+      <Ribbon />
+      {activeModule !== 'landing' && <ActiveProjectBar warning={warning} />}
+      <main className="content-surface">
+        <ModuleHost active={activeModule} />
+      </main>
+      <StatusBar />
+      <SearchModal />
+      <Dialogs />
+      <Prompts of={prompts} />
+      <KeyboardShortcuts />
+      <DialogHost />
+    </div>
+  );
+}
+
+const closeDialog = () => openDialog();
+
+/** The window's own dialogs come with their first opening. */
+function Dialogs() {
+  const dialog = useWindowState(state => state.dialog);
+  return (
+    dialog &&
+    dialog !== 'shortcuts' && (
+      <Suspense>
+        <Dialog of={dialog} onClose={closeDialog} />
+      </Suspense>
+    )
+  );
+}

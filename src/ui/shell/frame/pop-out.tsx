@@ -1,0 +1,33 @@
+import { lazy, Suspense, useEffect } from 'react';
+import { api } from '../../api.ts';
+import { ModuleBoundary, ModuleLoading } from '../navigation/module-host.tsx';
+import { loadScreen } from '../navigation/registry.ts';
+import { ModuleContext } from '../navigation/state.ts';
+import { WindowControls } from './window-controls.tsx';
+
+const Takeoff = lazy(async () => ({ default: await loadScreen('drawings', 'TakeoffScreen') }));
+
+/** A window that shows the takeoff alone, beside the main one. */
+export function PopOut({ title }: { title: string }) {
+  useEffect(() => {
+    document.title = title;
+  }, [title]);
+  return (
+    <div className="app-shell-bg">
+      <header className="title-bar">
+        <b>{title}</b>
+        <span className="drag-region" />
+        <WindowControls minimize={api.selfMinimize} maximize={api.selfMaximize} close={api.selfClose} />
+      </header>
+      <main className="content-surface">
+        <ModuleContext value="drawings">
+          <ModuleBoundary>
+            <Suspense fallback={<ModuleLoading />}>
+              <Takeoff />
+            </Suspense>
+          </ModuleBoundary>
+        </ModuleContext>
+      </main>
+    </div>
+  );
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react';
+import { DialogHost } from '../../kit/dialogs/dialog.tsx';
+import { ToastHost } from '../../kit/dialogs/toast.tsx';
+import { DesktopQuestions } from '../../kit/files/desktop-questions.tsx';
+import { AppProvider } from '../session/app.tsx';
+import { AuthProvider } from '../session/cloud-auth.tsx';
+import { CloudSignInGate, LocalAuthGate } from '../session/gates.tsx';
+import { LocalAuthProvider } from '../session/local-auth.tsx';
+import { ProjectProvider } from '../session/projects.tsx';
+import { ErrorBoundary } from '../system/error-boundary.tsx';
+import { NotificationsProvider } from '../system/notifications.tsx';
+
+/** The gates at the start, one in the other, and behind them what the window shows. */
+export const Root = ({ children }: { children: ReactNode }) => (
+  <ErrorBoundary>
+    <AuthProvider>
+      <CloudSignInGate>
+        <LocalAuthProvider>
+          <LocalAuthGate>
+            <AppProvider>
+              <ProjectProvider>
+                <NotificationsProvider>{children}</NotificationsProvider>
+              </ProjectProvider>
+            </AppProvider>
+          </LocalAuthGate>
+        </LocalAuthProvider>
+      </CloudSignInGate>
+    </AuthProvider>
+    <DialogHost />
+    <DesktopQuestions />
+    <ToastHost />
+  </ErrorBoundary>
+);

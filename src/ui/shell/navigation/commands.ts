@@ -1,0 +1,73 @@
+import { api } from '../../api.ts';
+import { act } from '../../kit/dialogs/act.tsx';
+import { toast } from '../../kit/dialogs/toast.tsx';
+import { hasUnsaved } from '../../kit/dialogs/unsaved.ts';
+import { selectedProject } from '../session/projects.tsx';
+import { isBuilt, type ModuleId } from './registry.ts';
+import { type ModuleRequest, openModule } from './state.ts';
+
+/** What menus, palette and keys are lists of: a module to open, or something to do. */
+export interface Command {
+  label: string;
+  module?: ModuleId;
+  request?: ModuleRequest;
+  run?: () => unknown;
+}
+
+/** A module that is not built yet stays out of every list. */
+export const isAvailable = ({ module }: Command) => !module || isBuilt(module);
+
+export const perform = ({ module, request, run }: Command) => (module ? openModule(module, request) : run?.());
+
+export const newProject: Command = { label: 'New Project', module: 'project-setup', request: { action: 'new' } };
+
+/** Screens save by themselves or with their own button; this tells which. */
+export function tellSaved(saved: string, duration: number): void {
+  if (hasUnsaved()) toast('This screen has unsaved changes — use its Save button', { id: 'auto-save' });
+  else toast.success(saved, { id: 'auto-save', duration });
+}
+
+/** The screen as it stands, in the print preview. */
+export async function printView(): Promise<void> {
+  try {
+    const { printCurrentView } = await import('../../kit/print/index.ts');
+    await printCurrentView();
+  } catch (error) {
+    console.error('[print] the view could not be captured:', error);
+    toast.error('Could not open print preview');
+  }
+}
+
+/** The screen as it stands as a PDF file, saved where the user says. */
+export const savePdf = (done: string, failed: string) =>
+  act(async () => (await import('../../kit/print/index.ts')).saveCurrentView(), { done: path => (path ? done : ''), failed: () => failed });
+
+export const backUp = (done = 'Backup created') => act(() => api.backupNow(), { done, failed: () => 'Backup failed' });
+
+export const exportBackup = () => act(() => api.exportBackup(), { done: 'Backup exported', failed: 'Backup export failed' });
+
+const megabytes = (bytes: unknown) => `${((Number(bytes) || 0) / 1_048_576).toFixed(1)} MB`;
+const lastPart = (path: unknown) =>
+  String(path ?? '')
+    .split(/[/\\]/)
+    .at(-1);
+
+/** Packs the active project with its files into one file that another computer can take in. */
+export async function exportProject(): Promise<void> {
+  const project = selectedProject();
+  if (!project) return void toast.error('Select a project first');
+  const outcome = await act(() => api.exportProject(project), { busy: 'Packaging project…', failed: 'Export failed' });
+  if (!outcome.ok) return;
+  const { size, file_count, path } = outcome.value;
+  const count = Number(file_count) || 0;
+  const files = count > 0 ? ` + ${count} ${count === 1 ? 'file' : 'files'}` : '';
+  toast.success(`Exported ${megabytes(size)}${files} → ${lastPart(path)}`, { duration: 6000 });
+}
+
+export async function importProject(): Promise<void> {
+  const outcome = await act(() => api.importProject(), { busy: 'Importing project…', failed: 'Import failed' });
+  if (!outcome.ok) return;
+  const { name, files_extracted, files_missing } = outcome.value;
+  if (files_missing) toast.error(`"${name}" imported, but not all of its files could be unpacked`, { duration: 10_000 });
+  else toast.success(`"${name}" imported${files_extracted ? ' (with files)' : ''}`, { duration: 5000 });
+}

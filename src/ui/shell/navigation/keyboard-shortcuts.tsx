@@ -1,0 +1,83 @@
+import { Keyboard } from 'lucide-react';
+import { Fragment, useContext, useEffect } from 'react';
+import { ModuleVisible } from '../../kit/data/app-context.ts';
+import { isTyping, keyName } from '../../kit/dialogs/keys.ts';
+import { Modal } from '../../kit/dialogs/overlay.tsx';
+import { reloadApp } from '../system/reload.ts';
+import { type Command, isAvailable, perform, printView } from './commands.ts';
+import { type Shortcut, shortcutTable } from './shortcuts.ts';
+import { openDialog, useWindowState } from './state.ts';
+
+const available = shortcutTable.filter(isAvailable);
+const heard = new Map<string, Command & { always?: true }>([
+  ...available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
+  // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
+  ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
+  ['F5', { label: 'Refresh App', run: reloadApp, always: true }],
+]);
+
+function press(event: KeyboardEvent): void {
+  // A screen with a use of its own for the key has had it first.
+  if (event.defaultPrevented || event.isComposing) return;
+  const shortcut = heard.get(keyName(event));
+  if (!shortcut || (!shortcut.always && isTyping(event.target))) return;
+  event.preventDefault();
+  perform(shortcut);
+}
+
+/** Hears the keys that work in the whole window, and lists them on "?". */
+export function KeyboardShortcuts() {
+  const open = useWindowState(state => state.dialog === 'shortcuts');
+  const shown = useContext(ModuleVisible);
+  useEffect(() => {
+    if (!shown) return;
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, [shown]);
+  return (
+    <Modal
+      isOpen={open}
+      onClose={() => openDialog()}
+      disableBackdropClose={false}
+      title={
+        <>
+          <Keyboard /> Keyboard Shortcuts
+        </>
+      }
+    >
+      <div className="shortcut-groups">
+        {[...new Set(available.map(row => row.group))].map(group => (
+          <section key={group}>
+            <h3>{group}</h3>
+            {available
+              .filter(row => row.group === group)
+              .map(row => (
+                <ShortcutRow key={row.keys.join()} row={row} />
+              ))}
+          </section>
+        ))}
+      </div>
+      <p className="quiet">
+        Press <kbd>?</kbd> or <KeyCombo keys={['Ctrl', '/']} /> at any time to toggle this panel.
+      </p>
+    </Modal>
+  );
+}
+
+const ShortcutRow = ({ row }: { row: Shortcut }) => (
+  <div className="shortcut">
+    <span>{row.label}</span>
+    <KeyCombo keys={row.keys} />
+  </div>
+);
+
+const KeyCombo = ({ keys }: { keys: string[] }) => (
+  <span className="key-combo">
+    {keys.map((key, at) => (
+      <Fragment key={key}>
+        {at > 0 && '+'}
+        <kbd>{key}</kbd>
+      </Fragment>
+    ))}
+  </span>
+);

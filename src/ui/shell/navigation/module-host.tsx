@@ -1,0 +1,196 @@
+import { FolderOpen, Hammer, Hourglass, Lock, TriangleAlert } from 'lucide-react';
+import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
+import { idInWords } from '../../../rules/values/text.ts';
+import { ModuleVisible } from '../../kit/data/app-context.ts';
+import { UnsavedHere } from '../../kit/dialogs/unsaved.ts';
+import { useTranslation } from '../frame/locale.ts';
+import { useAuth } from '../session/cloud-auth.tsx';
+import { type LocalAuth, useLocalAuth } from '../session/local-auth.tsx';
+import { useProjects } from '../session/projects.tsx';
+import { logError } from '../system/errors.ts';
+import { reloadApp } from '../system/reload.ts';
+import { fetchScreen, screenOf } from './lazy-module.ts';
+import { isBuilt, type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
+import { ModuleContext, openDialog, openModule } from './state.ts';
+
+/** Every role sees these. */
+const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
+
+/** Whether the person signed in on this computer may open a module; with nobody signed in every module may be opened. */
+export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user || ribbonAlwaysVisible.includes(id) || can(id);
+
+const KEPT = 8;
+
+/** The modules visited last, the latest at the end. One in which something is unsaved stays, however long ago that was. */
+function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
+  if (kept.at(-1) === id) return kept;
+  const now = [...kept.filter(one => one !== id), id];
+  const left = now.filter(one => one !== id && !isUnsaved(one)).slice(0, Math.max(0, now.length - KEPT));
+  return now.filter(one => !left.includes(one));
+}
+
+const unsaved = new Map<ModuleId, [Set<symbol>]>();
+function unsavedIn(id: ModuleId): [Set<symbol>] {
+  const known = unsaved.get(id) ?? [new Set()];
+  unsaved.set(id, known);
+  return known;
+}
+
+/** Shows the active module and keeps those visited last as they were left. */
+export function ModuleHost({ active }: { active: ModuleId }) {
+  const { activeProject, loading } = useProjects();
+  const local = useLocalAuth();
+  const cloud = useAuth();
+  const [kept, setKept] = useState<readonly ModuleId[]>([active]);
+  const now = visited(kept, active, id => unsavedIn(id)[0].size > 0);
+  if (now !== kept) setKept(now);
+
+  const isAllowed = (id: ModuleId) => (cloud.status !== 'authenticated' || cloud.can(id)) && mayOpenModule(id, local);
+  const hasProject = (id: ModuleId) => activeProject !== null || projectFreeModules.has(id);
+  return (
+    <>
+      {!isAllowed(active) && <AccessRestricted id={active} />}
+      {isAllowed(active) && !hasProject(active) && !loading && <NoProject id={active} />}
+      {now
+        .filter(id => isAllowed(id) && hasProject(id))
+        // In an order of their own: an element that is moved forgets how far it was scrolled.
+        .sort()
+        .map(id => (
+          <ModuleSlot key={id} id={id} shown={id === active} />
+        ))}
+    </>
+  );
+}
+
+const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown: boolean }) {
+  const around = useContext(ModuleVisible);
+  return (
+    <div className="module-slot" hidden={!shown} aria-hidden={!shown} data-module={id}>
+      <ModuleContext value={id}>
+        <ModuleVisible value={around && shown}>
+          <UnsavedHere value={unsavedIn(id)}>
+            <ModuleBoundary>
+              {isBuilt(id) ? <ModuleScreen id={id} /> : <Notice icon={<Hammer />} title={`${moduleRegistry[id].title} is not built yet`} />}
+            </ModuleBoundary>
+          </UnsavedHere>
+        </ModuleVisible>
+      </ModuleContext>
+    </div>
+  );
+});
+
+/** Not a lazy component: those hold back what has arrived for a third of a second, lest their spinner flicker. */
+function ModuleScreen({ id }: { id: ModuleId }) {
+  const [state, setState] = useState<{ Screen?: ComponentType; error?: unknown }>({ Screen: screenOf(id) });
+  const missing = !state.Screen;
+  useEffect(() => {
+    if (!missing) return;
+    fetchScreen(id).then(
+      Screen => setState({ Screen }),
+      error => setState({ error }),
+    );
+  }, [id, missing]);
+  if (state.error) throw state.error;
+  return state.Screen ? <state.Screen /> : <ModuleLoading />;
+}
+
+export function ModuleLoading() {
+  const [slow, setSlow] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setSlow(true), 30_000);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!slow) return <Notice spinner title="Loading…" />;
+  return (
+    <Notice icon={<Hourglass />} title="Module is taking longer than expected">
+      <p>The module's code chunk didn't arrive in time. This usually fixes itself with a reload.</p>
+      <div className="notice-buttons">
+        <button type="button" className="button" onClick={() => setSlow(false)}>
+          Wait longer
+        </button>
+        <button type="button" className="button main" onClick={reloadApp}>
+          Reload window
+        </button>
+      </div>
+    </Notice>
+  );
+}
+
+/** A module that fails shows so in its own place; the rest of the window goes on working. */
+export class ModuleBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
+  override state: { error?: Error } = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error: error instanceof Error ? error : new Error(String(error ?? '')) };
+  }
+
+  override componentDidCatch(error: Error, info: ErrorInfo) {
+    console.error('Module error:', error, info.componentStack);
+    logError(error);
+  }
+
+  override render() {
+    const { error } = this.state;
+    if (!error) return this.props.children;
+    return (
+      <Notice icon={<TriangleAlert />} title="Module failed to load">
+        <p>{error.message || 'An unexpected error occurred in this module.'}</p>
+        <div className="notice-buttons">
+          <button type="button" className="button main" onClick={() => this.setState({ error: undefined })}>
+            Retry
+          </button>
+          <button type="button" className="button" onClick={reloadApp}>
+            Reload App
+          </button>
+          <button type="button" className="button" onClick={() => openDialog('diagnostics')}>
+            Open Diagnostics
+          </button>
+        </div>
+        {error.stack && (
+          <details>
+            <summary>Stack trace</summary>
+            <pre>{error.stack}</pre>
+          </details>
+        )}
+      </Notice>
+    );
+  }
+}
+
+function NoProject({ id }: { id: ModuleId }) {
+  const translate = useTranslation();
+  return (
+    <Notice icon={<FolderOpen />} title={translate('noProject.title')}>
+      <p>{translate('noProject.body', { module: idInWords(id) })}</p>
+      <div className="notice-buttons">
+        <button type="button" className="button main" onClick={() => openModule('project-setup')}>
+          {translate('noProject.cta')}
+        </button>
+        <button type="button" className="button" onClick={() => openModule('landing')}>
+          {translate('shell.projects')}
+        </button>
+      </div>
+    </Notice>
+  );
+}
+
+function AccessRestricted({ id }: { id: ModuleId }) {
+  return (
+    <Notice icon={<Lock />} title="Module access restricted">
+      <p>
+        Your account doesn't have permission to view <b>{id.replaceAll('-', ' ')}</b>. Ask your admin to update your role or per-module
+        overrides.
+      </p>
+    </Notice>
+  );
+}
+
+export function Notice({ icon, spinner, title, children }: { icon?: ReactNode; spinner?: boolean; title: string; children?: ReactNode }) {
+  return (
+    <div className="notice" role={spinner ? 'status' : undefined}>
+      {spinner ? <span className="spinner" /> : <span className="notice-icon">{icon}</span>}
+      <h2>{title}</h2>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,232 @@
+import { ArrowRight, LayoutGrid, type LucideIcon, Search, Zap } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { SearchHit } from '../../../contract/projects.ts';
+import { searchable } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { outcomeOf } from '../../kit/data/outcome.ts';
+import { Overlay } from '../../kit/dialogs/overlay.tsx';
+import { toast } from '../../kit/dialogs/toast.tsx';
+import { selectedProject, selectProject } from '../session/projects.tsx';
+import { isAvailable, perform } from './commands.ts';
+import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
+import { type ModuleId, moduleRegistry } from './registry.ts';
+import { openModule, openSearch, useWindowState } from './state.ts';
+
+/** These show their own icon, all others one and the same. */
+const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
+  'cost-control',
+  'ar',
+  'ap',
+  'safety',
+  'schedule',
+  'subcontractors',
+  'bid-management',
+  'settings',
+  'audit-trail',
+]);
+
+const QUICK_LINKS = 8;
+const modules = commandPaletteEntries.modules.filter(isAvailable);
+const others = commandPaletteEntries.others.filter(isAvailable);
+const actions = commandPaletteEntries.actions.filter(isAvailable);
+
+/** What the palette lists for a text, besides records. */
+function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
+  if (!typed.trim()) return { modules: modules.slice(0, QUICK_LINKS), actions: [] };
+  // "vendors" means the Vendor List, too.
+  const words = searchable(typed.trim())
+    .split(/\s+/)
+    .map(word => (word.length > 3 ? word.replace(/s$/, '') : word));
+  const found = ({ label, keywords = '' }: PaletteEntry) => {
+    const text = searchable(`${label} ${keywords}`);
+    return words.every(word => text.includes(word));
+  };
+  return { modules: [...modules, ...others].filter(found), actions: actions.filter(found) };
+}
+
+/** Goes to where a record is, in its own project. */
+async function openHit({ type, id, projectId, module }: SearchHit): Promise<void> {
+  const project = type === 'Project' ? id : projectId;
+  if (project && project !== selectedProject() && !(await selectProject({ id: project }))) return;
+  openModule(module);
+}
+
+interface Found {
+  /** The text that these records hold. */
+  typed: string;
+  hits: SearchHit[];
+}
+
+/** Records that hold the typed text, asked for once the typing rests. Those found before stay until then. */
+function useFound(typed: string): Found {
+  const [found, setFound] = useState<Found>({ typed, hits: [] });
+  useEffect(() => {
+    let late = false;
+    const search = async () => {
+      if (!typed.trim()) return setFound({ typed, hits: [] });
+      try {
+        const outcome = outcomeOf(await api.globalSearch(typed));
+        if (!late && outcome.ok) setFound({ typed, hits: outcome.value ?? [] });
+      } catch (error) {
+        console.error('[SearchModal] search failed:', error);
+        toast.error('Search failed — try again');
+      }
+    };
+    const timer = setTimeout(search, 200);
+    return () => {
+      late = true;
+      clearTimeout(timer);
+    };
+  }, [typed]);
+  return found;
+}
+
+export const SearchModal = () => useWindowState(state => state.searchOpen) && <Palette />;
+
+interface Item {
+  key: string;
+  section: string;
+  icon: LucideIcon;
+  tag?: string;
+  label: string;
+  line?: string | null;
+  choose: () => unknown;
+}
+
+function Palette() {
+  const [typed, setTyped] = useState('');
+  const [at, setAt] = useState(0);
+  const list = useRef<HTMLDivElement>(null);
+  const found = useFound(typed);
+  const settled = found.typed === typed;
+  const entries = entriesFor(typed);
+
+  const items: Item[] = [
+    ...entries.modules.map(entry => ({
+      key: entry.label,
+      section: typed.trim() ? 'Modules' : 'Quick Links',
+      icon: MARKED.has(entry.module!) ? moduleRegistry[entry.module!].icon : LayoutGrid,
+      label: entry.label,
+      choose: () => perform(entry),
+    })),
+    ...entries.actions.map(entry => ({
+      key: entry.label,
+      section: 'Actions',
+      icon: Zap,
+      label: entry.label,
+      choose: () => perform(entry),
+    })),
+    ...found.hits.map(hit => ({
+      key: `${hit.type} ${hit.id}`,
+      section: 'Records',
+      icon: Search,
+      tag: hit.type || 'Record',
+      label: hit.title,
+      line: hit.subtitle,
+      choose: () => openHit(hit),
+    })),
+  ];
+  const selected = Math.min(at, items.length - 1);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the selection.
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
+  }, [selected]);
+
+  const close = () => openSearch(false);
+  const choose = (item?: Item) => {
+    if (!item) return;
+    close();
+    item.choose();
+  };
+  // Whoever types a name and presses Enter at once means a record that is still to be found.
+  const entered = useRef<string>(undefined);
+  const enter = () => {
+    const item = items[selected];
+    if (settled || (item && item.section !== 'Records')) choose(item);
+    else entered.current = typed;
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the records are there.
+  useEffect(() => {
+    if (settled && entered.current === typed) choose(items[selected]);
+  }, [settled]);
+  const keys = (event: KeyboardEvent) => {
+    if (event.key === 'ArrowDown') setAt(Math.min(selected + 1, items.length - 1));
+    else if (event.key === 'ArrowUp') setAt(Math.max(selected - 1, 0));
+    else if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter();
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <Overlay onClose={close} label="Search" disableBackdropClose={false} className="palette">
+      <div className="palette-search">
+        <Search />
+        <input
+          autoFocus
+          role="combobox"
+          aria-label="Search"
+          aria-expanded
+          aria-controls="hbk-search-listbox"
+          aria-activedescendant={items.length > 0 ? `hbk-opt-${selected}` : undefined}
+          placeholder="Search modules, projects, RFIs, vendors…"
+          value={typed}
+          onChange={event => {
+            setTyped(event.target.value);
+            setAt(0);
+          }}
+          onKeyDown={keys}
+        />
+      </div>
+      <div ref={list} id="hbk-search-listbox" role="listbox" aria-label="Search results" className="palette-list">
+        {items.length === 0 && typed && settled && <p>No results for "{typed}"</p>}
+        {items.map((item, index) => (
+          <PaletteOption
+            key={`${item.section} ${item.key}`}
+            item={item}
+            index={index}
+            selected={index === selected}
+            first={items[index - 1]?.section !== item.section}
+            onChoose={() => choose(item)}
+          />
+        ))}
+      </div>
+      <footer>
+        <kbd>↑↓</kbd> Navigate <kbd>Enter</kbd> Open <kbd>Esc</kbd> Close
+      </footer>
+    </Overlay>
+  );
+}
+
+interface OptionProps {
+  item: Item;
+  index: number;
+  selected: boolean;
+  first: boolean;
+  onChoose: () => void;
+}
+
+function PaletteOption({ item: { section, icon: Icon, tag, label, line }, index, selected, first, onChoose }: OptionProps) {
+  const isAction = section === 'Actions';
+  return (
+    <>
+      {first && <h3 role="presentation">{section}</h3>}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the search box above hears the keys. */}
+      <div
+        id={`hbk-opt-${index}`}
+        role="option"
+        tabIndex={-1}
+        aria-selected={selected}
+        className={isAction ? 'palette-option action' : 'palette-option'}
+        onClick={onChoose}
+      >
+        {tag ? <span className="badge tone-gray">{tag}</span> : <Icon />}
+        <span>
+          {label}
+          {line && <small>{line}</small>}
+        </span>
+        {isAction ? <small>action</small> : <ArrowRight />}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+import { createContext, useContext, useEffect } from 'react';
+import { create } from 'zustand';
+import type { LegalDocument } from '../../../contract/files.ts';
+import { isModuleId, type ModuleId } from './registry.ts';
+
+/** What one part of the window asks of the module that it opens: a tab, a form, a record to start from. */
+export interface ModuleRequest {
+  action?: string;
+  tab?: string;
+  [detail: string]: unknown;
+}
+
+/** The window's own dialogs: one at a time. */
+export type WindowDialog = 'diagnostics' | 'shortcuts' | 'project-documents' | LegalDocument;
+
+interface WindowState {
+  activeModule: ModuleId;
+  request?: { module: ModuleId; asked: ModuleRequest };
+  searchOpen: boolean;
+  dialog?: WindowDialog;
+  /** When settings were last saved from this window, in milliseconds. */
+  savedAt?: number;
+}
+
+export const useWindowState = create<WindowState>(() => ({ activeModule: 'landing', searchOpen: false }));
+
+/** Shows a module. A request waits until the module is there and is taken once. An id that names no module is ignored. */
+export function openModule(id: string, request?: ModuleRequest): void {
+  if (!isModuleId(id)) return;
+  useWindowState.setState(request ? { activeModule: id, request: { module: id, asked: request } } : { activeModule: id });
+}
+
+export const openSearch = (open = true): void => useWindowState.setState({ searchOpen: open });
+
+export const openDialog = (dialog?: WindowDialog): void => useWindowState.setState({ dialog });
+export const toggleDialog = (dialog: WindowDialog): void =>
+  useWindowState.setState(state => ({ dialog: state.dialog === dialog ? undefined : dialog }));
+
+/** The module that a screen stands in. */
+export const ModuleContext = createContext<ModuleId | null>(null);
+
+/** Calls `take` with each request made of the module that this component belongs to. */
+export function useModuleRequest(take: (request: ModuleRequest) => void): void {
+  const module = useContext(ModuleContext);
+  const request = useWindowState(state => (state.request?.module === module ? state.request : undefined));
+  useEffect(() => {
+    if (!request || useWindowState.getState().request !== request) return;
+    useWindowState.setState({ request: undefined });
+    take(request.asked);
+  });
+}

@@ -1,0 +1,78 @@
+import { type ReactNode, useContext, useEffect, useState } from 'react';
+import { api } from '../../api.ts';
+import { ModuleVisible } from '../../kit/data/app-context.ts';
+import { stored } from '../../kit/data/stored.ts';
+import { useAuth } from './cloud-auth.tsx';
+import { useLocalAuth } from './local-auth.tsx';
+import { AuthBackdrop, LoadingCard } from './sign-in/auth-backdrop.tsx';
+import { CloudSignInScreen, SessionCheckScreen } from './sign-in/cloud-sign-in-screen.tsx';
+import { FirstAdminSetup } from './sign-in/first-admin-setup.tsx';
+import { ForcedPasswordChange } from './sign-in/forced-password-change.tsx';
+import { LocalSignIn } from './sign-in/local-sign-in.tsx';
+
+/** An account with the maker's service is asked for only where the application has the address of that service. */
+export function CloudSignInGate({ children }: { children: ReactNode }) {
+  const { mode, status, error } = useAuth();
+  if (mode === 'offline' || status === 'offline' || status === 'authenticated') return children;
+  return status === 'loading' ? <SessionCheckScreen /> : <CloudSignInScreen error={error} />;
+}
+
+/**
+ * A computer on which nobody has chosen where the data lie keeps them itself. After a failure nothing is written: this
+ * may be a computer of a company that shares a folder.
+ */
+async function settleStorageMode(): Promise<void> {
+  try {
+    const now = await api.storage.getMode();
+    if (!('configured' in now)) throw new Error(now.error);
+    if (now.configured) return;
+    const answer = await api.storage.setMode({ mode: 'local', dataRoot: now.dataRoot });
+    if (!answer.ok) throw new Error(answer.error);
+    stored.set('hbk_storage_chosen_v1', 1);
+  } catch (error) {
+    console.warn('[storage] auto-config failed, continuing anyway:', error);
+  }
+}
+
+/** Shows the application to whoever is signed in on this computer. */
+export function LocalAuthGate({ children }: { children: ReactNode }) {
+  const { status, user, away } = useLocalAuth();
+  const [settled, setSettled] = useState(false);
+  useEffect(() => void settleStorageMode().then(() => setSettled(true)), []);
+
+  const Screen =
+    !settled || status === 'loading'
+      ? LoadingCard
+      : status === 'setup'
+        ? FirstAdminSetup
+        : status === 'anonymous'
+          ? LocalSignIn
+          : user?.password_must_change
+            ? ForcedPasswordChange
+            : undefined;
+  const inside = Screen ? away : user;
+  return (
+    <>
+      {inside && (
+        <Behind key={inside.id} gate={Boolean(Screen)}>
+          {children}
+        </Behind>
+      )}
+      {Screen && (
+        <AuthBackdrop>
+          <Screen />
+        </AuthBackdrop>
+      )}
+    </>
+  );
+}
+
+/** While a gate is closed, what stands behind it is neither seen nor heard, but keeps what was typed. */
+function Behind({ gate, children }: { gate: boolean; children: ReactNode }) {
+  const shown = useContext(ModuleVisible);
+  return (
+    <ModuleVisible value={shown && !gate}>
+      <div hidden={gate}>{children}</div>
+    </ModuleVisible>
+  );
+}

@@ -1,0 +1,159 @@
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { LocalSession, Login } from '../../../contract/accounts.ts';
+import { api, onNotice } from '../../api.ts';
+import { setAppContext } from '../../kit/data/app-context.ts';
+import { queries } from '../../kit/data/read.ts';
+import { usePresence } from './presence.ts';
+import { keepSession, onSessionElsewhere, sessionToken } from './session.ts';
+import { sessionByEmail } from './sign-in/cloud-bridge.ts';
+
+export type LocalUser = LocalSession['user'];
+
+/** `message` says in words what a code cannot. */
+export type SignedIn = { ok: true } | { ok: false; error: string; message?: string };
+
+interface State {
+  status: 'loading' | 'setup' | 'anonymous' | 'authenticated';
+  user: LocalUser | null;
+  /** Whose session ended while the window was in use: what was typed waits for them behind the sign-in. */
+  away: LocalUser | null;
+}
+
+export interface LocalAuth extends State {
+  role: LocalUser['role'] | null;
+  /** Module ids; "*" grants all, "viewer:*" grants reading all. */
+  permissions: string[];
+  isAdmin: boolean;
+  isViewer: boolean;
+  needsSetup: boolean;
+  token: string | null;
+  /** Code of the last action that failed. */
+  error: string | null;
+  can(module: string): boolean;
+  canWrite(module: string): boolean;
+  setupAdmin(account: { username?: string; display_name: string; email: string; password: string }): Promise<SignedIn>;
+  login(login: Login): Promise<SignedIn>;
+  logout(): Promise<void>;
+  changePassword(change: { current_password: string; new_password: string }): Promise<SignedIn>;
+  refresh(): Promise<void>;
+}
+
+const LocalAuthContext = createContext<LocalAuth | null>(null);
+
+export function useLocalAuth(): LocalAuth {
+  const auth = useContext(LocalAuthContext);
+  if (!auth) throw new Error('useLocalAuth must be used within LocalAuthProvider');
+  return auth;
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+const NOBODY: string[] = [];
+
+/** The person signed in on this computer. */
+export function LocalAuthProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState<State>({ status: 'loading', user: null, away: null });
+  const [error, setError] = useState<string | null>(null);
+  const latest = useRef(state);
+  latest.current = state;
+  /** Whose data the window holds. */
+  const reader = useRef<number>(undefined);
+
+  const adopt = useCallback(({ token, user }: LocalSession) => {
+    keepSession(token);
+    if (reader.current !== user.id) queries.clear();
+    else if (latest.current.status !== 'authenticated') void queries.invalidateQueries();
+    reader.current = user.id;
+    setState(now => {
+      if (now.status === 'authenticated' && isSame(now.user, user)) return now;
+      return { status: 'authenticated', user, away: user.password_must_change && now.away?.id === user.id ? now.away : null };
+    });
+  }, []);
+
+  const refresh = useCallback(async () => {
+    try {
+      const asked = sessionToken();
+      const answer = await api.localAuth.status(asked || undefined);
+      // Meanwhile somebody signed in or out.
+      if (sessionToken() !== asked) return;
+      if ('error' in answer) throw new Error(String(answer.error));
+      const session = answer.needsSetup ? null : (answer.session ?? (await sessionByEmail()));
+      if (session) return adopt(session);
+      keepSession(null);
+      const status = answer.needsSetup ? 'setup' : 'anonymous';
+      setState(now => ({ status, user: null, away: status === 'setup' ? null : (now.user ?? now.away) }));
+    } catch (failure) {
+      console.error('[LocalAuth] refresh failed:', failure);
+      // Whoever works here goes on: the next call tells whether the service still knows them.
+      setState(now => (now.user ? now : { ...now, status: 'anonymous' }));
+    }
+  }, [adopt]);
+
+  useEffect(() => {
+    void refresh();
+    return onSessionElsewhere(refresh);
+  }, [refresh]);
+  useEffect(() => onNotice('session:ended', () => void (latest.current.status === 'authenticated' && refresh())), [refresh]);
+  usePresence(state.status === 'authenticated', refresh);
+
+  const actions = useMemo(() => {
+    type Reply = { ok: true; session?: LocalSession } | { ok: false; error: string; message?: string };
+    const run = async (call: () => Promise<Reply>, unnamed: string): Promise<SignedIn> => {
+      setError(null);
+      const answer = await call().catch((failure: Error): Reply => ({ ok: false, error: failure.message }));
+      if (answer.ok) {
+        if (answer.session) adopt(answer.session);
+        return { ok: true };
+      }
+      const code = answer.error || unnamed;
+      setError(code);
+      return { ...answer, error: code };
+    };
+    return {
+      setupAdmin: (account: Parameters<LocalAuth['setupAdmin']>[0]) => run(() => api.localAuth.setupAdmin(account), 'SETUP_FAILED'),
+      login: ({ identifier, email, username, password }: Login) =>
+        run(async () => {
+          const answer = await api.localAuth.login({ identifier: identifier ?? email ?? username, password });
+          if (!('lockedMinutes' in answer)) return answer;
+          const minutes = answer.lockedMinutes === 1 ? 'a minute' : `${answer.lockedMinutes} minutes`;
+          return { ...answer, message: `Too many wrong passwords. Try again in ${minutes}.` };
+        }, 'LOGIN_FAILED'),
+      async changePassword(change: Parameters<LocalAuth['changePassword']>[0]) {
+        const changed = await run(() => api.localAuth.changePassword({ token: sessionToken(), ...change }), 'CHANGE_PASSWORD_FAILED');
+        if (changed.ok) await refresh();
+        return changed;
+      },
+      async logout() {
+        setError(null);
+        await api.localAuth.logout(sessionToken()).catch(() => {});
+        keepSession(null);
+        setState({ status: 'anonymous', user: null, away: null });
+      },
+    };
+  }, [adopt, refresh]);
+
+  const auth = useMemo<LocalAuth>(() => {
+    const { status, user } = state;
+    const permissions = user?.role?.permissions ?? NOBODY;
+    const [isAdmin, isViewer] = [permissions.includes('*'), permissions.includes('viewer:*')];
+    return {
+      ...state,
+      ...actions,
+      refresh,
+      error,
+      permissions,
+      isAdmin,
+      isViewer,
+      role: user?.role ?? null,
+      needsSetup: status === 'setup',
+      token: sessionToken() || null,
+      can: module => isAdmin || isViewer || permissions.includes(module),
+      canWrite: module => isAdmin || (!isViewer && permissions.includes(module)),
+    };
+  }, [state, error, actions, refresh]);
+
+  const mayWrite = auth.isAdmin || !auth.isViewer;
+  const user = auth.user ?? undefined;
+  useLayoutEffect(() => setAppContext({ mayWrite, user }), [mayWrite, user]);
+
+  return <LocalAuthContext value={auth}>{children}</LocalAuthContext>;
+}

@@ -1,0 +1,39 @@
+import { useEffect } from 'react';
+import { appContext } from '../../kit/data/app-context.ts';
+import { stored } from '../../kit/data/stored.ts';
+
+const SEEN = 'hbk_session_seen';
+const MINUTE = 60_000;
+const LOOK = 15_000;
+
+/** Known to all windows: an idle one must not keep the session of another alive. */
+const sinceSeen = () => Date.now() - stored.get(SEEN, 0);
+
+/**
+ * Tells the service now and then that somebody works here, else the session times out. Where the company has set such a
+ * time, an unattended window notices by itself that it has passed.
+ */
+export function usePresence(signedIn: boolean, check: () => unknown): void {
+  useEffect(() => {
+    if (!signedIn) return;
+    const tell = () => {
+      stored.set(SEEN, Date.now());
+      check();
+    };
+    const used = () => {
+      if (sinceSeen() > MINUTE) tell();
+    };
+    const look = () => {
+      const allowed = Number(appContext().settings['session_timeout_minutes']) || 0;
+      if (allowed > 0 && sinceSeen() > allowed * MINUTE + 2000) tell();
+    };
+    stored.set(SEEN, Date.now());
+    const timer = setInterval(look, LOOK);
+    const inputs = ['pointerdown', 'keydown', 'wheel'] as const;
+    for (const input of inputs) window.addEventListener(input, used, { capture: true, passive: true });
+    return () => {
+      clearInterval(timer);
+      for (const input of inputs) window.removeEventListener(input, used, { capture: true });
+    };
+  }, [signedIn, check]);
+}

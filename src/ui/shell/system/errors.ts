@@ -1,0 +1,21 @@
+import { api } from '../../api.ts';
+import { reloadOnce } from './reload.ts';
+
+const MISSING_PART = /ChunkLoadError|Loading chunk \d+ failed|Failed to fetch dynamically imported module/i;
+
+/** Writes an error of the window into the service's log. */
+export function logError(error: unknown, fallback = 'renderer unhandled'): void {
+  const { message, stack } = (error ?? {}) as Partial<Error>;
+  api.logRendererError({ message: message || fallback, stack, url: location.href }).catch(() => {});
+}
+
+/** Errors that nobody caught are logged; a part of the program that did not arrive reloads the window, once. */
+export function watchErrors(): void {
+  const take = (error: unknown, message?: string) => {
+    const text = message || (error as Error | undefined)?.message || '';
+    if (MISSING_PART.test(text)) void reloadOnce();
+    else logError(error, message || undefined);
+  };
+  window.addEventListener('error', event => take(event.error, event.message));
+  window.addEventListener('unhandledrejection', event => take(event.reason));
+}

@@ -1,0 +1,22 @@
+import { letGo, mayLeave } from '../../kit/dialogs/unsaved.ts';
+
+const ATTEMPTED = '__hbk_reload_attempted';
+
+/** Reloads the window. It asks first while something typed is not saved. */
+export async function reloadApp(): Promise<boolean> {
+  if (!(await mayLeave())) return false;
+  letGo();
+  location.reload();
+  return true;
+}
+
+/** Reloads by itself after a part of the program did not arrive, at most once per window. Answers whether it does. */
+export async function reloadOnce(): Promise<boolean> {
+  try {
+    if (sessionStorage.getItem(ATTEMPTED)) return false;
+    sessionStorage.setItem(ATTEMPTED, '1');
+  } catch {
+    return false;
+  }
+  return reloadApp();
+}
