@@ -9,6 +9,32 @@ export interface ClearedItem {
   amount: number;
 }
 
+export interface GstHstPeriod {
+  /** By default the first day of this quarter. */
+  fromDate?: string;
+  /** By default today. */
+  toDate?: string;
+  projectId?: Id | null;
+  accountingBasis?: 'cash' | 'accrual';
+}
+
+export interface GstHstFigures {
+  outputTax: number;
+  outputNetSales: number;
+  claimCount: number;
+  inputTax: number;
+  inputNetCost: number;
+  /** Cost entries and vendor bills together. */
+  costEntryCount: number;
+  netOwing: number;
+}
+
+export interface GstHstReconciliation extends Required<GstHstPeriod> {
+  /** Only months with a document; `period` is YYYY-MM. */
+  months: (GstHstFigures & { period: string })[];
+  totals: GstHstFigures;
+}
+
 export const accounting = {
   getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock', later: true }),
   setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock', later: true }),
@@ -21,7 +47,7 @@ export const accounting = {
       }
     >(),
   deleteBankRec: write<(reconciliation: { project_id: Id; id: Id }) => { deleted: Id }>(),
-  getGstHstReconciliation: read<(period?: { fromDate?: string; toDate?: string; projectId?: Id; accountingBasis?: string }) => unknown>({
+  getGstHstReconciliation: read<(period?: GstHstPeriod) => GstHstReconciliation>({
     later: true,
   }),
   t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => { ok: true; filePath: string; sizeBytes: number } | Declined>({

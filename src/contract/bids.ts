@@ -11,6 +11,41 @@ export interface BidDeleted {
   skippedTables?: string[];
 }
 
+export interface BidComparison {
+  bid_tracker_id?: Id | null;
+  /** Names, in column order. */
+  bidders?: string[];
+  /** A cell's text under "<division>__<bidder>"; a total quoted through an invitation under the bidder's name alone. */
+  amounts?: Record<string, string | number>;
+  source?: 'auto-synced';
+}
+
+export interface QuoteItem {
+  desc: string;
+  amount: number | null;
+}
+
+export interface LevelingBidder {
+  id: number;
+  name: string;
+  /** The pasted quote. */
+  rawText: string;
+  items?: QuoteItem[];
+  /** The amount quoted through an invitation. */
+  total?: number;
+}
+
+export interface LeveledBids {
+  bidders: (LevelingBidder & { items: QuoteItem[] })[];
+  /** `bids` holds each bidder's amount by the bidder's id. */
+  rows: { desc: string; bids: Record<number, number | null> }[];
+}
+
+export interface BidLeveling {
+  bidders: LevelingBidder[];
+  leveled: LeveledBids | null;
+}
+
 export const bids = {
   ...records('bid_tracker', { list: 'getBidTracker', order: 'bid_due_date' }),
   saveBidTracker: write<(bid: Saved<'bid_tracker'>) => { id: Id; project_id: Id | null; autoCreatedProject?: true }>(),
@@ -30,10 +65,10 @@ export const bids = {
     by: 'bid_tracker_id',
     order: 'created_at',
   }),
-  getBidComparison: read<(bid?: Id | null) => unknown>({ later: true }),
-  saveBidComparison: write<(comparison: Record<string, unknown> & { bid_tracker_id?: Id }) => { ok: true }>({ later: true }),
-  getBidLeveling: read<(bid: Id) => { bidders: unknown[]; leveled: unknown } | null>({ later: true }),
-  saveBidLeveling: write<(leveling: { bid_tracker_id: Id; bidders?: unknown[]; leveled?: unknown }) => { ok: true }>({ later: true }),
+  getBidComparison: read<(bid?: Id | null) => BidComparison | null>({ later: true }),
+  saveBidComparison: write<(comparison: BidComparison) => { ok: true }>({ later: true }),
+  getBidLeveling: read<(bid: Id) => BidLeveling | null>({ later: true }),
+  saveBidLeveling: write<(leveling: Partial<BidLeveling> & { bid_tracker_id: Id }) => { ok: true }>({ later: true }),
   ...records('bidder_registry', { list: 'getBidderRegistry', save: 'saveBidder', remove: 'deleteBidder', order: 'company_name' }),
 
   ...records('leads', {

@@ -1,7 +1,83 @@
 import type { Row } from '../schema/tables.ts';
 import { alias, type Id, read, records, type Saved, write } from './operation.ts';
 
+export interface Settlements {
+  payments: Row<'payments'>[];
+  creditNotes: Row<'credit_notes'>[];
+  /** The books-lock date; empty while the books are open. */
+  lockedThrough: string;
+}
+
+type StatementChangeOrder = Pick<Row<'change_orders'>, 'co_number' | 'type' | 'description' | 'co_value' | 'status' | 'submitted_date'>;
+type StatementClaim = Pick<
+  Row<'progress_claims'>,
+  'claim_number' | 'period_end' | 'gross_amount' | 'tax_amount' | 'holdback_amount' | 'net_amount' | 'paid_date' | 'status'
+>;
+
+/** Of the claims, only the live ones are listed and counted. */
+export interface OwnerStatement {
+  project: Row<'projects'>;
+  originalContract: number;
+  cos: { all: StatementChangeOrder[]; approved: StatementChangeOrder[]; approvedTotal: number };
+  revisedContract: number;
+  claims: StatementClaim[];
+  /** Before tax. */
+  billed: number;
+  holdbackHeld: number;
+  holdbackReleased: number;
+  paid: number;
+  balance: number;
+  asOf: string;
+}
+
+export type AgingKey = 'current' | 'd1_30' | 'd31_60' | 'd61_90' | 'd90plus';
+
+export type ReceivableClaim = Pick<
+  Row<'progress_claims'>,
+  | 'id'
+  | 'project_id'
+  | 'claim_number'
+  | 'gross_amount'
+  | 'holdback_amount'
+  | 'net_amount'
+  | 'gc_holdback_held'
+  | 'submitted_date'
+  | 'approved_date'
+  | 'paid_date'
+  | 'due_date'
+  | 'terms_days'
+  | 'status'
+  | 'gc_vendor_id'
+> & {
+  project_name: string | null;
+  client_name: string | null;
+  gc_name: string | null;
+  /** What is still owed after receipts and credit notes. */
+  outstanding: number;
+};
+
+export interface Receivables {
+  buckets: Record<AgingKey, { label: string; count: number; total: number }>;
+  totalOutstanding: number;
+  asOf: string;
+  claimCount: number;
+  claims: ReceivableClaim[];
+}
+
+export interface PaymentScorecard {
+  gc_vendor_id: Id;
+  gc_name: string | null;
+  claims: number;
+  totalDays: number;
+  onTime: number;
+  totalBilled: number;
+  avgDaysToPay: number;
+  onTimePct: number;
+  grade: 'A' | 'B' | 'C' | 'D';
+}
+
 const claims = {
+  /** The bill-to name and address are the project's present ones. */
   getProgressClaims: read<(project: Id) => Row<'progress_claims'>[]>({ later: true }),
 };
 const invoices = records('invoices', {
@@ -16,11 +92,23 @@ export const billing = {
   ...claims,
   getARClaims: alias('getProgressClaims', claims.getProgressClaims),
   saveProgressClaim: write<(claim: Saved<'progress_claims'>) => { id: Id }>({ later: true }),
-  reviewProgressClaim: write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => unknown>({ later: true }),
-  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => unknown>({ later: true }),
+  reviewProgressClaim: write<
+    (review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }
+  >({ later: true }),
+  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>({ later: true }),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
   saveSOV:
     write<(lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]>(),
+  pushEstimateToSov: write<
+    (push: { estimate_id: Id; project_id: Id; overhead_pct?: number; profit_pct?: number; replace?: boolean }) => {
+      inserted: number;
+      total: number;
+    }
+  >({ later: true }),
+  /** Raises the contract value of every project that lags behind its latest estimate. */
+  repairProjectContractValues: write<
+    () => { updated: number; projects: { project_id: Id; old_value: number | null; new_value: number; name: string }[] }
+  >({ later: true }),
   ...records('progress_claim_documents', {
     list: 'getProgressClaimDocs',
     save: 'saveProgressClaimDoc',
@@ -28,7 +116,7 @@ export const billing = {
     by: 'project_id',
     order: '-claim_number',
   }),
-  getOwnerStatement: read<(project: Id) => unknown>({ later: true }),
+  getOwnerStatement: read<(project: Id) => OwnerStatement | null>({ later: true }),
 
   ...invoices,
   getAPInvoices: alias('getInvoices', invoices.getInvoices),
@@ -37,9 +125,9 @@ export const billing = {
   deletePayment: write<(id: Id) => { id: Id }>({ later: true }),
   saveCreditNote: write<(note: Saved<'credit_notes'>) => { id: Id }>({ later: true }),
   deleteCreditNote: write<(id: Id) => { id: Id }>({ later: true }),
-  getSettlements: read<(project: Id) => { payments: Row<'payments'>[]; creditNotes: Row<'credit_notes'>[]; lockedThrough: string }>({
+  getSettlements: read<(project: Id) => Settlements>({
     later: true,
   }),
-  getReceivablesFromGc: read<() => unknown>({ later: true }),
-  getGcPaymentScorecard: read<() => unknown>({ later: true }),
+  getReceivablesFromGc: read<() => Receivables>({ later: true }),
+  getGcPaymentScorecard: read<() => { scorecards: PaymentScorecard[] }>({ later: true }),
 };

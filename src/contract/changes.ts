@@ -1,12 +1,45 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
+/** What an approval wrote: `je` journal entries, `ce` cost entries (never any), `sov` lines of the schedule of values. */
+export interface ChangeOrderPosting {
+  je: number;
+  ce: number;
+  sov: number;
+  contract_before: number;
+  contract_after: number;
+  skipped?: 'already posted';
+}
+
+/** What was taken back. A line that has been billed stays, and with it its share of the contract value. */
+export interface ChangeOrderReversal {
+  jeRemoved: number;
+  ceRemoved: number;
+  sovRemoved: number;
+  sovKeptBilled: number;
+  reference: string;
+}
+
 export const changes = {
   ...records('change_orders', { list: 'getChangeOrders', by: 'project_id', order: 'co_number' }),
   getAllChangeOrders: read<() => (Row<'change_orders'> & { project_name: string | null })[]>({ later: true }),
-  saveChangeOrder: write<(changeOrder: Saved<'change_orders'>) => { id: Id }>({ later: true }),
-  deleteChangeOrder: write<(id: Id) => { id: Id }>({ later: true }),
-  revertChangeOrderImpact: write<(changeOrder: { project_id: Id; id: Id }) => unknown>({ later: true }),
+  saveChangeOrder: write<(changeOrder: Saved<'change_orders'>) => { id: Id; posted?: ChangeOrderPosting; reverted?: ChangeOrderReversal }>({
+    later: true,
+  }),
+  deleteChangeOrder: write<(id: Id) => { id: Id; jeRemoved: number; ceRemoved: number } & Partial<ChangeOrderReversal>>({ later: true }),
+  revertChangeOrderImpact: write<
+    (changeOrder: { project_id: Id; id: Id }) => ({ success: true } & ChangeOrderReversal) | { success: false; error: string }
+  >({ later: true }),
+  createCoFromEstimate: write<
+    (changeOrder: {
+      project_id: Id;
+      estimate_id: Id;
+      name?: string;
+      description?: string;
+      co_value: number;
+      contract_price_before?: number;
+    }) => { id: Id; co_number: string }
+  >({ later: true }),
   ...records('scope_changes', {
     list: 'getScopeChanges',
     save: 'saveScopeChange',

@@ -28,6 +28,34 @@ export type CostEntryOfProject = Row<'cost_entries'> & {
   project_trade: string | null;
 };
 
+export type CashflowType = 'forecast' | 'actual';
+
+/** An actual period with the month's loan draws added to its `net`. A month with draws alone has no id. */
+export type ActualCashflow = Omit<Partial<Row<'cashflow_actual'>>, 'id'> & {
+  id: Id | null;
+  period: string | null;
+  net: number | null;
+  /** How much of `net` is draws. */
+  _draws?: number;
+  _includes_draws?: true;
+  _from_loan_draws?: true;
+};
+
+export type CashflowSave = Omit<Saved<'cashflow_forecast'>, 'id'> & {
+  id?: Id | null;
+  type?: CashflowType;
+  /** The list that the edited row was loaded from, since the same id can exist in both. By default `type`. */
+  from_type?: CashflowType;
+};
+
+/** Earned value as billed so far, worked out at the time of the call. */
+export interface LiveEarnedValue {
+  ev: number;
+  ac: number;
+  holdbackHeld: number;
+  evCollectible: number;
+}
+
 const entries = {
   getCostEntries: read<(project: Id, page?: Page) => Row<'cost_entries'>[]>(),
 };
@@ -36,13 +64,21 @@ export const cost = {
   getBudget: read<(project: Id) => BudgetLine[]>(),
   saveBudget: write<(line: Saved<'masterformat_budget'>) => { id: Id }>(),
   saveBudgetBatch: write<(lines: Saved<'masterformat_budget'>[]) => { ok: true; count: number }>(),
+  /** `contractValue` is the bid before GST/HST; the project's change-order lines are added to it. */
+  pushEstimateToBudget: write<
+    (push: { projectId: Id; lines: Saved<'masterformat_budget'>[]; contractValue?: number }) => { inserted: number; updated: number }
+  >({ later: true }),
   ...records('masterformat_budget', { remove: 'deleteBudget' }),
   ...records('budget_transfers', { list: 'getBudgetTransfers', by: 'project_id', order: '-transfer_date, -id' }),
   saveBudgetTransfer: write<(transfer: Saved<'budget_transfers'>) => { id: Id }>(),
   countScopeImpact: read<(project: Id, scope: string) => ScopeCounts>({ later: true }),
   deleteScopeCascade: write<(project: Id, scope: string) => { project_id: Id; scope: string; removed: ScopeCounts }>({ later: true }),
   renameScopeCascade: write<
-    (project: Id, oldScope: string, newScope: string) => { project_id: Id; oldScope: string; newScope: string; renamed: ScopeCounts }
+    (
+      project: Id,
+      oldScope: string,
+      newScope: string,
+    ) => { project_id: Id; oldScope: string; newScope: string; renamed: Partial<ScopeCounts> & { total: number } }
   >({ later: true }),
   getBuyoutStatus: read<(project: Id) => unknown>({ later: true }),
 
@@ -54,10 +90,10 @@ export const cost = {
   ...records('cost_entries', { remove: 'deleteCostEntry' }),
 
   ...records('evm_snapshots', { list: 'getEvmSnapshots', save: 'saveEvmSnapshot', by: 'project_id', order: 'snapshot_date' }),
-  getEvmSnapshot: read<(project: Id) => unknown>({ later: true }),
-  getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: Row<'cashflow_actual'>[] }>({ later: true }),
-  saveCashflow: write<(period: Saved<'cashflow_forecast'> & { type?: string }) => { id: Id }>({ later: true }),
-  deleteCashflow: write<(id: Id, type?: string) => { id: Id }>({ later: true }),
+  getEvmSnapshot: read<(project: Id) => LiveEarnedValue | null>({ later: true }),
+  getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: ActualCashflow[] }>({ later: true }),
+  saveCashflow: write<(period: CashflowSave) => { id: Id }>({ later: true }),
+  deleteCashflow: write<(id: Id, type?: CashflowType) => { id: Id }>({ later: true }),
   ...records('scenarios', {
     list: 'getScenarios',
     save: 'saveScenario',

@@ -17,7 +17,7 @@ export const documents = {
   getRFIImpactRollup: read<(project: Id) => RfiImpact>({ later: true }),
   deleteRFI: write<(id: Id) => { id: Id }>({ later: true }),
   ...records('rfi_files', { list: 'getRFIFiles', save: 'saveRFIFile', by: 'rfi_id' }),
-  convertRfiToCo: write<(rfi: { rfiId: Id }) => unknown>({ later: true }),
+  convertRfiToCo: write<(rfi: { rfiId: Id }) => { id: Id; alreadyConverted?: true }>({ later: true }),
   ...records('submittals', {
     list: 'getSubmittals',
     save: 'saveSubmittal',

@@ -93,24 +93,5 @@ export const estimating = {
       contractAmount: number;
     }
   >({ channel: 'db:convert-to-contract', later: true }),
-  pushEstimateToBudget: write<
-    (budget: { projectId: Id; lines: Saved<'masterformat_budget'>[]; contractValue?: number }) => { inserted: number; updated: number }
-  >({ later: true }),
   pushEstimateToProcurement: write<(items: { estimate_id: Id; project_id: Id; component_ids: Id[] }) => unknown>({ later: true }),
-  pushEstimateToSov: write<
-    (sov: { estimate_id: Id; project_id: Id; overhead_pct?: number; profit_pct?: number; replace?: boolean }) => {
-      inserted: number;
-      total: number;
-    }
-  >({ later: true }),
-  createCoFromEstimate: write<
-    (changeOrder: {
-      project_id: Id;
-      estimate_id: Id;
-      name?: string;
-      description?: string;
-      co_value: number;
-      contract_price_before?: number;
-    }) => unknown
-  >({ later: true }),
 };

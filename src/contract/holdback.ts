@@ -1,8 +1,18 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
+/** A stored summary under the project's live figures. */
+export type HoldbackPosition = Row<'holdback_summary'> & { below_statutory_min: 0 | 1 };
+
+export interface LienSafety {
+  safe: boolean;
+  reason: string;
+  waiver_through?: number;
+  proposed_paid?: number;
+}
+
 export const holdback = {
-  getHoldback: read<(project: Id) => Row<'holdback_summary'>[]>({ later: true }),
+  getHoldback: read<(project: Id) => HoldbackPosition[]>({ later: true }),
   ...records('holdback_summary', { save: 'saveHoldback' }),
   ...records('holdback_releases', {
     list: 'getHoldbackReleases',
@@ -26,5 +36,5 @@ export const holdback = {
     by: 'project_id',
     order: '-created_at',
   }),
-  checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => unknown>({ later: true }),
+  checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => LienSafety>({ later: true }),
 };

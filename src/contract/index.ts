@@ -26,6 +26,7 @@ import { projects } from './projects.ts';
 import { proposals } from './proposals.ts';
 import { purchasing } from './purchasing.ts';
 import { quality } from './quality.ts';
+import { reports } from './reports.ts';
 import { safety } from './safety.ts';
 import { schedule } from './schedule.ts';
 import { type Settings, settings } from './settings.ts';
@@ -72,6 +73,7 @@ export const contract = {
   ...insurance,
   ...labour,
   ...equipment,
+  ...reports,
   ...groups,
 };
 

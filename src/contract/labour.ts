@@ -16,9 +16,9 @@ export const labour = {
   listCrewTimeSheets: read<(period: Period) => Row<'crew_time_sheets'>[]>({ later: true }),
   saveCrewTimeSheet: write<(sheet: Saved<'crew_time_sheets'>) => { id: Id }>({ later: true }),
   ...records('crew_time_sheets', { remove: 'deleteCrewTimeSheet' }),
-  pushTimeSheetsToCost: write<(period: Period) => unknown>({ later: true }),
+  pushTimeSheetsToCost: write<(period: Period) => { pushed: number }>({ later: true }),
   getCertifiedPayroll: read<(week: { projectId?: Id | null; weekEnding: string }) => Row<'certified_payroll'> | undefined>({ later: true }),
-  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: unknown }) => { id: Id }>({
+  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: string | object[] }) => { id: Id }>({
     later: true,
   }),
 

@@ -170,13 +170,6 @@ export const projects = {
   getPortfolioStats: read<() => PortfolioRow[]>({ channel: 'project:portfolio-stats' }),
   computeHealth: write<(project: Id) => HealthRating>({ channel: 'project:compute-health' }),
   getHealthScores: read<() => HealthScore[]>(),
-  repairProjectContractValues: write<
-    () => { updated: number; projects: { project_id: Id; old_value: number; new_value: number; name: string }[] }
-  >({ later: true }),
-  getProjectFinancialAggregates: read<() => unknown>({ later: true }),
-  getProjectReportBundle: read<(project: Id) => unknown>({ later: true }),
-  getProjectInHand: read<(project: Id) => unknown>({ later: true }),
-  reportsJobCostSummary: read<(project: Id) => unknown>({ channel: 'reports:job-cost-summary', later: true }),
 
   ...notifications,
   getAlerts: alias('getNotifications', notifications.getNotifications),

@@ -1,7 +1,7 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
-type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & { project_name: string | null; project_code: string | null };
+export type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & { project_name: string | null; project_code: string | null };
 
 export const proposals = {
   getProposals: read<(project?: Id | null) => ProposalHead[]>({ later: true }),

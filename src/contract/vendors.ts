@@ -21,7 +21,7 @@ export const vendors = {
   importVendorsBatch: write<(vendors: Saved<'vendors'>[]) => { inserted: number; skipped: number }>(),
   deleteVendor: write<(id: Id) => { id: Id }>(),
 
-  getSubcontractors: read<(project: Id) => (Row<'subcontractors'> & { vendor_name: string | null })[]>(),
+  getSubcontractors: read<(project: Id) => (Row<'subcontractors'> & { vendor_name: string | null; cor_certified: number | null })[]>(),
   ...records('subcontractors', { save: 'saveSubcontractor', remove: 'deleteSubcontractor' }),
   ...records('sub_prequalifications', {
     list: 'getSubPrequalifications',

@@ -1,8 +1,47 @@
 import type { Row } from '../schema/tables.ts';
+import type { ChangeOrderPosting } from './changes.ts';
 import { type Id, records, write } from './operation.ts';
 
 /** Counted by `amount`, else by quantity and unit price. */
 export type Delivery = Partial<Omit<Row<'goods_receipts'>, 'id' | 'project_id' | 'po_id' | 'created_at'>>;
+
+export type Consumption = { project_id: Id } & Partial<
+  Pick<Row<'material_consumption'>, 'inventory_item_id' | 'cost_code' | 'qty' | 'unit' | 'unit_cost' | 'notes'>
+>;
+
+export interface ReconciledEarnedValue {
+  snapshot_id: Id;
+  bac: number;
+  pv: number;
+  ev: number;
+  ac: number;
+  cpi: number | null;
+  spi: number | null;
+  cv: number;
+  sv: number;
+  eac: number;
+  vac: number;
+  /** A fraction. */
+  pct_complete: number;
+  budget_lines: number;
+}
+
+export interface LienWaiverOptions {
+  /** The table that the release's id belongs to; by default `holdback_releases`. */
+  table?: 'holdback_releases' | 'lien_holdback_releases';
+  claimant_name?: string;
+  waiver_type?: string;
+  payer_name?: string;
+  invoice_number?: string;
+}
+
+export interface SyncedQuotes {
+  bid_id: Id;
+  submissions_count: number;
+  bidders_count: number;
+  lowest_vendor: string | null;
+  lowest_amount: number;
+}
 
 /** What carries work from one module to the next: estimate, purchase, receipt, bill, cost, holdback, lien. */
 export const wiring = {
@@ -10,13 +49,20 @@ export const wiring = {
   receivePO: write<(purchaseOrder: Id, delivery?: Delivery) => { goods_receipt_id: Id; po_id: Id; qty: number; amount: number }>(),
   /** `variance`: the value received less the value expected. */
   apFromPO: write<(purchaseOrder: Id) => { invoice_id: Id; po_id: Id; variance: number }>(),
-  consumeMaterial: write<(fieldLog: Id, consumption: unknown) => unknown>({ later: true }),
-  reconcileEVM: write<(project: Id) => unknown>({ later: true }),
+  consumeMaterial: write<(fieldLog: Id | null, consumption: Consumption) => { material_consumption_id: Id; amount: number }>({
+    later: true,
+  }),
+  reconcileEVM: write<(project: Id) => ReconciledEarnedValue>({ later: true }),
   ...records('goods_receipts', { list: 'listGoodsReceipts', by: 'po_id', order: '-received_date' }),
-  awardEstimate: write<(estimate: Id) => unknown>({ later: true }),
-  bidToProject: write<(bid: Id) => unknown>({ later: true }),
-  approveChangeOrder: write<(changeOrder: Id) => unknown>({ channel: 'wiring:approve-co', later: true }),
-  generateLienWaiver: write<(holdbackRelease: Id, options?: unknown) => unknown>({ later: true }),
-  invitePackageBidders: write<(bidPackage: Id, bidders: Id[]) => unknown>({ later: true }),
-  syncBidFromSubmissions: write<(bid: Id) => unknown>({ later: true }),
+  awardEstimate: write<(estimate: Id) => { project_id: Id; estimate_id: Id; sov_rows: number; total: number }>({ later: true }),
+  bidToProject: write<(bid: Id) => { project_id: Id; bid_id: Id; contract_value: number }>({ later: true }),
+  approveChangeOrder: write<(changeOrder: Id) => { co_id: Id; project_id: Id | null; co_value: number } & ChangeOrderPosting>({
+    channel: 'wiring:approve-co',
+    later: true,
+  }),
+  generateLienWaiver: write<(holdbackRelease: Id, options?: LienWaiverOptions) => { lien_waiver_id: Id; holdback_release_id: Id }>({
+    later: true,
+  }),
+  invitePackageBidders: write<(bidPackage: Id, bidders: Id[]) => { invited: number; skipped: number; package_id: Id }>({ later: true }),
+  syncBidFromSubmissions: write<(bid: Id) => SyncedQuotes>({ later: true }),
 };

@@ -79,6 +79,13 @@ export function row<T = Record<string, unknown>>(sql: string, ...values: Values)
 
 export const rowById = <T extends TableName>(table: T, id: Value): Row<T> | undefined => row(`select * from ${table} where id = ?`, id);
 
+/** The row with this id, or a refusal with the given text. */
+export function existing<T extends TableName>(table: T, id: Value, refusal: string): Row<T> {
+  const found = rowById(table, id);
+  if (!found) throw new Error(refusal);
+  return found;
+}
+
 /** The first column of the first row. */
 export function value<T = unknown>(sql: string, ...values: Values): T | undefined {
   const found = row<Record<string, T>>(sql, ...values);

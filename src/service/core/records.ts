@@ -1,7 +1,7 @@
-import type { RecordRule } from '../../contract/operation.ts';
-import { tables } from '../../schema/tables.ts';
+import type { Id, RecordRule, Saved } from '../../contract/operation.ts';
+import { type Row, type TableName, tables } from '../../schema/tables.ts';
 import { assertDeleteOpen } from './books-lock.ts';
-import { inTransaction, rows, run } from './database.ts';
+import { inTransaction, rowById, rows, run } from './database.ts';
 import { assertSafeIdentifier, upsert } from './writer.ts';
 
 /** "-entry_date, id" → "entry_date desc, id" */
@@ -12,24 +12,60 @@ function ordered(order: string | undefined): string {
 }
 const limited = (limit: number | undefined) => (limit ? ` limit ${limit}` : '');
 
-type Handler = (...given: never[]) => unknown;
+interface SaveSteps<T extends TableName> {
+  /** Refuses by throwing, or answers the record to write. `stored` is the row that the record updates. */
+  before?(record: Saved<T>, stored?: Row<T>): Saved<T>;
+  /** `saved` is the whole row as it is now, `stored` as it was. */
+  after?(saved: Row<T>, stored?: Row<T>): void;
+}
+
+/** A save operation with steps of its own around the write, all in one transaction. */
+export function saving<T extends TableName>(table: T, { before, after }: SaveSteps<T> = {}) {
+  return (record: Saved<T>): { id: Id } => {
+    if (!record || typeof record !== 'object') throw new Error('Nothing to save');
+    return inTransaction(() => {
+      const { id } = record as { id?: Id };
+      const stored = id && (before || after) ? rowById(table, id) : undefined;
+      const fields = before ? before(record, stored) : record;
+      const stamp = 'updated_at' in tables[table].columns && { updated_at: new Date().toISOString() };
+      const saved = upsert(table, { ...fields, ...stamp }, id);
+      after?.(rowById(table, saved.id)!, stored);
+      return saved;
+    });
+  };
+}
+
+interface RemoveSteps<T extends TableName> {
+  before?(stored: Row<T>): void;
+  after?(removed: Row<T>): void;
+}
+
+/** A delete operation with steps of its own, all in one transaction. A row that is gone already runs no step. */
+export function removing<T extends TableName>(table: T, { before, after }: RemoveSteps<T> = {}) {
+  return (id: Id): { id: Id } =>
+    inTransaction(() => {
+      const stored = rowById(table, id);
+      if (!stored) return { id };
+      assertDeleteOpen(table, id);
+      before?.(stored);
+      run(`delete from ${table} where id = ?`, id);
+      after?.(stored);
+      return { id };
+    });
+}
+
+type Handler = (...args: never[]) => unknown;
 
 /** The function behind a plain record operation. */
 export function recordHandler({ table, act, by, order, limit, all, parts = {} }: RecordRule): Handler {
-  if (act === 'save') {
-    return (record: Record<string, unknown>) => {
-      if (!record || typeof record !== 'object') throw new Error('Nothing to save');
-      return upsert(table, 'updated_at' in tables[table].columns ? { ...record, updated_at: new Date().toISOString() } : record, record.id);
-    };
-  }
+  if (act === 'save') return saving(table);
   if (act === 'remove') {
-    return (id: number) =>
-      inTransaction(() => {
-        assertDeleteOpen(table, id);
+    return removing(table, {
+      before(stored) {
+        const { id } = stored as { id: Id };
         for (const [part, column] of Object.entries(parts)) run(`delete from ${part} where ${assertSafeIdentifier(column)} = ?`, id);
-        run(`delete from ${table} where id = ?`, id);
-        return { id };
-      });
+      },
+    });
   }
   const every = `select * from ${table}${ordered(all?.order ?? order)}${limited(all?.limit ?? (all ? undefined : limit))}`;
   if (!by) return () => rows(every);

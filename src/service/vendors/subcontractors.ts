@@ -5,7 +5,7 @@ import { rows } from '../core/database.ts';
 export const subcontractors: Handlers<typeof vendors, 'getSubcontractors'> = {
   getSubcontractors: project =>
     rows(
-      `select s.*, v.name as vendor_name from subcontractors s left join vendors v on v.id = s.vendor_id
+      `select s.*, v.name as vendor_name, v.cor_certified from subcontractors s left join vendors v on v.id = s.vendor_id
        where s.project_id = ? order by s.id`,
       project,
     ),

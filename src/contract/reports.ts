@@ -1,0 +1,100 @@
+import type { Row } from '../schema/tables.ts';
+import { type Id, read } from './operation.ts';
+
+/** A project has only the figures for which it has rows. */
+export interface FinancialAggregates {
+  original_budget?: number;
+  /** Weighted by original budget. */
+  pct_complete?: number;
+  actual_cost?: number;
+  approved_co_total?: number;
+  approved_co_count?: number;
+}
+
+/** Every record of the printable project report. */
+export interface ReportBundle {
+  project: Row<'projects'>;
+  /** Without the secret ones. */
+  settings: Record<string, string>;
+  estimates: Row<'estimates'>[];
+  /** The latest approved estimate, else the latest. */
+  estimate:
+    | (Row<'estimates'> & {
+        trades: Row<'estimate_trades'>[];
+        assemblies: Row<'estimate_assemblies'>[];
+        components: Row<'estimate_components'>[];
+        oh_components: Row<'estimate_oh_components'>[];
+      })
+    | null;
+  /** As stored, not rolled up. */
+  budget: Row<'masterformat_budget'>[];
+  costEntries: Row<'cost_entries'>[];
+  changeOrders: Row<'change_orders'>[];
+  scopeChanges: Row<'scope_changes'>[];
+  evmSnapshots: Row<'evm_snapshots'>[];
+  scheduleTasks: Row<'schedule_tasks'>[];
+  rfis: Row<'rfis'>[];
+  submittals: Row<'submittals'>[];
+  sov: Row<'schedule_of_values'>[];
+  invoicesAP: Row<'invoices'>[];
+  progressClaims: Row<'progress_claims'>[];
+  subs: (Row<'subcontractors'> & { vendor_name: string | null })[];
+  pos: Row<'purchase_orders'>[];
+  risks: Row<'risks'>[];
+  safety: Row<'safety_incidents'>[];
+  ncrs: Row<'ncrs'>[];
+  deficiencies: Row<'deficiency_items'>[];
+  dailyReports: Pick<Row<'daily_reports'>, 'id' | 'report_date' | 'weather'>[];
+  meetings: Pick<Row<'meeting_minutes'>, 'id' | 'date' | 'meeting_type' | 'attendees'>[];
+  holdback: Row<'holdback_summary'> | null;
+  holdbackReleases: Row<'holdback_releases'>[];
+  /** The forecast only. */
+  cashflow: Row<'cashflow_forecast'>[];
+  docs: Pick<Row<'documents'>, 'id' | 'title' | 'category' | 'folder'>[];
+  sitePhotos: Pick<Row<'site_photos'>, 'id' | 'photo_path' | 'taken_at' | 'scope' | 'phase' | 'notes'>[];
+  sustainability: Row<'sustainability_entries'>[];
+  leedCredits: Row<'leed_credits'>[];
+  topVendors: { name: string; total: number; rows: number }[];
+  weatherDays: Row<'weather_days'>[];
+}
+
+/** The executive summary of one project. */
+export interface ProjectInHand {
+  project: Pick<Row<'projects'>, 'id' | 'name' | 'status' | 'start_date' | 'end_date' | 'province' | 'contract_signed_date'> & {
+    code: string | null;
+    client: string | null;
+    sp_date: string | null;
+  };
+  financials: {
+    contractValue: number;
+    contractBaseline: number;
+    billed: number;
+    paid: number;
+    ac: number;
+    remainingToBill: number;
+    remainingToCollect: number;
+    holdbackHeld: number;
+    pctBilled: number;
+    pctPaid: number;
+  };
+  evm: { ev: number; pv: number; ac: number; cpi: number | null; spi: number | null };
+  /** All null when the project lacks a date. */
+  schedule: { daysTotal: number | null; daysElapsed: number | null; daysRemaining: number | null; pctElapsed: number | null };
+  openItems: { openRfis: number; openCos: number; openSubmittals: number; overdueAp: number };
+  topRisks: Pick<Row<'risks'>, 'description' | 'risk_score' | 'cost_exposure' | 'status'>[];
+  asOf: string;
+}
+
+export interface JobCostSummary {
+  budget: Row<'masterformat_budget'>[];
+  pos: Row<'purchase_orders'>[];
+  cos: Row<'change_orders'>[];
+}
+
+export const reports = {
+  /** By project id. */
+  getProjectFinancialAggregates: read<() => Record<Id, FinancialAggregates | undefined>>({ later: true }),
+  getProjectReportBundle: read<(project: Id) => ReportBundle | null>({ later: true }),
+  getProjectInHand: read<(project: Id) => ProjectInHand | null>({ later: true }),
+  reportsJobCostSummary: read<(project: Id) => JobCostSummary>({ channel: 'reports:job-cost-summary', later: true }),
+};

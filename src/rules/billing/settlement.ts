@@ -1,0 +1,139 @@
+import { roundCents } from '../values/money.ts';
+import { isIssuedClaim } from '../values/statuses.ts';
+import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
+
+/** Two kinds of document are settled by payments and credit notes: the company's progress claims and its vendors' bills. */
+export type DocumentKind = 'claim' | 'invoice';
+
+export interface SettledDocument {
+  id?: Stored;
+  status?: Stored;
+  net_amount?: Stored;
+  gross_amount?: Stored;
+  holdback_amount?: Stored;
+  total?: Stored;
+  amount?: Stored;
+  tax_amount?: Stored;
+}
+
+/** A payment or a credit note. */
+export interface SettlementEntry {
+  claim_id?: Stored;
+  invoice_id?: Stored;
+  amount?: Stored;
+  tax_amount?: Stored;
+}
+
+export interface SettlementState {
+  due: number;
+  paid: number;
+  credited: number;
+  /** Never below 0. */
+  outstanding: number;
+  /** "paid", "partial", or the document's own status in lower case. */
+  state: string;
+}
+
+/** The column of payments and credit notes that names a document. */
+export const DOCUMENT_LINKS = { claim: 'claim_id', invoice: 'invoice_id' } as const;
+
+/** A document that owes no more than this is settled. */
+const SETTLED = 0.005;
+/** How far a payment may go beyond what is owing. */
+const OVERPAYMENT = 0.009;
+
+/** A claim is due net of holdback, a bill with its tax. A stored 0 is 0. */
+export const documentDue = (kind: DocumentKind, document: SettledDocument): number =>
+  kind === 'claim'
+    ? num(document.net_amount, num(document.gross_amount) - num(document.holdback_amount))
+    : num(document.total, num(document.amount) + num(document.tax_amount));
+
+/** The payments or credit notes that name this document. */
+export function entriesOf<Entry extends SettlementEntry>(
+  kind: DocumentKind,
+  document: SettledDocument,
+  entries: readonly Entry[],
+): Entry[] {
+  const link = DOCUMENT_LINKS[kind];
+  return entries.filter(entry => entry[link] && String(entry[link]) === String(document.id));
+}
+
+export interface Balance {
+  due: number;
+  paid: number;
+  /** Credit notes settle their amount and their tax. */
+  credited: number;
+  /** Negative when more was paid or credited than is due. */
+  owing: number;
+}
+
+/** The money of a document by its own payments and credit notes, whatever its status. */
+export function documentBalance(
+  kind: DocumentKind,
+  document: SettledDocument,
+  payments: readonly SettlementEntry[],
+  creditNotes: readonly SettlementEntry[],
+): Balance {
+  const due = documentDue(kind, document);
+  const paid = sumOf(entriesOf(kind, document, payments), payment => num(payment.amount));
+  const credited = sumOf(entriesOf(kind, document, creditNotes), note => num(note.amount) + num(note.tax_amount));
+  return { due: roundCents(due), paid: roundCents(paid), credited: roundCents(credited), owing: roundCents(due - paid - credited) };
+}
+
+function settlement(
+  kind: DocumentKind,
+  document: SettledDocument,
+  payments: readonly SettlementEntry[],
+  creditNotes: readonly SettlementEntry[],
+): SettlementState {
+  const { due, paid: recorded, credited } = documentBalance(kind, document, payments, creditNotes);
+  const status = normalized(document.status);
+  if (!isIssuedClaim(document)) return { due, paid: recorded, credited, outstanding: 0, state: status };
+  // Marked paid by hand, without any payment: paid in full.
+  const paid = recorded === 0 && status === 'paid' ? Math.max(0, roundCents(due - credited)) : recorded;
+  const outstanding = Math.max(0, roundCents(due - paid - credited));
+  const state = outstanding <= SETTLED ? 'paid' : paid > 0 || credited > 0 ? 'partial' : status;
+  return { due, paid, credited, outstanding, state };
+}
+
+/** Where a claim stands, given the payments and credit notes of its project. */
+export const claimSettlement = (
+  claim: SettledDocument,
+  payments: readonly SettlementEntry[] = [],
+  creditNotes: readonly SettlementEntry[] = [],
+): SettlementState => settlement('claim', claim, payments, creditNotes);
+
+export const invoiceSettlement = (
+  invoice: SettledDocument,
+  payments: readonly SettlementEntry[] = [],
+  creditNotes: readonly SettlementEntry[] = [],
+): SettlementState => settlement('invoice', invoice, payments, creditNotes);
+
+/** `claimSettlement` or `invoiceSettlement` for a long list of documents: the entries are sorted by document once. */
+export function settlementFinder(
+  kind: DocumentKind,
+  payments: readonly SettlementEntry[],
+  creditNotes: readonly SettlementEntry[],
+): (document: SettledDocument) => SettlementState {
+  const [paymentsOf, notesOf] = [payments, creditNotes].map(entries => groupBy(entries, entry => String(entry[DOCUMENT_LINKS[kind]])));
+  return document => settlement(kind, document, paymentsOf.get(String(document.id)) ?? [], notesOf.get(String(document.id)) ?? []);
+}
+
+/** The most that a payment may be. `alreadyCounted` is the stored amount of the payment being edited, if it names this document. */
+export const paymentRoom = ({ owing }: Balance, alreadyCounted = 0): number => roundCents(owing + alreadyCounted);
+
+export const exceedsRoom = (amount: number, room: number): boolean => amount > room + OVERPAYMENT;
+
+/**
+ * The status that a document takes after its payments or credit notes changed; null when it keeps its own. A document
+ * without any stays as it was marked by hand, unless its last one was just taken away.
+ */
+export function settledStatus(document: SettledDocument, balance: Balance, entryRemoved = false): 'paid' | 'approved' | null {
+  const hasMoney = balance.paid > 0 || balance.credited > 0;
+  if (!isIssuedClaim(document)) return null;
+  if (normalized(document.status) === 'paid') return balance.owing > SETTLED && (hasMoney || entryRemoved) ? 'approved' : null;
+  return balance.owing <= SETTLED && hasMoney ? 'paid' : null;
+}
+
+/** The aging bucket of so many days past due: 0 not yet due, then 1 to 4 for up to 30, 60, 90 days and more. */
+export const agingBucket = (daysPastDue: number | null): number => Math.min(4, Math.max(0, Math.ceil((daysPastDue ?? 0) / 30)));
