@@ -59,6 +59,6 @@ export { type RegisterData, type RowOf, type Source, useRecords } from './screen
 export { register } from './screens/register.tsx';
 export { Switch } from './screens/register-parts.tsx';
 export { type Formula, FormulaPanel, report } from './screens/report.tsx';
-export { Heading, type Register, recordScreen, type Tab } from './screens/screen.tsx';
+export { Heading, type Register, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
 export { SettingsHelpBox, settingsForm } from './screens/settings-form.tsx';
 export { type Column, groupRows, Table } from './table/table.tsx';

@@ -7,6 +7,8 @@ const unsaved = new Set<symbol>();
 /** What is unsaved in each of the parts of the window that a form stands in, for a part that is about to go. */
 export const UnsavedHere = createContext<readonly Set<symbol>[]>([]);
 
+const NOWHERE: readonly Set<symbol>[] = [];
+
 const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
 
 function report(): void {
@@ -15,9 +17,13 @@ function report(): void {
   api.setUnsavedChanges(unsaved.size > 0);
 }
 
-/** Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first. */
-export function useUnsaved(changed: boolean): void {
-  const here = useContext(UnsavedHere);
+/**
+ * Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first.
+ * So does a change of tab, unless the form saves by itself when it is left.
+ */
+export function useUnsaved(changed: boolean, { savesOnLeaving = false } = {}): void {
+  const parts = useContext(UnsavedHere);
+  const here = savesOnLeaving ? NOWHERE : parts;
   useEffect(() => {
     if (!changed) return;
     const mine = Symbol();

@@ -63,25 +63,39 @@ function linesOf(pieces: readonly Piece[]): string[] {
   });
 }
 
-/** The text of every page, line by line. A scan has none. */
-export async function extractPdfText(file: Blob): Promise<string> {
+/** The text items of the first pages, or of all. A scan has none. */
+async function readTextItems(file: Blob, maxPages = Number.POSITIVE_INFINITY) {
   const task = await openPdf(new Uint8Array(await file.arrayBuffer()));
   try {
     const pdf = await task.promise;
-    const lines: string[] = [];
-    for (let number = 1; number <= pdf.numPages; number++) {
+    const pages = [];
+    for (let number = 1; number <= Math.min(pdf.numPages, maxPages); number++) {
       const { items } = await (await pdf.getPage(number)).getTextContent();
-      const pieces = items.flatMap(item => {
-        if (!('str' in item) || !item.str.trim()) return [];
-        const [, , , , left, base] = item.transform as number[];
-        return { text: item.str, left: left!, right: left! + item.width, base: base!, height: item.height || 10 };
-      });
-      lines.push(...linesOf(pieces));
+      pages.push(items.filter(item => 'str' in item));
     }
-    return lines.join('\n');
+    return pages;
   } catch (error) {
     throw new Error(pdfTrouble(error));
   } finally {
     void task.destroy();
   }
 }
+
+/** The text of every page, line by line. */
+export async function extractPdfText(file: Blob): Promise<string> {
+  const pages = await readTextItems(file);
+  return pages
+    .flatMap(items => {
+      const pieces = items.flatMap(item => {
+        if (!item.str.trim()) return [];
+        const [, , , , left, base] = item.transform as number[];
+        return { text: item.str, left: left!, right: left! + item.width, base: base!, height: item.height || 10 };
+      });
+      return linesOf(pieces);
+    })
+    .join('\n');
+}
+
+/** One text for each of the first pages: its items in the order of the file, a blank between them. */
+export const pdfPageTexts = async (file: Blob, maxPages: number): Promise<string[]> =>
+  (await readTextItems(file, maxPages)).map(items => items.map(item => item.str).join(' '));

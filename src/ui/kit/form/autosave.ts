@@ -17,6 +17,8 @@ type Save<Value> = (draft: Value, of: string | number) => Promise<Outcome<unknow
 
 interface Draft<Value> {
   value?: Value;
+  /** The stored record as it was last seen. */
+  stored?: Value;
   /** How often it was changed, and up to which change it is saved. */
   edits: number;
   saved: number;
@@ -71,7 +73,9 @@ export function useAutosave<Value extends object>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: each record has a draft of its own.
   const draft = useMemo<Draft<Value>>(() => ({ edits: 0, saved: 0, state: 'saved' }), [of]);
   // What others have stored meanwhile shows as long as nothing is being typed here.
-  if (!hasChanges(draft) && !draft.running) draft.value = of === undefined ? undefined : stored;
+  // Only a new read counts: right after a save the old one is still in the cache, and would undo what was just saved.
+  if (stored !== draft.stored && !hasChanges(draft) && !draft.running) draft.value = of === undefined ? undefined : stored;
+  draft.stored = stored;
 
   const finish = () => write(draft, value => latest.current(value, of!), redraw);
   const leave = useRef(finish);
@@ -83,7 +87,7 @@ export function useAutosave<Value extends object>(
       if (hasChanges(draft)) void last();
     };
   }, [draft]);
-  useUnsaved(hasChanges(draft));
+  useUnsaved(hasChanges(draft), { savesOnLeaving: draft.state !== 'failed' });
 
   return {
     draft: draft.value,

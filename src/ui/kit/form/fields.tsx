@@ -48,6 +48,12 @@ export interface NumberMore {
   fraction?: true;
 }
 
+export interface LinesMore {
+  /** The button that appends a line (Add row). */
+  add?: string;
+  newLine?: () => Record<string, Cell>;
+}
+
 export interface OwnProps<Row, Value = Cell> {
   /** Belongs to the input, so that the label names it. */
   id?: string;
@@ -75,7 +81,7 @@ export type FieldKind =
   | 'shown'
   | 'own';
 
-export interface Field<Row, F = unknown> extends More<Row, F>, TextMore, NumberMore {
+export interface Field<Row, F = unknown> extends More<Row, F>, TextMore, NumberMore, LinesMore {
   kind: FieldKind;
   key?: Key<Row>;
   label: string;
@@ -165,12 +171,12 @@ export const address = <Row, F>(
   ...more,
 });
 
-/** A small table of rows, stored as JSON. */
+/** A small table of rows, stored as JSON. A `shown` field is a worked-out column; a `wide` one gets more room. */
 export const lines = <Row, F>(
   key: Key<Row>,
   label: string,
   fields: Field<Record<string, Cell>, F>[],
-  more?: More<Row, F>,
+  more?: More<Row, F> & LinesMore,
 ): Field<Row, F> => ({ kind: 'lines', key, label, lines: fields, wide: true, ...more });
 
 export const heading = <Row, F>(label: string, more?: More<Row, F>): Field<Row, F> => ({ kind: 'heading', label, wide: true, ...more });

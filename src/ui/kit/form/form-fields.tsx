@@ -135,17 +135,23 @@ function Control(props: ControlProps) {
       return (
         <LinesInput
           fields={field.lines!}
+          add={field.add}
+          newLine={field.newLine}
           value={value}
           onChange={put}
-          input={(part, line, change, name) => (
-            <Control
-              field={part as AnyField}
-              value={line[part.key!]}
-              set={change as ControlProps['set']}
-              {...{ context, disabled }}
-              aria-label={name}
-            />
-          )}
+          input={(part, line, change, name) =>
+            part.kind === 'shown' ? (
+              <output aria-label={name}>{part.text!(line, context)}</output>
+            ) : (
+              <Control
+                field={part as AnyField}
+                value={line[part.key!]}
+                set={change as ControlProps['set']}
+                {...{ context, disabled }}
+                aria-label={name}
+              />
+            )
+          }
         />
       );
     default:

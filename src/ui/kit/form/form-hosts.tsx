@@ -1,9 +1,9 @@
-import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { focusFirstField, Modal, type ModalSize, useKeys } from '../dialogs/overlay.tsx';
 import type { FormState } from './form.tsx';
 
-export interface FormHostProps {
-  form: FormState;
+export interface FormHostProps<State extends FormState = FormState> {
+  form: State;
   title: string;
   /** The button that does the thing says so: "Save claim". */
   saveLabel?: string;
@@ -14,7 +14,7 @@ export interface FormHostProps {
 }
 
 /** Where a form stands. Every host brings Save and Cancel, Enter and Escape, the busy state and the question on closing. */
-export type FormHost = ComponentType<FormHostProps>;
+export type FormHost<State extends FormState = FormState> = (props: FormHostProps<State>) => ReactNode;
 
 const Buttons = ({ form, saveLabel = 'Save', footer }: FormHostProps) => (
   <>

@@ -1,7 +1,7 @@
 import { Plus, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Cell } from '../data/cell.ts';
-import type { Field } from './fields.tsx';
+import type { Field, LinesMore } from './fields.tsx';
 
 type Line = Record<string, Cell>;
 
@@ -15,7 +15,7 @@ function linesOf(value: unknown): Line[] {
   }
 }
 
-interface LinesProps {
+interface LinesProps extends LinesMore {
   fields: Field<Line>[];
   value: unknown;
   onChange: (json: string) => void;
@@ -24,7 +24,7 @@ interface LinesProps {
 }
 
 /** A small table of rows in one column of a record; rows can be added and removed. */
-export function LinesInput({ fields, value, onChange, input }: LinesProps) {
+export function LinesInput({ fields, value, onChange, input, add = 'Add row', newLine = () => ({}) }: LinesProps) {
   const all = linesOf(value);
   const put = (next: Line[]) => onChange(JSON.stringify(next));
   return (
@@ -34,7 +34,7 @@ export function LinesInput({ fields, value, onChange, input }: LinesProps) {
           <thead>
             <tr>
               {fields.map(field => (
-                <th key={field.label} scope="col">
+                <th key={field.label} scope="col" className={field.wide ? 'wide' : undefined}>
                   {field.label}
                 </th>
               ))}
@@ -63,9 +63,9 @@ export function LinesInput({ fields, value, onChange, input }: LinesProps) {
           </tbody>
         </table>
       )}
-      <button type="button" className="button quiet" onClick={() => put([...all, {}])}>
+      <button type="button" className="button quiet" onClick={() => put([...all, newLine()])}>
         <Plus />
-        Add row
+        {add}
       </button>
     </div>
   );

@@ -82,6 +82,7 @@ interface FiltersProps<Row, F> extends Rules<Row, F> {
   fields?: readonly Field<Row, F>[];
   rows: readonly Row[];
   shown: number;
+  count?: (context: F) => string;
   context: F;
   placeholder: string;
   clear: string;
@@ -145,7 +146,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
           {props.clear}
         </button>
       )}
-      <output className="quiet count">{plural(shown, 'entry', 'entries')}</output>
+      <output className="quiet count">{props.count?.(props.context) ?? plural(shown, 'entry', 'entries')}</output>
     </search>
   );
 }

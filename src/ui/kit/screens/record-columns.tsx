@@ -12,6 +12,7 @@ import { fileName } from '../files/file-names.ts';
 import type { Field } from '../form/fields.tsx';
 import { type Column, cellOf, cellText } from '../table/table.tsx';
 import type { Action, RecordColumn, RecordList } from './options.ts';
+import type { Texts } from './records.ts';
 import { ActionButtons } from './register-parts.tsx';
 
 const isNothing = (value: unknown) => value === null || value === undefined || value === '';
@@ -76,13 +77,14 @@ export function recordColumns<Row extends { id: number }, F>(
       label: field?.short ?? field?.label ?? (column.key && inWords(column.key)),
       ...column,
     };
-    const { inline, key } = column;
+    const { inline, control, key } = column;
     const acting = actions.filter(action => key && action.column === key && (mayWrite || action.reads));
     if (acting.length > 0) {
       const value = (row: Row) => (full.show ?? ((one: Row) => cellText(full, one, list.context)))(row, list.context);
       const acts = (row: Row) => acting.some(action => !action.when || action.when(row, list.context));
       return { ...full, show: row => (acts(row) ? <ActionButtons of={acting} on={row} list={list} /> : value(row)) };
     }
+    if (control && mayWrite) return { ...full, show: row => control(row, list) };
     if (!inline || !key || !mayWrite) return full;
     return {
       ...full,
@@ -150,14 +152,15 @@ export function actionColumn<Row extends { id: number }, F>(
   list: RecordList<Row, F>,
   edits: boolean,
   removes: boolean,
+  { editButton = 'Edit', removeButton = 'Delete' }: Partial<Texts<Row>>,
 ): Column<Row, F> {
   return {
     align: 'right',
     show: row => (
       <span className="row-actions">
         <ActionButtons of={actions?.filter(action => !action.column)} on={row} list={list} inRow />
-        {edits && <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => list.edit(row)} />}
-        {removes && <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(row)} />}
+        {edits && <ActionButton iconOnly label={editButton} icon={<Pencil />} run={() => list.edit(row)} />}
+        {removes && <ActionButton iconOnly tone="danger" label={removeButton} icon={<Trash2 />} run={() => list.remove(row)} />}
       </span>
     ),
   };

@@ -43,6 +43,9 @@ export interface Texts<Row> {
   /** The button that opens the form, where it says something else than its title. */
   addButton?: string;
   edit: string | ((row: Row) => string);
+  /** Names of the buttons of a row (Edit, Delete). */
+  editButton?: string;
+  removeButton?: string;
   save: string | ((row: Row | undefined) => string);
   search: string;
   /** Shows every row again (Clear). */

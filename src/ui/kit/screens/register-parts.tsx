@@ -31,7 +31,8 @@ export function ActionButtons<On, Row, F>({ of = [], on, list, inRow }: ActionsP
         iconOnly={inRow && Boolean(action.icon)}
         tone={inRow ? 'quiet' : action.main && 'main'}
         label={typeof action.label === 'function' ? action.label(on) : action.label}
-        hint={action.hint}
+        hint={typeof action.hint === 'function' ? action.hint(on, list.context) : action.hint}
+        disabled={action.disabled?.(on, list.context)}
         run={() => action.run(on, list)}
       />
     ));

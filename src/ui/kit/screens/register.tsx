@@ -101,21 +101,21 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       add: start => void (latest.current.writes && open({ ...blank(), ...start })),
       edit: (row, changes) => void open(row, changes),
       save: (changes, say) => latest.current.save(changes, say),
-      remove: row => latest.current.remove(row),
+      remove: row => (options.remove ?? latest.current.remove)(row),
     };
   }, [options]);
 
   const fields = options.fields ?? NONE;
   const adds = writes && fields.length > 0 && texts.add !== '';
   const edits = writes && fields.length > 0 && texts.edit !== '';
-  const removes = mayWrite && Boolean(source.remove);
+  const removes = mayWrite && Boolean(source.remove ?? options.remove);
   const own = useMemo(() => recordColumns(options.columns, fields, options.actions ?? NONE, list, writes), [options, fields, list, writes]);
   const tickable = options.bulk && mayWrite ? shown : undefined;
   const columns = useMemo(() => {
     const all = tickable ? [tickColumn<Row, Known>(ticked, setTicked, tickable), ...own] : [...own];
-    if (edits || removes || options.actions) all.push(actionColumn(options.actions, list, edits, removes));
+    if (edits || removes || options.actions) all.push(actionColumn(options.actions, list, edits, removes, texts));
     return all;
-  }, [options, tickable, ticked, own, edits, removes, list]);
+  }, [options, tickable, ticked, own, edits, removes, list, texts]);
 
   const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
   // What a filter hides stays ticked, and counts.
@@ -243,7 +243,13 @@ function RecordForm({ options, texts, opened, open, close, list, context, readOn
   const edit = before && (typeof texts.edit === 'function' ? texts.edit(before) : texts.edit);
   const title = readOnly ? options.title : (edit ?? texts.add);
   return (
-    <Host form={form} title={title} saveLabel={typeof texts.save === 'function' ? texts.save(before) : texts.save}>
+    <Host
+      form={form}
+      title={title}
+      size={options.size}
+      footer={options.footer?.(form, list)}
+      saveLabel={typeof texts.save === 'function' ? texts.save(before) : texts.save}
+    >
       <Fields form={form} of={fields} />
       {options.extra?.(form, list)}
     </Host>

@@ -11,7 +11,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import type { Id } from '../../../contract/operation.ts';
-import { useAppContext } from '../data/app-context.ts';
+import { type Project, useAppContext } from '../data/app-context.ts';
 import { useRead } from '../data/read.ts';
 import { confirm } from '../dialogs/confirm.tsx';
 import { DISCARD, UnsavedHere } from '../dialogs/unsaved.ts';
@@ -61,7 +61,7 @@ export interface Tab {
 
 export interface RecordScreen {
   title?: string;
-  line?: string;
+  line?: string | ((project: Project | undefined) => string);
   /** Only the one shown exists. */
   tabs?: (Register | Tab)[];
   /** Under each other. */
@@ -83,7 +83,14 @@ export const recordScreen =
   (screen: RecordScreen): ComponentType<{ tab?: string }> =>
   ({ tab }) => <Screen {...screen} tab={tab} />;
 
-function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: RecordScreen & { tab?: string }) {
+const OpenTab = createContext<(title: string) => unknown>(() => {});
+
+/** Lets a tab lead to another one of its screen, by title. */
+export const useOpenTab = () => useContext(OpenTab);
+
+function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab }: RecordScreen & { tab?: string }) {
+  const { project } = useAppContext();
+  const line = typeof lineOf === 'function' ? lineOf(project) : lineOf;
   const [picked, setPicked] = useState(tab ?? first);
   const [buttons, setButtons] = useState<HTMLElement | null>(null);
   const unsaved = useRef(new Set<symbol>());
@@ -143,7 +150,9 @@ function Screen({ title, line, tabs = [], stack = [], first, counts, tab }: Reco
       <UnsavedHere.Provider value={here}>
         {Shown && (
           <Placement.Provider value={place}>
-            <Shown key={current?.title} />
+            <OpenTab value={open}>
+              <Shown key={current?.title} />
+            </OpenTab>
           </Placement.Provider>
         )}
         <Placement.Provider value="inner">
