@@ -16,6 +16,7 @@ export {
   StatusBadge,
   Tick,
 } from './controls/cards.tsx';
+export { Collapsible } from './controls/collapsible.tsx';
 export { Combobox } from './controls/combobox.tsx';
 export { Disclaimer, disclaimerText, type Topic } from './controls/disclaimers.tsx';
 export { Input, NumberInput, SearchField, Select, Textarea } from './controls/inputs.tsx';
@@ -23,6 +24,7 @@ export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './control
 export { LegalDocViewer } from './controls/legal.tsx';
 export { SimpleMarkdown } from './controls/markdown.tsx';
 export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
+export { ProgressBar } from './controls/progress-bar.tsx';
 export { StarRating } from './controls/stars.tsx';
 export { InlineStatusSelect } from './controls/status-select.tsx';
 export { appContext, ModuleVisible, type Project, type Settings, useAppContext, useMayWrite } from './data/app-context.ts';

@@ -1,13 +1,20 @@
-import { createContext, useContext, useEffect } from 'react';
+import { createContext, useContext, useEffect, useRef } from 'react';
 import { api } from '../../api.ts';
 import { confirm, type Question } from './confirm.tsx';
 
+export interface UnsavedOptions {
+  /** For an editor that saves by itself: run before it is left, which then needs no question. Answers whether all is saved. */
+  save?: () => Promise<boolean>;
+  /** Asked in place of the usual question. */
+  question?: Question;
+}
+
 const unsaved = new Set<symbol>();
+const editors = new Map<symbol, { current: UnsavedOptions }>();
 
 /** What is unsaved in each of the parts of the window that a form stands in, for a part that is about to go. */
 export const UnsavedHere = createContext<readonly Set<symbol>[]>([]);
 
-const NOWHERE: readonly Set<symbol>[] = [];
 
 const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
 
@@ -17,21 +24,21 @@ function report(): void {
   api.setUnsavedChanges(unsaved.size > 0);
 }
 
-/**
- * Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first.
- * So does a change of tab, unless the form saves by itself when it is left.
- */
-export function useUnsaved(changed: boolean, { savesOnLeaving = false } = {}): void {
-  const parts = useContext(UnsavedHere);
-  const here = savesOnLeaving ? NOWHERE : parts;
+/** Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first. */
+export function useUnsaved(changed: boolean, options: UnsavedOptions = {}): void {
+  const here = useContext(UnsavedHere);
+  const latest = useRef(options);
+  latest.current = options;
   useEffect(() => {
     if (!changed) return;
     const mine = Symbol();
+    editors.set(mine, latest);
     for (const part of here) part.add(mine);
     if (unsaved.add(mine).size === 1) report();
     return () => {
       for (const part of here) part.delete(mine);
       unsaved.delete(mine);
+      editors.delete(mine);
       if (unsaved.size === 0) report();
     };
   }, [changed, here]);
@@ -48,8 +55,14 @@ export const DISCARD: Question = {
   danger: true,
 };
 
-/** Whether what is on the screen may go: asks when something is unsaved. */
-export const mayLeave = async (): Promise<boolean> => unsaved.size === 0 || confirm(DISCARD);
+/** Whether the screen, or one part of it, may go: what saves by itself is saved, and for anything else unsaved the user is asked. */
+export async function mayLeave(part: ReadonlySet<symbol> = unsaved): Promise<boolean> {
+  for (const editor of [...part]) {
+    const { save, question = DISCARD } = editors.get(editor)?.current ?? {};
+    if (part.has(editor) && !(await save?.())) return confirm(question);
+  }
+  return true;
+}
 
 /** Lets the page go without a further question, after the user has answered one. */
 export function letGo(): void {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useReducer, useRef } from 'react';
 import type { Outcome } from '../data/outcome.ts';
-import { useUnsaved } from '../dialogs/unsaved.ts';
+import { confirm } from '../dialogs/confirm.tsx';
+import { DISCARD, useUnsaved } from '../dialogs/unsaved.ts';
 
 export type SaveState = 'saved' | 'waiting' | 'saving' | 'failed';
 
@@ -10,6 +11,8 @@ export interface Autosaved<Value> {
   set: (changes: Partial<Value>) => void;
   /** Saves at once what still waits; answers whether all is saved. */
   finish: () => Promise<boolean>;
+  /** Call before showing another record: saves what waits, and asks when that fails. Answers whether the draft may go. */
+  mayLeave: () => Promise<boolean>;
   state: SaveState;
 }
 
@@ -87,12 +90,13 @@ export function useAutosave<Value extends object>(
       if (hasChanges(draft)) void last();
     };
   }, [draft]);
-  useUnsaved(hasChanges(draft), { savesOnLeaving: draft.state !== 'failed' });
+  useUnsaved(hasChanges(draft), { save: finish });
 
   return {
     draft: draft.value,
     state: draft.state,
     finish,
+    mayLeave: async () => (await finish()) || confirm(DISCARD),
     set(changes) {
       if (!draft.value) return;
       draft.value = { ...draft.value, ...changes };

@@ -51,6 +51,8 @@ export interface NumberMore {
 export interface LinesMore {
   /** The button that appends a line (Add row). */
   add?: string;
+  /** Stands in place of the table while it has no line. */
+  emptyText?: string;
   newLine?: () => Record<string, Cell>;
 }
 

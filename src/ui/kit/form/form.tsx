@@ -48,6 +48,8 @@ export interface FormRules<Row, F> {
   readOnly?: boolean;
   /** Typed already when the form opens. */
   changes?: Partial<Row>;
+  /** Asked before changes are dropped, in place of the usual question. */
+  discard?: Question;
   /** After a save or when the user leaves the form. */
   closed?: () => void;
   /** What follows a save, once the form is closed: it may open the next one. */
@@ -190,7 +192,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       return outcome;
     },
     async close() {
-      if (state.saving || (Object.keys(state.changes).length > 0 && !(await confirm(DISCARD)))) return false;
+      if (state.saving || (Object.keys(state.changes).length > 0 && !(await confirm(latest.current.discard ?? DISCARD)))) return false;
       latest.current.closed?.();
       return true;
     },
@@ -198,7 +200,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
 
   const wrong = wrongFields(rules.fields ?? [], state.draft, context);
   const changed = Object.keys(state.changes).length > 0;
-  useUnsaved(changed);
+  useUnsaved(changed, { question: rules.discard });
   return {
     draft: state.draft,
     before: state.before,

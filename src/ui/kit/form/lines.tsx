@@ -24,11 +24,12 @@ interface LinesProps extends LinesMore {
 }
 
 /** A small table of rows in one column of a record; rows can be added and removed. */
-export function LinesInput({ fields, value, onChange, input, add = 'Add row', newLine = () => ({}) }: LinesProps) {
+export function LinesInput({ fields, value, onChange, input, emptyText, add = 'Add row', newLine = () => ({}) }: LinesProps) {
   const all = linesOf(value);
   const put = (next: Line[]) => onChange(JSON.stringify(next));
   return (
     <div className="lines">
+      {all.length === 0 && emptyText && <p className="quiet">{emptyText}</p>}
       {all.length > 0 && (
         <table>
           <thead>

@@ -11,7 +11,7 @@ export interface Filter<Row, F = unknown> {
   options?: (context: F) => readonly Offered[];
   input?: 'date' | 'month';
   /** Picked when the screen opens. */
-  start?: string;
+  start?: string | (() => string);
   keep?: (row: Row, picked: string) => boolean;
 }
 
@@ -29,7 +29,7 @@ const entriesOf = <Row, F>(table: FilterTable<Row, F> = {}) =>
 
 export const startState = <Row, F>(filters?: FilterTable<Row, F>): FilterState => ({
   typed: '',
-  picked: Object.fromEntries(entriesOf(filters).flatMap(([key, { start }]) => (start ? [[key, start]] : []))),
+  picked: Object.fromEntries(entriesOf(filters).flatMap(([key, { start }]) => (start ? [[key, typeof start === 'function' ? start() : start]] : []))),
   on: [],
 });
 

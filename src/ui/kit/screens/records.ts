@@ -40,7 +40,7 @@ export type RegisterData<S extends Source> = { [K in keyof S['also']]: Value<S['
 export interface Texts<Row> {
   /** Titles of the form (Add, Edit), its button (Save), the search field (Search…). A function words them for the stored row. */
   add: string;
-  /** The button that opens the form, where it says something else than its title. */
+  /** The button that opens the form, where it says something else than its title; empty: no such button. */
   addButton?: string;
   edit: string | ((row: Row) => string);
   /** Names of the buttons of a row (Edit, Delete). */

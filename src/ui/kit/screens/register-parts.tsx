@@ -75,10 +75,10 @@ export function CsvButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) 
   const run = () => {
     const context = list.context;
     const rows = (context as Listed<Row>).shown;
-    if (rows.length === 0) return void toast.error('No data to export');
     const file = asPaper(paper);
+    if (rows.length === 0 && !file.file) return void toast.error('No data to export');
     const text = csvText(paperColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
-    downloadFile(text, `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
+    downloadFile(text, file.file?.(list) ?? `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
     toast.success('Exported to CSV');
   };
   return <ActionButton label={asPaper(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;

@@ -86,8 +86,8 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
 
   const writes = mayWrite && Boolean(source.save);
   // One object for the life of the list, so that rows are not drawn again for it.
-  const latest = useRef({ context, save, remove, writes });
-  latest.current = { context, save, remove, writes };
+  const latest = useRef({ context, save, remove, writes, filter });
+  latest.current = { context, save, remove, writes, filter };
   const list = useMemo<List>(() => {
     // A form that stands open beside the list is left first, which asks when something was typed.
     const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
@@ -102,11 +102,13 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       edit: (row, changes) => void open(row, changes),
       save: (changes, say) => latest.current.save(changes, say),
       remove: row => (options.remove ?? latest.current.remove)(row),
+      picked: column => latest.current.filter.picked[column] ?? '',
+      pick: (column, value) => setFilter(now => ({ ...now, picked: { ...now.picked, [column]: value } })),
     };
   }, [options]);
 
   const fields = options.fields ?? NONE;
-  const adds = writes && fields.length > 0 && texts.add !== '';
+  const adds = writes && fields.length > 0 && texts.add !== '' && texts.addButton !== '';
   const edits = writes && fields.length > 0 && texts.edit !== '';
   const removes = mayWrite && Boolean(source.remove ?? options.remove);
   const own = useMemo(() => recordColumns(options.columns, fields, options.actions ?? NONE, list, writes), [options, fields, list, writes]);

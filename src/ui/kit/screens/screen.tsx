@@ -13,8 +13,7 @@ import { createPortal } from 'react-dom';
 import type { Id } from '../../../contract/operation.ts';
 import { type Project, useAppContext } from '../data/app-context.ts';
 import { useRead } from '../data/read.ts';
-import { confirm } from '../dialogs/confirm.tsx';
-import { DISCARD, UnsavedHere } from '../dialogs/unsaved.ts';
+import { mayLeave, UnsavedHere } from '../dialogs/unsaved.ts';
 import type { Source } from './records.ts';
 
 /** Where a list stands: it is a screen itself, a tab that lends its buttons to the heading, or one list under another. */
@@ -100,7 +99,7 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
   }, [tab]);
 
   const open = async (name: string) => {
-    if (name !== current?.title && (unsaved.current.size === 0 || (await confirm(DISCARD)))) setPicked(name);
+    if (name !== current?.title && (unsaved.current.size === 0 || (await mayLeave(unsaved.current)))) setPicked(name);
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
