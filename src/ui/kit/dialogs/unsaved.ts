@@ -15,7 +15,6 @@ const editors = new Map<symbol, { current: UnsavedOptions }>();
 /** What is unsaved in each of the parts of the window that a form stands in, for a part that is about to go. */
 export const UnsavedHere = createContext<readonly Set<symbol>[]>([]);
 
-
 const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
 
 function report(): void {

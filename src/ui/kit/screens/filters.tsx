@@ -29,7 +29,9 @@ const entriesOf = <Row, F>(table: FilterTable<Row, F> = {}) =>
 
 export const startState = <Row, F>(filters?: FilterTable<Row, F>): FilterState => ({
   typed: '',
-  picked: Object.fromEntries(entriesOf(filters).flatMap(([key, { start }]) => (start ? [[key, typeof start === 'function' ? start() : start]] : []))),
+  picked: Object.fromEntries(
+    entriesOf(filters).flatMap(([key, { start }]) => (start ? [[key, typeof start === 'function' ? start() : start]] : [])),
+  ),
   on: [],
 });
 
