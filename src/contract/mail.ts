@@ -1,17 +1,55 @@
 import type { Row } from '../schema/tables.ts';
-import { type Id, read, records, type Saved, write } from './operation.ts';
+import { type Id, type Refusal, read, records, type Saved, write } from './operation.ts';
 
-type Failed = { ok: false; error: string };
+export type EmailAttachment =
+  /** A file in the user-data folder, the projects' root folder or the temporary folder. */
+  | { path: string; filename?: string }
+  /** Text, or with `encoding` the bytes in base64. */
+  | { content: string; encoding?: 'base64'; filename?: string; contentType?: string };
+
+export interface EmailMessage {
+  /** Each entry may itself be an address list with display names. */
+  to: string | string[];
+  cc?: string | string[];
+  subject?: string;
+  text?: string;
+  /** A second name of `text`. */
+  body?: string;
+  html?: string;
+  /** Only the first ten are sent. */
+  attachments?: EmailAttachment[];
+}
+
+export interface SentEmail {
+  messageId: string;
+  /** The addresses that the server refused while it accepted others. */
+  rejected?: string[];
+}
+
+export interface SmtpAccount {
+  host: string;
+  port: number;
+  /** TLS from the first byte, in place of STARTTLS. */
+  secure: boolean;
+  user: string;
+  pass: string;
+}
+
+export interface ReportSchedule {
+  /** "none", "weekly" or "monthly". */
+  schedule: string;
+  email: string;
+}
+
+export type ReportResult = { ok: true; sent: true } | { ok: true; sent: false; reason: string };
 
 export const mail = {
-  sendEmail: write<(message: unknown) => { messageId: string }>({ channel: 'email:send', later: true }),
-  testSMTP: read<(server: { host: string; port: number; secure: boolean; user: string; pass: string }) => { ok: true }>({
-    channel: 'email:test-smtp',
-    later: true,
-  }),
-  setReportSchedule: write<(report: { schedule: string; email: string }) => { ok: true }>({ channel: 'report:schedule-set', later: true }),
-  getReportSchedule: read<() => { schedule: string; email: string; lastSent: string }>({ channel: 'report:schedule-get', later: true }),
-  sendReportNow: write<() => { ok: true }>({ channel: 'report:send-now', later: true }),
+  sendEmail: write<(message: EmailMessage) => SentEmail>({ channel: 'email:send' }),
+  /** The mask as `pass` stands for the stored password while host and user are the stored ones. */
+  testSMTP: read<(account: SmtpAccount) => { ok: true }>({ channel: 'email:test-smtp' }),
+  setReportSchedule: write<(report: ReportSchedule) => { ok: true }>({ channel: 'report:schedule-set' }),
+  getReportSchedule: read<() => ReportSchedule & { lastSent: string | null }>({ channel: 'report:schedule-get' }),
+  sendReportNow: write<() => ReportResult>({ channel: 'report:send-now' }),
 
   ...records('email_campaigns', {
     list: 'listEmailCampaigns',
@@ -26,29 +64,131 @@ export const mail = {
   dueEmailCampaigns: read<() => Row<'email_campaigns'>[]>({ channel: 'email-campaigns:due' }),
 };
 
-type InFolder = { folder?: string; uid: number };
+export interface ImapFolder {
+  path: string;
+  name: string;
+  delimiter: string;
+  flags: string[];
+  /** An attribute of RFC 6154, such as `\Sent` or `\Trash`. */
+  specialUse: string | null;
+  subscribed: boolean;
+}
+
+export interface ImapMessageSummary {
+  uid: number;
+  seq: number;
+  flags: string[];
+  unread: boolean;
+  size: number;
+  /** When the message arrived. */
+  date: string | null;
+  from: string;
+  to: string;
+  subject: string;
+}
+
+export interface ImapMessage {
+  ok: true;
+  from: string;
+  to: string;
+  cc: string;
+  subject: string;
+  date: string | null;
+  text: string;
+  /** As the sender wrote it: never to be put into one of our own pages. */
+  html: string;
+  attachments: { filename?: string; size: number; contentType: string }[];
+}
+
+export interface ImapListing {
+  ok: true;
+  folder: string;
+  total: number;
+  messages: ImapMessageSummary[];
+}
+
+/** A UID names a message only within its folder, which is "INBOX" unless given. */
+export interface ImapMessageRef {
+  folder?: string;
+  uid: number;
+}
 
 export const imap = {
-  test: read<() => { ok: true } | Failed>({ later: true }),
-  listFolders: read<() => { ok: true; folders: unknown[] }>({ later: true }),
-  listMessages: read<(options?: { folder?: string; limit?: number }) => { ok: true; folder: string; total: number; messages: unknown[] }>({
-    later: true,
-  }),
-  getMessage: read<(message: InFolder) => unknown>({ later: true }),
-  mark: write<(message: InFolder & { seen: boolean }) => { ok: true }>({ later: true }),
-  delete: write<(message: InFolder) => { ok: true }>({ later: true }),
+  /** Tests the stored account. */
+  test: read<() => { ok: true } | Refusal>({ later: true }),
+  listFolders: read<() => { ok: true; folders: ImapFolder[] }>({ later: true }),
+  listMessages: read<(options?: { folder?: string; limit?: number }) => ImapListing>({ later: true }),
+  /** Also marks the message as read. */
+  getMessage: read<(message: ImapMessageRef) => ImapMessage | Refusal>({ later: true }),
+  mark: write<(message: ImapMessageRef & { seen: boolean }) => { ok: true }>({ later: true }),
+  /** `trashed` is false where the account has no trash folder, or the message lay in it: it is then gone for good. */
+  delete: write<(message: ImapMessageRef) => { ok: true; trashed: boolean }>({ later: true }),
 };
 
+export interface GmailStatus {
+  ok: true;
+  configured: boolean;
+  connected: boolean;
+  email: string | null;
+}
+
+export interface GmailThreadSummary {
+  id: string;
+  count: number;
+  from: string;
+  subject: string;
+  date: string;
+  snippet: string;
+  unread: boolean;
+}
+
+export interface GmailAttachmentRef {
+  id: string;
+  filename: string;
+  mimeType: string;
+  size: number;
+}
+
+export interface GmailMessage {
+  id: string;
+  threadId: string;
+  from: string;
+  to: string;
+  cc: string;
+  subject: string;
+  date: string;
+  labelIds: string[];
+  text: string;
+  html: string;
+  attachments: GmailAttachmentRef[];
+}
+
+export interface GmailOutgoing {
+  from?: string;
+  to?: string;
+  cc?: string;
+  bcc?: string;
+  subject?: string;
+  html?: string;
+  text?: string;
+  inReplyTo?: string;
+  references?: string;
+  /** The thread that the message joins. */
+  threadId?: string;
+  attachments?: { filename: string; mimeType?: string; dataBase64: string }[];
+}
+
 export const gmail = {
-  status: read<() => { ok: true; configured: boolean; connected: boolean; email: string | null }>({ later: true }),
-  connect: write<() => { ok: true; email: string } | Failed>({ later: true }),
+  status: read<() => GmailStatus>({ later: true }),
+  /** Waits for the sign-in in the system's browser. Without an OAuth client the error is "GMAIL_NOT_CONFIGURED". */
+  connect: write<() => { ok: true; email: string | null } | Refusal>({ later: true }),
   disconnect: write<() => { ok: true }>({ later: true }),
-  listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: unknown[] }>({ later: true }),
-  getThread: read<(id: string) => { ok: true; id: string; messages: unknown[] }>({ later: true }),
+  listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: GmailThreadSummary[] }>({ later: true }),
+  getThread: read<(id: string) => { ok: true; id: string; messages: GmailMessage[] }>({ later: true }),
   /** `data`: the bytes in base64url. */
   getAttachment: read<(attachment: { messageId: string; attachmentId: string }) => { ok: true; data: string }>({ later: true }),
   modifyThread: write<(change: { id: string; add?: string[]; remove?: string[] }) => { ok: true }>({ later: true }),
-  send: write<(message: unknown) => { ok: true }>({ later: true }),
+  send: write<(message: GmailOutgoing) => { ok: true }>({ later: true }),
   profile: read<() => { ok: true; email: string; historyId: string; total: number }>({ later: true }),
   setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>({ later: true }),
 };

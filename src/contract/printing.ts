@@ -20,7 +20,7 @@ export const printing = {
   savePdfBytes: read<(document: { bytes: Uint8Array; defaultName?: string; autoOpen?: boolean }) => string | null>({
     channel: 'print:save-pdf-bytes',
   }),
-  renderPdfToTemp: read<(document: { html: string; name?: string; landscape?: boolean }) => { filePath: string }>({
+  renderPdfToTemp: read<(document: { html: string; name?: string; landscape?: boolean; pageSize?: string }) => { filePath: string }>({
     channel: 'print:render-pdf-temp',
   }),
   writePdfBytesToTemp: read<(document: { bytes: Uint8Array; name?: string }) => { filePath: string }>({ channel: 'print:write-pdf-temp' }),

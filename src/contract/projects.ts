@@ -178,7 +178,6 @@ export const projects = {
   geocodeSearch: read<(query: AddressQuery) => AddressSuggestion[]>({ channel: 'geocode:search' }),
   checkCloudHealth: open<() => { ok: boolean; status?: number; error?: 'unreachable' | 'timeout' }>({
     channel: 'cloud:health-check',
-    later: true,
   }),
   globalSearch: read<(query: string) => SearchHit[]>({ channel: 'search:global' }),
 

@@ -9,14 +9,12 @@ export const proposals = {
   saveProposal: write<(proposal: Saved<'proposals'>) => { id: Id }>({ later: true }),
   ...records('proposals', { remove: 'deleteProposal' }),
 
-  listProposalTemplates: read<(scope?: string) => Row<'proposal_templates'>[]>({ channel: 'proposal-templates:list', later: true }),
+  listProposalTemplates: read<(scope?: string) => Row<'proposal_templates'>[]>({ channel: 'proposal-templates:list' }),
   saveProposalTemplate: write<(template: Saved<'proposal_templates'>) => { id: Id; updated?: true; inserted?: true }>({
     channel: 'proposal-templates:save',
-    later: true,
   }),
   ...records('proposal_templates', { remove: 'deleteProposalTemplate', channels: { remove: 'proposal-templates:delete' } }),
   setDefaultProposalTemplate: write<(template: { scope: string; id: Id }) => { ok: true }>({
     channel: 'proposal-templates:set-default',
-    later: true,
   }),
 };

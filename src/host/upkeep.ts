@@ -1,3 +1,4 @@
+import { clearReportSchedule, startReportSchedule } from '../service/mail/scheduled-report.ts';
 import { backupDB, keepBackingUp } from './backups/backups.ts';
 import { beforeQuit } from './quit.ts';
 import { releaseOwnLocks } from './storage/project-locks.ts';
@@ -5,9 +6,11 @@ import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts
 
 /** What the program does beside the work of its users, and last of all. */
 export function startUpkeep(): void {
+  beforeQuit(clearReportSchedule);
   beforeQuit(releaseOwnLocks);
   beforeQuit(backupDB);
   beforeQuit(installPendingUpdateOnQuit);
+  startReportSchedule();
   keepBackingUp();
   keepUpdated();
 }

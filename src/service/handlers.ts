@@ -13,6 +13,7 @@ import { labourHandlers } from './labour/index.ts';
 import { mailHandlers } from './mail/index.ts';
 import { printingHandlers } from './printing/index.ts';
 import { projectsHandlers } from './projects/index.ts';
+import { proposalsHandlers } from './proposals/index.ts';
 import { purchasingHandlers } from './purchasing/index.ts';
 import { qualityHandlers } from './quality/index.ts';
 import { scheduleHandlers } from './schedule/index.ts';
@@ -38,6 +39,7 @@ export const handlers: HandlerTable[] = [
   ...mailHandlers,
   ...printingHandlers,
   ...projectsHandlers,
+  ...proposalsHandlers,
   ...purchasingHandlers,
   ...qualityHandlers,
   ...scheduleHandlers,

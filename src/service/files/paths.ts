@@ -42,6 +42,8 @@ function insideOneOf(path: unknown, roots: string[]): string {
 export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, [...userFolders(), ...chosen, ...further]);
 /** For paths that the application wrote down itself. */
 export const assertAppDataPath = (path: unknown) => insideOneOf(path, appDataRoots());
+/** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */
+export const assertAttachablePath = (path: unknown) => insideOneOf(path, [...appDataRoots(), desktop().folders.temp]);
 /** For a path put together from parts that may have come from outside. */
 export const assertInside = (path: string, folder: string) => insideOneOf(path, [folder]);
 

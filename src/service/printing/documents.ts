@@ -85,8 +85,8 @@ export const documentPrinting: Handlers<
       autoOpen,
     });
   },
-  async renderPdfToTemp({ html, name, landscape }) {
-    return saveTemporary(await pdfOf(html, { landscape }), name || undefined);
+  async renderPdfToTemp({ html, name, landscape, pageSize }) {
+    return saveTemporary(await pdfOf(html, { landscape, pageSize }), name || undefined);
   },
   async savePdfBytes({ bytes, defaultName, autoOpen }) {
     assertBytes(bytes);

@@ -1,7 +1,9 @@
+import type { EmailMessage } from '../../../contract/mail.ts';
 import { api } from '../../api.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { act } from '../dialogs/act.tsx';
 import { cleanFileName } from '../files/file-names.ts';
+import { type MailOptions, sendMail } from './mail.ts';
 import type { PrintDocument } from './page.ts';
 import { injectStyle, layOut, type Pages } from './pagination.ts';
 import { type PageSetup, sheetOf } from './paper.ts';
@@ -55,12 +57,26 @@ async function finish(document: PrintDocument, name?: string): Promise<Finished>
 /** For callers that tell the outcome in their own words. */
 export const asPdf = async (document: PrintDocument) => toPdf(await finish(document));
 
-/** Sends a document out. The outcome holds the saved file's path, and none when nothing was saved or the dialog was closed. */
+/** The document as a temporary PDF file that a message can take along. It throws when the PDF cannot be made. */
+export async function pdfAttachment(document: PrintDocument, name?: string): Promise<{ filename: string; path: string }> {
+  const { pages, sheet } = await finish(document);
+  const filename = `${name ? cleanFileName(name) : nameOf(document)}.pdf`;
+  const html = injectStyle(document, pages.css);
+  const answer = await api.renderPdfToTemp({ html, name: filename, landscape: sheet.landscape, pageSize: sheet.paper });
+  if (!answer.success) throw new Error(answer.error);
+  return { filename, path: answer.data.filePath };
+}
+
+/**
+ * Sends a document out. The outcome holds the saved file's path, and none when nothing was saved or the dialog was closed.
+ * With `{ mail }` the document goes as the message's first attachment, and the outcome holds the message id.
+ */
 export async function deliver(
   document: PrintDocument,
-  how: 'preview' | 'print' | 'pdf' | 'word',
+  how: 'preview' | 'print' | 'pdf' | 'word' | ({ mail: EmailMessage } & Omit<MailOptions, 'attach'>),
   name?: string,
 ): Promise<Outcome<string | null>> {
+  if (typeof how === 'object') return sendMail(how.mail, { ...how, attach: () => pdfAttachment(document, name) });
   if (how === 'preview') {
     const { showPreview } = await import('./print-preview.tsx');
     showPreview({ document, name });

@@ -2,8 +2,9 @@
 export { disclaimerText } from '../controls/disclaimers.tsx';
 export { block, svgToDataURL } from './block.ts';
 export { printCurrentView, saveCurrentView } from './current-view.ts';
-export { deliver } from './deliver.ts';
+export { deliver, pdfAttachment } from './deliver.ts';
 export { escapeHtml, fillText, Html, html, safeLink, sanitizeHtml } from './html.ts';
+export { sendMail } from './mail.ts';
 export { letterhead, type PrintDocument, page } from './page.ts';
 export { PAPER_SIZES } from './paper.ts';
 export { type PrintedTable, printTable } from './print-table.ts';

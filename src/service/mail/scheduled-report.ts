@@ -1,0 +1,96 @@
+import type { mail, ReportResult } from '../../contract/mail.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { DATA_NAME } from '../../data/product.ts';
+import { toIsoDate } from '../../rules/values/dates.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, rows } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { setSetting, setting } from '../settings/store.ts';
+import { SMTP_NOT_CONFIGURED, storedAccount, submit } from './smtp.ts';
+
+const REPORT_HOUR = 7;
+/** A timer with a longer delay fires at once. */
+const MAX_TIMEOUT_MS = 2_147_483_647;
+const ONE_DAY_MS = 86_400_000;
+
+let reportScheduleTimer: NodeJS.Timeout | undefined;
+/** Counts the changes of the schedule, so that a report under way does not arm the one it was started by. */
+let generation = 0;
+
+/** Until next Monday, or the first of next month, at 07:00 local time. */
+export function msUntilNext(scheduleType: string, now = new Date()): number | undefined {
+  const [year, month] = [now.getFullYear(), now.getMonth()];
+  const daysToMonday = (8 - now.getDay()) % 7 || 7;
+  if (scheduleType === 'weekly') return new Date(year, month, now.getDate() + daysToMonday, REPORT_HOUR).getTime() - now.getTime();
+  if (scheduleType === 'monthly') return new Date(year, month + 1, 1, REPORT_HOUR).getTime() - now.getTime();
+  return undefined;
+}
+
+export function clearReportSchedule(): void {
+  clearTimeout(reportScheduleTimer);
+  generation += 1;
+}
+
+function armReportSchedule(scheduleType: string): void {
+  clearReportSchedule();
+  const wait = msUntilNext(scheduleType);
+  if (wait === undefined) return;
+  const armedIn = generation;
+  const armAgain = () => armedIn === generation && armReportSchedule(scheduleType);
+  const sendAndArm = () =>
+    sendScheduledReport()
+      .catch(error => console.error(`Scheduled report send failed: ${errorText(error)}`))
+      .then(armAgain);
+  reportScheduleTimer = (wait > MAX_TIMEOUT_MS ? setTimeout(armAgain, ONE_DAY_MS) : setTimeout(sendAndArm, wait)).unref();
+}
+
+/** At start-up. A report time that passed while the program was closed is not made up for. */
+export function startReportSchedule(): void {
+  try {
+    armReportSchedule(setting('report_schedule'));
+  } catch (error) {
+    console.warn(`[report] the schedule could not be read: ${errorText(error)}`);
+  }
+}
+
+async function sendScheduledReport(): Promise<ReportResult> {
+  const skipped = (reason: string): ReportResult => ({ ok: true, sent: false, reason });
+  const to = setting('report_schedule_email');
+  if (!storedAccount().host) return skipped(SMTP_NOT_CONFIGURED);
+  if (!to) return skipped('No recipient is set for the report');
+  const projects = rows<Pick<Row<'projects'>, 'name' | 'status' | 'health' | 'contract_value'>>(
+    "select name, status, health, contract_value from projects where lower(status) = 'active' and is_demo is not 1 order by id",
+  );
+  if (projects.length === 0) return skipped('There is no active project to report on');
+
+  const today = toIsoDate(new Date());
+  const money = new Intl.NumberFormat('en-CA', { style: 'currency', currency: setting('currency') || 'CAD', maximumFractionDigits: 0 });
+  const lines = projects.map(
+    ({ name, status, health, contract_value }) =>
+      `• ${name} — ${status} / ${health ?? '—'} — Contract: ${money.format(contract_value ?? 0)}`,
+  );
+  await submit({
+    to,
+    subject: `[Project Report] ${setting('company_name') || DATA_NAME} — ${today}`,
+    text: [`Executive Report — ${today}`, '', ...lines].join('\n'),
+  });
+  setSetting('report_last_sent', new Date().toISOString());
+  return { ok: true, sent: true };
+}
+
+export const scheduledReport: Handlers<typeof mail, 'setReportSchedule' | 'getReportSchedule' | 'sendReportNow'> = {
+  setReportSchedule({ schedule, email }) {
+    inTransaction(() => {
+      setSetting('report_schedule', schedule || 'none');
+      setSetting('report_schedule_email', email);
+    });
+    armReportSchedule(schedule);
+    return { ok: true };
+  },
+  getReportSchedule: () => ({
+    schedule: setting('report_schedule') || 'none',
+    email: setting('report_schedule_email'),
+    lastSent: setting('report_last_sent') || null,
+  }),
+  sendReportNow: sendScheduledReport,
+};

@@ -1,0 +1,47 @@
+import type { SendMailOptions } from 'nodemailer';
+import type { SentEmail, SmtpAccount } from '../../contract/mail.ts';
+import { secretSetting, setting } from '../settings/store.ts';
+
+const CONNECTION_TIMEOUT_MS = 10_000;
+const INACTIVITY_TIMEOUT_MS = 15_000;
+/** The port that speaks nothing but TLS from the first byte, whatever the settings' tick box says. */
+const SMTPS_PORT = 465;
+const LOOPBACK = /^(localhost|127(\.\d{1,3}){3}|::1)$/i;
+
+export const SMTP_NOT_CONFIGURED = 'SMTP not configured — go to Settings → Email to set up your server';
+
+export const storedAccount = (): SmtpAccount => ({
+  host: setting('smtp_host').trim(),
+  port: Number.parseInt(setting('smtp_port'), 10) || 587,
+  secure: ['1', 'true'].includes(setting('smtp_secure')),
+  user: setting('smtp_user'),
+  pass: secretSetting('smtp_pass'),
+});
+
+export const senderAddress = () => setting('smtp_from') || setting('smtp_user');
+
+/** A client that opens one connection a call and closes it by itself. The library is loaded on first use. */
+export async function smtpClient({ host, port, secure, user, pass }: SmtpAccount) {
+  const { createTransport } = await import('nodemailer');
+  return createTransport({
+    host,
+    port,
+    secure: secure || port === SMTPS_PORT,
+    // Somebody in between could strip the offer of STARTTLS and read the password.
+    requireTLS: Boolean(user) && !LOOPBACK.test(host),
+    auth: user ? { user, pass } : undefined,
+    connectionTimeout: CONNECTION_TIMEOUT_MS,
+    socketTimeout: INACTIVITY_TIMEOUT_MS,
+    disableUrlAccess: true,
+  });
+}
+
+/** Hands a finished message to the company's mail server, once. It checks nothing and writes no `email_log` row. */
+export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<SentEmail> {
+  const account = storedAccount();
+  if (!account.host) throw new Error(SMTP_NOT_CONFIGURED);
+  const from = senderAddress();
+  const client = await smtpClient(account);
+  const { messageId, rejected } = await client.sendMail({ ...message, from });
+  return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
+}

@@ -1,0 +1,4 @@
+import type { HandlerTable } from '../core/dispatcher.ts';
+import { proposalTemplates } from './templates.ts';
+
+export const proposalsHandlers: HandlerTable[] = [proposalTemplates];

@@ -1,0 +1,169 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { EmailMessage } from '../../src/contract/mail.ts';
+import { rows, run } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
+import { clearReportSchedule, msUntilNext, startReportSchedule } from '../../src/service/mail/scheduled-report.ts';
+import { accountToTest } from '../../src/service/mail/smtp-check.ts';
+import { data } from '../support/answer.ts';
+import { startService, type TestService } from '../support/service.ts';
+import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
+
+let service: TestService;
+let smtp: SmtpTestServer;
+beforeEach(async () => {
+  [service, smtp] = await Promise.all([startService(), startSmtpServer()]);
+  await data(service.api.saveSettings(smtp.settings));
+});
+afterEach(async () => {
+  clearReportSchedule();
+  vi.useRealTimers();
+  service.close();
+  await smtp.close();
+});
+
+const send = (message: object = {}) => service.api.sendEmail({ to: 'a@x.example', ...message } as EmailMessage);
+const refusal = (text: string) => ({ success: false, error: expect.stringContaining(text) });
+
+describe('sending', () => {
+  it('delivers the allowed fields with the first ten attachments, and logs the message', async () => {
+    mkdirSync(join(service.userData, 'temp'), { recursive: true });
+    const { filePath } = await data(service.api.writePdfBytesToTemp({ bytes: new TextEncoder().encode('%PDF'), name: 'a.pdf' }));
+    const { messageId } = await data(
+      send({
+        to: ['Zoë <a@x.example>', 'b@x.example'],
+        cc: 'c@x.example, d@x.example',
+        bcc: 'spy@x.example',
+        subject: 'Façade',
+        body: 'Hello',
+        html: { path: '/etc/passwd' },
+        attachments: [
+          { path: filePath, filename: 'RFI.pdf' },
+          { content: 'aGk=', encoding: 'base64', filename: 'hi.txt' },
+          ...Array(10).fill({ content: 'é' }),
+        ],
+      }),
+    );
+    const [mail] = smtp.received;
+    expect(mail).toMatchObject({ messageId, subject: 'Façade', text: 'Hello', html: false });
+    expect(mail?.recipients).toEqual(['a', 'b', 'c', 'd'].map(name => `${name}@x.example`));
+    expect(mail?.attachments.map(({ content }) => String(content))).toEqual(['%PDF', 'hi', ...Array(8).fill('é')]);
+    expect(rows('select * from email_log')).toMatchObject([
+      {
+        from_address: smtp.settings.smtp_user,
+        to_addresses: 'Zoë <a@x.example>,b@x.example',
+        cc_addresses: 'c@x.example, d@x.example',
+        attachments: `RFI.pdf,hi.txt${',attachment'.repeat(8)}`,
+      },
+    ]);
+  });
+
+  it('sends and logs nothing of a message that is refused', async () => {
+    const cases: [object, string][] = [
+      [{ to: 'a@x.example\r\nBcc: spy@x.example' }, 'invalid_to'],
+      [{ cc: [{ address: 'a@x.example' }] }, 'invalid_cc'],
+      [{ subject: 'one\ntwo' }, 'invalid_subject'],
+      [{ subject: null }, 'invalid_subject'],
+      [{ attachments: ['a.pdf'] }, 'invalid_attachment'],
+      [{ attachments: [{ content: '' }] }, 'attachment_requires_path_or_content'],
+      [{ attachments: [{ path: `${service.userData}/../other.pdf` }] }, 'path_traversal: '],
+      [{ attachments: [{ path: join(service.userData, 'gone.pdf') }] }, 'gone.pdf'],
+      [{ to: 'unknown@x.example' }, 'No such mailbox'],
+    ];
+    for (const [message, text] of cases) expect(await send(message)).toEqual(refusal(text));
+    await service.api.saveSettings({ smtp_pass: 'wrong' });
+    expect(await send()).toEqual(refusal('Wrong user name or password'));
+    await service.api.saveSettings({ smtp_host: '' });
+    expect(await send()).toEqual(refusal('SMTP not configured'));
+    expect([smtp.received, rows('select * from email_log')]).toEqual([[], []]);
+  });
+
+  it('reports a mail that went out as sent, with the recipients it missed, even when it cannot be logged', async () => {
+    run('drop table email_log');
+    expect(await data(send({ cc: 'unknown@x.example' }))).toEqual({ messageId: expect.any(String), rejected: ['unknown@x.example'] });
+    expect(smtp.received).toHaveLength(1);
+  });
+
+  it('keeps the password from a server that offers no encryption', async () => {
+    // Leads to this computer, but is not one of the names trusted as loopback.
+    await service.api.saveSettings({ smtp_host: '::ffff:127.0.0.1' });
+    expect(await send()).toMatchObject({ success: false });
+    expect(smtp.logins).toEqual([]);
+  });
+});
+
+describe('the connection test', () => {
+  const account = { host: 'mail.x.example', port: 587, secure: false, user: 'office@contractor.example', pass: '********' };
+
+  it('refuses what is no public mail server', async () => {
+    const cases: [object, string][] = [
+      [{ host: ' ' }, 'SMTP host is required'],
+      [{ host: 'a@b.example' }, 'SMTP host contains invalid characters'],
+      ...['10.0.0.1', '2130706433', '0x7f000001', 'x.example:25'].map((host): [object, string] => [{ host }, 'no raw IPs']),
+      ...['LocalHost', 'nas.lan'].map((host): [object, string] => [{ host }, 'not reachable from this app']),
+      [{ port: 587.5 }, 'SMTP port must be'],
+      [{ user: 'a\nb' }, 'SMTP credentials contain invalid characters'],
+    ];
+    for (const [change, text] of cases) expect(await service.api.testSMTP({ ...account, ...change })).toEqual(refusal(text));
+  });
+
+  it('uses the stored password only for the stored host and user', async () => {
+    await service.api.saveSettings({ smtp_host: account.host });
+    expect(accountToTest(account).pass).toBe(smtp.settings.smtp_pass);
+    for (const change of [{ host: 'evil.example' }, { user: 'other' }]) {
+      expect(() => accountToTest({ ...account, ...change })).toThrow('Type the password to test a changed account');
+    }
+  });
+});
+
+describe('the scheduled report', () => {
+  const HOUR = 3_600_000;
+  const addProjects = () => {
+    insertRow('projects', { name: 'School', status: 'Active', health: 'green', contract_value: 1_250_000.4 });
+    insertRow('projects', { name: 'Demo', status: 'active', is_demo: 1 });
+    insertRow('projects', { name: 'Done', status: 'Closed' });
+  };
+
+  it.each([
+    ['weekly', '2027-01-03T12:00', '2027-01-04T07:00'],
+    ['weekly', '2027-01-04T06:00', '2027-01-11T07:00'],
+    ['weekly', '2027-03-13T12:00', '2027-03-15T07:00'],
+    ['monthly', '2027-01-31T08:00', '2027-02-01T07:00'],
+    ['monthly', '2027-12-01T06:00', '2028-01-01T07:00'],
+  ])('%s, armed at %s, is due at %s', (type, now, due) => {
+    expect(msUntilNext(type, new Date(now))).toBe(new Date(due).getTime() - new Date(now).getTime());
+  });
+
+  it('says why it sent nothing, and lists the active projects', async () => {
+    const sendNow = () => data(service.api.sendReportNow());
+    expect(await sendNow()).toMatchObject({ sent: false, reason: expect.stringContaining('recipient') });
+    await service.api.setReportSchedule({ schedule: '', email: 'boss@x.example' });
+    expect(await sendNow()).toMatchObject({ sent: false, reason: expect.stringContaining('no active project') });
+    expect(await data(service.api.getReportSchedule())).toEqual({ schedule: 'none', email: 'boss@x.example', lastSent: null });
+    addProjects();
+    expect(await sendNow()).toEqual({ ok: true, sent: true });
+    expect(smtp.received[0]?.text?.trim()).toMatch(/^Executive Report — [\d-]{10}\n\n• School — Active \/ green — Contract: \$1,250,000$/);
+    expect((await data(service.api.getReportSchedule())).lastSent).not.toBeNull();
+  });
+
+  it('waits out a month longer than a timer can, goes on after a failure, and stops when cleared', async () => {
+    addProjects();
+    await service.api.saveSettings({ report_schedule: 'monthly', report_schedule_email: 'boss@x.example', smtp_pass: 'wrong' });
+    vi.useFakeTimers({ now: new Date('2027-01-01T06:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+    const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const advanceTo = (time: string) => vi.advanceTimersByTime(new Date(time).getTime() - Date.now());
+    startReportSchedule();
+    advanceTo('2027-02-01T07:00');
+    await vi.waitFor(() => expect(logged).toHaveBeenCalledWith(expect.stringMatching(/^Scheduled report send failed: /)), 10_000);
+    await service.api.saveSettings(smtp.settings);
+    advanceTo('2027-03-01T07:00');
+    await vi.waitFor(() => expect(smtp.received).toHaveLength(1), 10_000);
+    expect(smtp.received[0]?.subject).toMatch(/^\[Project Report\] .+ — 2027-03-01$/);
+    expect(smtp.logins).toHaveLength(2);
+    clearReportSchedule();
+    await vi.waitFor(async () => expect((await data(service.api.getReportSchedule())).lastSent).not.toBeNull(), 10_000);
+    vi.advanceTimersByTime(HOUR);
+    expect(vi.getTimerCount()).toBe(0);
+  });
+});
