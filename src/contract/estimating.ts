@@ -1,4 +1,5 @@
 import type { Row } from '../schema/tables.ts';
+import type { StoredEstimate } from './estimate-tree.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type InEstimate = { id: Id; estimate_id: Id };
@@ -8,7 +9,7 @@ export const estimating = {
   getNextEstimateNumber: read<() => { number: string }>(),
   listEstimates: read<(project: Id) => unknown[]>({ later: true }),
   listAllEstimates: read<() => unknown[]>({ later: true }),
-  getEstimate: read<(id: Id) => unknown>({ later: true }),
+  getEstimate: read<(id: Id) => StoredEstimate | null>({ later: true }),
   saveEstimate: write<(estimate: Saved<'estimates'> & { _changed_by?: string; _change_reason?: string }) => { id: Id }>({ later: true }),
   deleteEstimate: write<(id: Id) => { id: Id }>({ later: true }),
   cloneEstimate: write<(id: Id) => { id: Id; name: string } | undefined>({ later: true }),
