@@ -27,7 +27,7 @@ export interface Notices {
   /** A call was refused because nobody is signed in here any more: the session ended elsewhere, or by time. */
   'session:ended': undefined;
   /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
-  'data:changed': { tables: string[] };
+  'data:changed': { tables: string[]; unaffected?: string[] };
   /** Questions of the desktop, sent to pages that said that they draw them. */
   'desktop:ask': MessageBox & { id: number };
   'desktop:choose': Choice & { id: number };

@@ -6,6 +6,7 @@ import { takeInstance } from '../platform/single-instance.ts';
 import { type OwnDesktop, startDesktop } from '../platform/start.ts';
 import { userFolders } from '../platform/user-folders.ts';
 import type { Connection } from '../service/core/caller.ts';
+import { unaffectedBy } from '../service/core/dependencies.ts';
 import { setDesktop } from '../service/core/desktop.ts';
 import { dispatch, serve } from '../service/core/dispatcher.ts';
 import { errorText, keepErrorsIn } from '../service/core/errors.ts';
@@ -90,7 +91,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     () =>
       serve(
         [...handlers, ...hostHandlers],
-        batchChanges(tables => desktop.notifyAll('data:changed', { tables })),
+        batchChanges(tables => desktop.notifyAll('data:changed', { tables, unaffected: unaffectedBy(tables) })),
         explainFailure,
       ),
     () => bootPhase('IPC handlers registered'),

@@ -13,16 +13,25 @@ export class Column<Value> {
   notNull = false;
   isUnique = false;
   isKey = false;
+  /** What the row writer accepts as a new value. */
+  holds: 'text' | 'number' | 'date';
   target?: { table: string; onDelete: OnDelete };
 
   constructor(
     readonly type: 'TEXT' | 'INTEGER' | 'REAL',
     readonly preset?: Preset,
-  ) {}
+  ) {
+    this.holds = type === 'TEXT' ? 'text' : 'number';
+  }
 
   required(): Column<NonNullable<Value>> {
     this.notNull = true;
     return this as unknown as Column<NonNullable<Value>>;
+  }
+  /** A number column in which screens also store texts, such as "RFI-001". */
+  orText(): this {
+    this.holds = 'text';
+    return this;
   }
   unique(): this {
     this.isUnique = true;
@@ -41,6 +50,8 @@ export class Column<Value> {
 }
 
 export const text = (preset?: Preset) => new Column<string | null>('TEXT', preset);
+/** A business date: text that begins with `YYYY-MM-DD`. */
+export const date = (preset?: Preset): Column<string | null> => Object.assign(text(preset), { holds: 'date' as const });
 export const integer = (preset?: number) => new Column<number | null>('INTEGER', preset);
 export const real = (preset?: number) => new Column<number | null>('REAL', preset);
 

@@ -114,7 +114,8 @@ it('reads what others have changed at once, and in a module that is not shown wh
   line.sent.splice(0);
   await callService(page, 'saveRegulatoryInspection', { id: 1, inspector: 'Seen at once' });
   await rows().filter({ hasText: 'Seen at once' }).waitFor();
-  expect(reads()).toBe(2);
+  // The permits, which the form offers, have not changed.
+  expect(reads()).toBe(1);
 
   await showModule(page, 'vendors');
   line.sent.splice(0);
@@ -162,6 +163,32 @@ it('sends of an edited record what was changed, and leaves it in its project', a
   await rows().filter({ hasText: '$1,234.50' }).waitFor();
   const [saved] = saves('savePermit');
   expect(saved).toEqual({ id: expect.any(Number), project_id: 1, fee: 1234.5 });
+});
+
+it('takes a date as it is typed, and saves nothing while one is half typed or impossible', async () => {
+  await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
+  const field = dialog('Edit Permit').getByLabel('Expiry Date');
+  const type = async (keys: string) => {
+    await dialog('Edit Permit').getByLabel('Notes').focus();
+    await field.focus();
+    await page.keyboard.type(keys);
+  };
+  await type('2027-04-31');
+  await page.keyboard.press('Enter');
+  await notice('incomplete, or does not exist').waitFor();
+  expect(await field.getAttribute('aria-invalid')).toBe('true');
+  await type('2027-01-10');
+  await page.keyboard.press('Backspace');
+  await dialog('Edit Permit').getByRole('button', { name: 'Save Permit' }).click();
+  expect(saves('savePermit')).toEqual([]);
+  await type('2027-01-10');
+  await page.keyboard.press('Enter');
+  await rows().filter({ hasText: '2027-01-10' }).getByRole('button', { name: 'Edit' }).click();
+
+  await field.focus();
+  for (const key of ['Backspace', 'Tab', 'Backspace', 'Tab', 'Backspace', 'Enter']) await page.keyboard.press(key);
+  await dialog('Edit Permit').waitFor({ state: 'hidden' });
+  expect(saves('savePermit').map(permit => permit.expiry_date)).toEqual(['2027-01-10', '']);
 });
 
 it('keeps a form with all that was typed when the save is refused', async () => {

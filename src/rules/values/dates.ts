@@ -13,6 +13,10 @@ export function parseIsoDate(value: DateLike): Date | null {
   return read && new Date(Number(read[1]), Number(read[2]) - 1, Number(read[3]));
 }
 
+/** Whether a text begins with a `YYYY-MM-DD` that the calendar has. */
+export const beginsWithDate = (text: string): boolean =>
+  /^[1-9]\d{3}-\d\d-\d\d(?!\d)/.test(text) && toIsoDate(parseIsoDate(text)) === text.slice(0, 10);
+
 const two = (n: number) => String(n).padStart(2, '0');
 
 /** The local calendar day of a moment: `toIsoDate(new Date())` is today. */

@@ -1,6 +1,9 @@
 /** How stored and typed values are read. Records reach the rules as rows of the database or as half-filled forms, so any field may be a number, a text or missing. */
 export type Stored = string | number | boolean | null | undefined;
 
+/** Null, undefined or the empty text. */
+export const isNothing = (value: unknown): value is null | undefined | '' => value === null || value === undefined || value === '';
+
 /** The leading decimal number of a value: "45.5%" is 45.5, "12 ft" is 12. */
 export function num(value: unknown): number;
 export function num<Empty>(value: unknown, empty: Empty): number | Empty;
@@ -36,7 +39,7 @@ export const docNumber = normalized;
 
 /** What a JSON column holds. Lists and records pass as they are; empty, unreadable and "null" give the fallback. */
 export function safeJsonParse<Parsed = unknown[]>(value: unknown, fallback: Parsed = [] as Parsed): Parsed {
-  if (value === null || value === undefined || value === '') return fallback;
+  if (isNothing(value)) return fallback;
   if (typeof value === 'object') return value as Parsed;
   try {
     return (JSON.parse(String(value)) as Parsed | null) ?? fallback;

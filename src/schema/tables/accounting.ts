@@ -1,10 +1,10 @@
-import { integer, now, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const accounting = {
   journal_entries: table(
     {
       project_id: integer().required(),
-      entry_date: text().required(),
+      entry_date: date().required(),
       reference: text(),
       description: text().required(),
       debit_account: text().required(),
@@ -22,7 +22,7 @@ export const accounting = {
   bank_reconciliations: table(
     {
       project_id: integer().required(),
-      statement_date: text().required(),
+      statement_date: date().required(),
       opening_balance: real(0).required(),
       statement_balance: real().required(),
       cleared_total: real(0).required(),
@@ -40,7 +40,7 @@ export const accounting = {
       project_id: integer(),
       name: text().required(),
       category: text('Equipment'),
-      purchase_date: text(),
+      purchase_date: date(),
       purchase_cost: real(0),
       salvage_value: real(0),
       useful_life_months: integer(60),
@@ -63,7 +63,7 @@ export const accounting = {
       total_facility: real(0),
       drawn_to_date: real(0),
       interest_rate: real(0),
-      maturity_date: text(),
+      maturity_date: date(),
       notes: text(),
       created_at: text(now),
       updated_at: text(now),
@@ -75,7 +75,7 @@ export const accounting = {
       financing_source_id: integer().required(),
       project_id: integer().required(),
       draw_number: integer(),
-      draw_date: text(),
+      draw_date: date(),
       amount: real(0),
       description: text(),
       status: text('pending'),
@@ -87,7 +87,7 @@ export const accounting = {
     {
       project_id: integer().required().references('projects'),
       draw_number: integer().required(),
-      planned_date: text(),
+      planned_date: date(),
       planned_amount: real(0),
       status: text('planned'),
       notes: text(),
@@ -106,8 +106,8 @@ export const accounting = {
       status: text('submitted'),
       lender_name: text(),
       inspector_name: text(),
-      inspection_date: text(),
-      funded_date: text(),
+      inspection_date: date(),
+      funded_date: date(),
       notes: text(),
       created_at: text(now),
     },
@@ -139,7 +139,7 @@ export const accounting = {
     base_currency: text('CAD').required(),
     quote_currency: text().required(),
     rate: real().required(),
-    rate_date: text(today),
+    rate_date: date(today),
     source: text(),
     created_at: text(now),
   }),

@@ -1,11 +1,11 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const bids = {
   bid_tracker: table({
     project_name: text().required(),
     client: text(),
     location: text(),
-    bid_due_date: text(),
+    bid_due_date: date(),
     status: text('Active'),
     addenda_count: integer(0),
     estimated_value: real(0),
@@ -15,7 +15,7 @@ export const bids = {
     updated_at: text(now),
     project_id: integer(),
     is_demo: integer(0),
-    awarded_date: text(),
+    awarded_date: date(),
     tender_type: text(),
     bid_security: text(),
     bid_amount: real(),
@@ -29,7 +29,7 @@ export const bids = {
     description: text(),
     estimated_value: real(),
     status: text('Draft'),
-    due_date: text(),
+    due_date: date(),
     notes: text(),
     created_at: text(now),
   }),
@@ -103,10 +103,10 @@ export const bids = {
     probability: integer(20),
     project_type: text(),
     location: text(),
-    bid_due_date: text(),
-    expected_close_date: text(),
-    last_contact_date: text(),
-    next_follow_up: text(),
+    bid_due_date: date(),
+    expected_close_date: date(),
+    last_contact_date: date(),
+    next_follow_up: date(),
     notes: text(),
     assigned_to: text(),
     won_lost_reason: text(),

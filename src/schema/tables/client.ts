@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const client = {
   client_selections: table(
@@ -12,7 +12,7 @@ export const client = {
       selected_option: text(),
       selected_cost: real(0),
       cost_impact: real(0),
-      deadline: text(),
+      deadline: date(),
       status: text('pending'),
       approved_by: text(),
       approved_at: text(),

@@ -1,4 +1,4 @@
-import { integer, now, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const cost = {
   masterformat_budget: table(
@@ -22,8 +22,8 @@ export const cost = {
       completed_qty: real(),
       qty_unit: text(),
       planned_to_date: real(),
-      start_date: text(),
-      end_date: text(),
+      start_date: date(),
+      end_date: date(),
       transfer_adj: real(0),
     },
     { indexes: [{ name: 'idx_masterformat_budget_project_scope', on: 'project_id, scope' }] },
@@ -35,7 +35,7 @@ export const cost = {
       to_line_id: integer().required(),
       amount: real().required(),
       reason: text().required(),
-      transfer_date: text().required(),
+      transfer_date: date().required(),
       created_by: text(),
       reverses_id: integer(),
       created_at: text(now),
@@ -56,8 +56,8 @@ export const cost = {
       amount: real(0),
       tax_amount: real(0),
       tax_type: text(),
-      entry_date: text(today),
-      payment_date: text(),
+      entry_date: date(today),
+      payment_date: date(),
       status: text('pending'),
       po_id: integer(),
       co_id: integer(),
@@ -96,7 +96,7 @@ export const cost = {
       contract_price_after: real(0),
       schedule_change_days: integer(0),
       status: text('draft'),
-      submitted_date: text(),
+      submitted_date: date(),
       labour_cost: real(0),
       material_cost: real(0),
       equipment_cost: real(0),
@@ -107,11 +107,11 @@ export const cost = {
       tax_amount: real(0),
       total: real(0),
       notes: text(),
-      approved_date: text(),
+      approved_date: date(),
       scope: text(),
       category: text(),
       source: text(),
-      identified_date: text(),
+      identified_date: date(),
       reasoning: text(),
       adjusts_bond_premium: integer(1),
       bond_premium_delta: real(0),
@@ -124,7 +124,7 @@ export const cost = {
       description: text(),
       source: text(),
       division_id: text(),
-      identified_date: text(today),
+      identified_date: date(today),
       category: text('Owner Directed'),
       cost_impact: real(0),
       schedule_impact: integer(0),
@@ -136,7 +136,7 @@ export const cost = {
   evm_snapshots: table(
     {
       project_id: integer(),
-      snapshot_date: text(today),
+      snapshot_date: date(today),
       bac: real(0),
       pv: real(0),
       ev: real(0),

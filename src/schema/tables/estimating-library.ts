@@ -1,4 +1,4 @@
-import { integer, now, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const estimatingLibrary = {
   trade_templates: table(
@@ -97,7 +97,7 @@ export const estimatingLibrary = {
       material_rate: real(),
       project_id: integer(),
       estimate_id: integer(),
-      observed_date: text(today),
+      observed_date: date(today),
     },
     { indexes: [{ name: 'idx_cmphist_lib', on: 'library_component_id' }] },
   ),

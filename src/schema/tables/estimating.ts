@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const estimating = {
   estimates: table(
@@ -10,16 +10,16 @@ export const estimating = {
       revision_no: integer(1),
       parent_estimate_id: integer(),
       status: text('Draft'),
-      status_date: text(),
+      status_date: date(),
       project_name: text(),
       client_name: text(),
       client_contact: text(),
       location: text(),
       province: text(),
       project_type: text(),
-      start_date: text(),
-      estimate_date: text(),
-      expiry_date: text(),
+      start_date: date(),
+      estimate_date: date(),
+      expiry_date: date(),
       valid_days: integer(30),
       prepared_by: text(),
       notes: text(),
@@ -50,7 +50,7 @@ export const estimating = {
       currency_code: text('CAD'),
       converted_to_contract_at: text(),
       contract_baseline_amount: real(),
-      drawing_date: text(),
+      drawing_date: date(),
       building_height_ft: real(),
       storeys: integer(),
       /** JSON object: scope name to bid price of the scope. */
@@ -219,7 +219,7 @@ export const estimating = {
     trade_pattern: text().required(),
     class_code: text(),
     rate_pct: real().required(),
-    effective_date: text(),
+    effective_date: date(),
     note: text(),
   }),
 };

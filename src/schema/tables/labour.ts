@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const labour = {
   workers: table({
@@ -21,8 +21,8 @@ export const labour = {
     cert_type: text(),
     cert_number: text(),
     issued_by: text(),
-    issue_date: text(),
-    expiry_date: text(),
+    issue_date: date(),
+    expiry_date: date(),
     status: text('active'),
     notes: text(),
     cert_file_path: text(),
@@ -35,7 +35,7 @@ export const labour = {
       worker_name: text().required(),
       trade: text(),
       role: text(),
-      shift_date: text().required(),
+      shift_date: date().required(),
       shift_start: text(),
       shift_end: text(),
       hours: real(8),
@@ -55,7 +55,7 @@ export const labour = {
     {
       project_id: integer().required(),
       sub_id: integer(),
-      work_date: text().required(),
+      work_date: date().required(),
       worker_name: text(),
       worker_role: text(),
       trade: text(),
@@ -76,7 +76,7 @@ export const labour = {
   certified_payroll: table(
     {
       project_id: integer(),
-      week_ending: text(),
+      week_ending: date(),
       contractor_name: text(),
       address: text(),
       entries: text(),
@@ -105,7 +105,7 @@ export const labour = {
     status: text('available'),
     location: text(),
     assigned_project_id: integer(),
-    purchase_date: text(),
+    purchase_date: date(),
     purchase_cost: real(0),
     current_value: real(0),
     hourly_rate: real(0),
@@ -114,13 +114,13 @@ export const labour = {
     engine_hours: real(0),
     odometer: real(0),
     insurance_policy: text(),
-    insurance_expiry: text(),
-    next_service_date: text(),
+    insurance_expiry: date(),
+    next_service_date: date(),
     next_service_hours: real(),
     notes: text(),
     created_at: text(now),
     updated_at: text(now),
-    certification_expiry: text(),
+    certification_expiry: date(),
     fuel_l: real(),
     gps_lat: real(),
     gps_lon: real(),
@@ -129,7 +129,7 @@ export const labour = {
     {
       equipment_id: integer(),
       project_id: integer(),
-      date: text(),
+      date: date(),
       alloc_type: text(),
       hours: real(0),
       days: real(0),
@@ -150,9 +150,9 @@ export const labour = {
     equipment_id: integer().required(),
     pm_type: text('Oil Change'),
     description: text(),
-    scheduled_date: text(),
+    scheduled_date: date(),
     scheduled_hours: real(),
-    completed_date: text(),
+    completed_date: date(),
     completed_hours: real(),
     performed_by: text(),
     vendor: text(),
@@ -164,7 +164,7 @@ export const labour = {
   }),
   equipment_dvir: table({
     equipment_id: integer().required(),
-    inspection_date: text(),
+    inspection_date: date(),
     inspected_by: text(),
     engine_hours: real(),
     odometer: real(),

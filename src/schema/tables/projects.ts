@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const projects = {
   projects: table({
@@ -12,8 +12,8 @@ export const projects = {
     holdback_rate: real(0.1),
     contract_value: real(0),
     budget: real(0),
-    start_date: text(),
-    end_date: text(),
+    start_date: date(),
+    end_date: date(),
     status: text('Active'),
     health: text('on-track'),
     progress: real(0),
@@ -38,13 +38,13 @@ export const projects = {
     early_bonus_amount: real(0),
     backcharge_open: real(0),
     co_pending_exposure: real(0),
-    contract_signed_date: text(),
+    contract_signed_date: date(),
     contract_baseline_amount: real(),
     project_code: text(''),
     holdback_pct: real(10),
-    substantial_performance_date: text(),
-    final_completion_date: text(),
-    release_eligible_date: text(),
+    substantial_performance_date: date(),
+    final_completion_date: date(),
+    release_eligible_date: date(),
   }),
   project_templates: table(
     {

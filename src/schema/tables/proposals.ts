@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const proposals = {
   proposals: table(
@@ -42,8 +42,8 @@ export const proposals = {
       owner_name: text(),
       contractor_name: text(),
       contract_price: real(0),
-      contract_date: text(),
-      completion_date: text(),
+      contract_date: date(),
+      completion_date: date(),
       province: text(),
       terms_json: text(),
       generated_at: text(now),

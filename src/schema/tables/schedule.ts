@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { date, integer, now, real, table, text } from '../columns.ts';
 
 export const schedule = {
   schedule_tasks: table(
@@ -9,17 +9,17 @@ export const schedule = {
       wbs: text(),
       level: integer(1),
       duration: integer(1),
-      start_date: text(),
-      end_date: text(),
-      actual_start: text(),
-      actual_finish: text(),
+      start_date: date(),
+      end_date: date(),
+      actual_start: date(),
+      actual_finish: date(),
       pct_complete: real(0),
       physical_pct: real(0),
       remaining_duration: integer(),
       total_float: integer(0),
       free_float: integer(0),
       constraint_type: text('ASAP'),
-      deadline: text(),
+      deadline: date(),
       milestone: integer(0),
       summary: integer(0),
       inactive: integer(0),
@@ -43,7 +43,7 @@ export const schedule = {
   weather_days: table(
     {
       project_id: integer().required().references('projects'),
-      weather_date: text().required(),
+      weather_date: date().required(),
       reason: text(),
       impact_days: integer(1),
       tasks_shifted: integer(0),

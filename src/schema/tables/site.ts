@@ -1,10 +1,10 @@
-import { integer, now, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const site = {
   daily_reports: table(
     {
       project_id: integer(),
-      report_date: text(),
+      report_date: date(),
       weather: text(),
       temperature: text(),
       crew_count: integer(0),
@@ -35,7 +35,7 @@ export const site = {
   field_logs: table(
     {
       project_id: integer(),
-      date: text(),
+      date: date(),
       weather: text('Clear'),
       temp_high: real(20),
       temp_low: real(10),
@@ -55,8 +55,8 @@ export const site = {
   field_reports: table(
     {
       project_id: integer(),
-      report_number: integer(),
-      report_date: text(today),
+      report_number: integer().orText(),
+      report_date: date(today),
       prepared_by: text(),
       weather: text('Clear'),
       temperature_high: real(20),
@@ -81,7 +81,7 @@ export const site = {
     caption: text(),
     geo_lat: real(),
     geo_lng: real(),
-    taken_date: text(now),
+    taken_date: date(now),
     compressed: integer(0),
   }),
   site_photos: table(
@@ -124,7 +124,7 @@ export const site = {
   voice_logs: table(
     {
       project_id: integer().references('projects'),
-      log_date: text(today),
+      log_date: date(today),
       author: text(),
       transcript: text(),
       parsed_json: text(),
@@ -136,7 +136,7 @@ export const site = {
   concrete_pours: table(
     {
       project_id: integer().required().references('projects'),
-      pour_date: text(),
+      pour_date: date(),
       location: text(),
       mix_design: text(),
       strength_mpa: real(),
@@ -157,7 +157,7 @@ export const site = {
   weld_logs: table(
     {
       project_id: integer().required().references('projects'),
-      weld_date: text(),
+      weld_date: date(),
       joint_id: text(),
       location: text(),
       welder_name: text(),
@@ -176,7 +176,7 @@ export const site = {
   embed_logs: table(
     {
       project_id: integer().required().references('projects'),
-      installed_date: text(),
+      installed_date: date(),
       embed_tag: text(),
       embed_type: text(),
       location: text(),

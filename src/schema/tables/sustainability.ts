@@ -1,4 +1,4 @@
-import { integer, now, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const sustainability = {
   carbon_factors: table({
@@ -19,7 +19,7 @@ export const sustainability = {
     qty: real(0),
     kg_co2e_per_unit: real(0),
     total_kg_co2e: real(0),
-    entry_date: text(today),
+    entry_date: date(today),
     notes: text(),
     created_at: text(now),
   }),
@@ -42,7 +42,7 @@ export const sustainability = {
       disposed_kg: real(0),
       diverted_kg: real(0),
       diversion_method: text(),
-      entry_date: text(today),
+      entry_date: date(today),
       hauler: text(),
       notes: text(),
       created_at: text(now),

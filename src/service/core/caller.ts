@@ -13,6 +13,8 @@ export interface Caller {
   connection: Connection;
   window?: DesktopWindow;
   user?: Access;
+  /** The operation that was called. */
+  method?: string;
 }
 
 const callers = new AsyncLocalStorage<Caller>();

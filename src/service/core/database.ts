@@ -2,6 +2,7 @@ import Database from 'better-sqlite3';
 import { unpackRows } from '../../rules/values/packed-rows.ts';
 import { searchable } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
+import { cascadesOf, trackStatement } from './dependencies.ts';
 
 /** The one connection to the company's database. */
 let open: Database.Database | undefined;
@@ -55,6 +56,7 @@ const WRITES =
   /^\s*(?:with\b[\s\S]*?\)\s*)?(?:insert(?:\s+or\s+\w+)?\s+into|replace\s+into|update(?:\s+or\s+\w+)?|delete\s+from)\s+"?(\w+)/i;
 
 export function statement(sql: string): Database.Statement {
+  trackStatement(sql);
   let prepared = statements.get(sql);
   if (!prepared) {
     prepared = database().prepare(sql);
@@ -95,7 +97,7 @@ export function value<T = unknown>(sql: string, ...values: Values): T | undefine
 export function run(sql: string, ...values: Values): { changes: number; id: number } {
   const table = WRITES.exec(sql)?.[1];
   const result = statement(sql).run(...boundAll(values));
-  if (table && result.changes > 0) written.add(table);
+  if (table && result.changes > 0) markWritten(table, ...(/\bdelete\s+from\b/i.test(sql) ? cascadesOf(table) : []));
   return { changes: result.changes, id: Number(result.lastInsertRowid) };
 }
 

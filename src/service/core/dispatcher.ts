@@ -95,7 +95,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     if (refused?.code === 'NOT_AUTHENTICATED') connection.window?.notify('session:ended');
     // The screens of accounts have texts of their own.
     if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
-    const answer = asCaller({ connection, window: connection.window, user }, () => handle(...given));
+    const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...given));
     if (answer instanceof Promise) {
       return answer
         .then(

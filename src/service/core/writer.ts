@@ -1,6 +1,10 @@
+import { beginsWithDate } from '../../rules/values/dates.ts';
+import { idInWords } from '../../rules/values/text.ts';
+import { isNothing } from '../../rules/values/values.ts';
+import type { Columns } from '../../schema/columns.ts';
 import { type Row, type TableName, tables } from '../../schema/tables.ts';
 import { assertPeriodOpen } from './books-lock.ts';
-import { rows, run } from './database.ts';
+import { rowById, rows, run } from './database.ts';
 
 const IDENTIFIER = /^[A-Za-z_][A-Za-z0-9_]{0,63}$/;
 
@@ -30,6 +34,33 @@ export function knownFields(table: TableName, given: object): Record<string, unk
   return Object.fromEntries(Object.entries(given).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
 }
 
+const LARGEST_NUMBER = 1e15;
+const DECIMAL = /^\s*[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?\s*$/i;
+
+function isNumber(value: unknown): boolean {
+  const readable = typeof value === 'number' || typeof value === 'boolean' || (typeof value === 'string' && DECIMAL.test(value));
+  return readable && Math.abs(Number(value)) <= LARGEST_NUMBER;
+}
+
+const VALUE_CHECKS = {
+  number: { accepts: isNumber, expected: 'a number' },
+  date: { accepts: (value: unknown) => typeof value === 'string' && beginsWithDate(value), expected: 'a date (YYYY-MM-DD)' },
+};
+
+/**
+ * Refuses a value that its column cannot hold. SQLite would store it as text: sums would skip it, and the books lock would
+ * misread its date. Empty values pass, and so does what row `id` holds already, so that old rows stay editable.
+ */
+export function assertValidValues(table: TableName, record: object, id?: unknown): void {
+  const declared: Columns = tables[table].columns;
+  for (const [name, value] of Object.entries(record)) {
+    const holds = Object.hasOwn(declared, name) ? declared[name]!.holds : 'text';
+    if (holds === 'text' || isNothing(value) || VALUE_CHECKS[holds].accepts(value)) continue;
+    if (id && (rowById(table, id as number) as Record<string, unknown> | undefined)?.[name] === value) continue;
+    throw new Error(`${idInWords(name.replaceAll('_', '-'))} must be ${VALUE_CHECKS[holds].expected}, not "${String(value).slice(0, 40)}"`);
+  }
+}
+
 const isGiven = (id: unknown) => id !== null && id !== undefined && id !== 0 && id !== false && id !== '';
 
 /**
@@ -39,7 +70,9 @@ const isGiven = (id: unknown) => id !== null && id !== undefined && id !== 0 && 
 export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | Record<string, unknown>, id?: unknown): { id: number } {
   const fields = record as Record<string, unknown>;
   if (!Object.hasOwn(tables, table) || tables[table].rules.closed) throw new Error(`upsert: disallowed table "${table}"`);
-  assertPeriodOpen(table, fields, isGiven(id) ? fields.id : undefined);
+  const storedId = isGiven(id) ? fields.id : undefined;
+  assertValidValues(table, fields, storedId);
+  assertPeriodOpen(table, fields, storedId);
 
   const known = columns(table);
   const keys = Object.keys(fields).filter(key => known.has(key));

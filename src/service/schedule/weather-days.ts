@@ -3,7 +3,7 @@ import type { schedule } from '../../contract/schedule.ts';
 import { addDaysIso } from '../../rules/values/dates.ts';
 import { strictNum } from '../../rules/values/values.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
-import { insertRow } from '../core/writer.ts';
+import { insertRow, assertValidValues } from '../core/writer.ts';
 
 /** The finish moved by these days; a text that names no calendar day stays. */
 const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0, 10) ? addDaysIso(end, days) : end);
@@ -11,6 +11,7 @@ const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0
 export const weatherDays: Handlers<typeof schedule, 'logWeatherDay'> = {
   /** Every unfinished task that was under way on the lost day ends later by as many days. */
   logWeatherDay({ project_id, weather_date, reason, impact_days }) {
+    assertValidValues('weather_days', { weather_date, impact_days });
     const days = Math.max(1, strictNum(impact_days) || 1);
     return inTransaction(() => {
       const tasks = rows<{ id: number; end_date: string }>(

@@ -19,10 +19,11 @@ export {
 export { Collapsible } from './controls/collapsible.tsx';
 export { Combobox } from './controls/combobox.tsx';
 export { Disclaimer, disclaimerText, type Topic } from './controls/disclaimers.tsx';
-export { Input, NumberInput, SearchField, Select, Textarea } from './controls/inputs.tsx';
+export { Input, NumberInput, refuseIncompleteDate, SearchField, Select, Textarea, TextInput } from './controls/inputs.tsx';
 export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './controls/jurisdiction-banners.tsx';
 export { LegalDocViewer } from './controls/legal.tsx';
 export { SimpleMarkdown } from './controls/markdown.tsx';
+export { MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
 export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
 export { ProgressBar } from './controls/progress-bar.tsx';
 export { StarRating } from './controls/stars.tsx';
@@ -32,6 +33,7 @@ export type { Cell, Key } from './data/cell.ts';
 export { band, type Choices, choices, type Option, option, type Tone } from './data/choices.ts';
 export { copyToClipboard } from './data/clipboard.ts';
 export { type CompanyRecord, fillFromCompany } from './data/companies.ts';
+export { type Expiry, expiry } from './data/expiry.ts';
 export { aboveZero, formatCurrency, orDash } from './data/formats.ts';
 export { matchOptions, mergeCustomOptions } from './data/match.ts';
 export { type Outcome, outcomeOf } from './data/outcome.ts';
@@ -54,7 +56,18 @@ export * from './form/form.tsx';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
 export * from './import-export/export.tsx';
 export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
-export { saveWorkbook, type Worksheet } from './import-export/workbook.ts';
+export {
+  type CellStyle,
+  listSheet,
+  MONEY_FORMAT,
+  type StyledCell,
+  saveWorkbook,
+  sheetNames,
+  type WorkbookColumn,
+  type WorkbookRow,
+  type Worksheet,
+  workbookBytes,
+} from './import-export/workbook.ts';
 export * from './print/index.ts';
 export type { Action, ExportOptions, RecordColumn, RecordList, RegisterOptions } from './screens/options.ts';
 export { type RegisterData, type RowOf, type Source, useRecords } from './screens/records.ts';
@@ -63,4 +76,7 @@ export { Switch } from './screens/register-parts.tsx';
 export { type Formula, FormulaPanel, report } from './screens/report.tsx';
 export { Heading, type Register, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
 export { SettingsHelpBox, settingsForm } from './screens/settings-form.tsx';
-export { type Column, groupRows, Table } from './table/table.tsx';
+export { Table } from './table/table.tsx';
+export { numberColumn, textColumn } from './table/editable.tsx';
+export { type Group, type Groups, groupRows } from './table/groups.ts';
+export { type Column } from './table/columns.ts';

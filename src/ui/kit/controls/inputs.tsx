@@ -1,5 +1,15 @@
 import { Search } from 'lucide-react';
-import { type ComponentProps, type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  type FocusEvent,
+  type KeyboardEvent,
+  type SyntheticEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { readNumber } from '../data/read-number.ts';
 import { toast } from '../dialogs/toast.tsx';
 
@@ -8,7 +18,7 @@ interface Faulty {
   error?: unknown;
 }
 
-const options = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
+const classes = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
 
 /** Selects the text once the press that gave the focus is over. */
 const selectAll = (event: FocusEvent<HTMLInputElement>) => {
@@ -16,20 +26,125 @@ const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   requestAnimationFrame(() => document.activeElement === field && field.select());
 };
 
-/** In Canada date fields read year, month, day, as all lists do, whatever the language of the computer. */
-const DATED: ReadonlySet<unknown> = new Set(['date', 'datetime-local', 'month', 'week']);
+type InputProps = ComponentProps<'input'> & Faulty;
 
-export const Input = ({ error, className, ...rest }: ComponentProps<'input'> & Faulty) => (
-  <input
-    lang={DATED.has(rest.type) ? 'en-CA' : undefined}
-    aria-invalid={error ? true : undefined}
-    {...rest}
-    className={options('input', error, className)}
-  />
-);
+/** Without a latest value the browser waits for a six-digit year, and the month's digits end up in the year. */
+const LATEST: Record<string, string> = {
+  date: '9999-12-31',
+  'datetime-local': '9999-12-31T23:59',
+  month: '9999-12',
+  week: '9999-W52',
+  time: '',
+};
+
+export const Input = ({ error, className, ...rest }: InputProps) =>
+  rest.type && rest.type in LATEST ? (
+    <DateInput {...{ error, className }} {...rest} />
+  ) : (
+    <input aria-invalid={error ? true : undefined} {...rest} className={classes('input', error, className)} />
+  );
+
+/** Half typed, a day that the calendar lacks, or a year of fewer than four digits. */
+const isIncomplete = (field: HTMLInputElement) => field.validity.badInput || (field.type !== 'time' && field.value.startsWith('0'));
+
+const INCOMPLETE = 'The date or time is incomplete, or does not exist';
+
+/** Whether a date field in sight is half typed or impossible; if so it gets the focus and the user is told. Ask before saving. */
+export function refuseIncompleteDate(): boolean {
+  const top = [...document.querySelectorAll('.overlay:not([hidden])')].at(-1) ?? document;
+  const field = [...top.querySelectorAll<HTMLInputElement>('input[data-date]')].find(
+    input => isIncomplete(input) && input.checkVisibility(),
+  );
+  if (!field) return false;
+  // Leaving the field marks it and tells why.
+  field.focus();
+  field.blur();
+  field.focus();
+  return true;
+}
+
+/**
+ * The browser reports a half-typed date as empty, which would wipe the stored one. This field reports only complete dates and a
+ * field that was really emptied. It reads year, month, day, as all lists do, whatever the language of the computer.
+ */
+function DateInput({ error, className, value, onChange, onBlur, onKeyUp, ...rest }: InputProps) {
+  const [typing, setTyping] = useState<{ text: string; over: typeof value }>();
+  const [marked, setMarked] = useState(false);
+  const pending = typing?.over === value ? typing : undefined;
+  const follow = (event: SyntheticEvent<HTMLInputElement>) => {
+    const field = event.currentTarget;
+    if (isIncomplete(field)) return setTyping({ text: field.value, over: value });
+    setTyping(undefined);
+    setMarked(false);
+    // Clearing the last part of a half-typed date fires no change event.
+    if (event.type === 'change' || (pending && field.value !== (value ?? ''))) onChange?.(event as ChangeEvent<HTMLInputElement>);
+  };
+  const wrong = error || (marked && pending);
+  return (
+    <input
+      lang="en-CA"
+      max={LATEST[rest.type!] || undefined}
+      data-date
+      aria-invalid={wrong ? true : undefined}
+      {...rest}
+      className={classes('input', wrong, className)}
+      value={value === undefined ? undefined : (pending?.text ?? value)}
+      onChange={follow}
+      onKeyUp={event => {
+        follow(event);
+        onKeyUp?.(event);
+      }}
+      onBlur={event => {
+        follow(event);
+        if (isIncomplete(event.currentTarget)) {
+          setMarked(true);
+          toast.error(INCOMPLETE);
+        }
+        onBlur?.(event);
+      }}
+    />
+  );
+}
+
+export interface TextInputProps extends Omit<InputProps, 'value' | 'onChange'> {
+  value: string | null | undefined;
+  onChange: (text: string) => void;
+}
+
+/** A text field for editable grids: it commits on Enter or leaving and reverts on Escape, as `NumberInput` does. */
+export function TextInput({ value, onChange, ...rest }: TextInputProps) {
+  const [typed, setTyped] = useState<string>();
+  const committed = useRef<string>(undefined);
+  const commit = () => {
+    if (typed !== undefined && typed !== (committed.current ?? value ?? '')) onChange(typed);
+    committed.current = typed;
+  };
+  const reset = () => {
+    committed.current = undefined;
+    setTyped(undefined);
+  };
+  return (
+    <Input
+      autoComplete="off"
+      {...rest}
+      value={typed ?? value ?? ''}
+      onChange={event => setTyped(event.target.value)}
+      onBlur={() => {
+        commit();
+        reset();
+      }}
+      onKeyDown={event => {
+        if (event.key === 'Enter') commit();
+        if (event.key !== 'Escape' || typed === undefined) return;
+        event.preventDefault();
+        reset();
+      }}
+    />
+  );
+}
 
 export const Select = ({ error, className, ...rest }: ComponentProps<'select'> & Faulty) => (
-  <select aria-invalid={error ? true : undefined} {...rest} className={options('input select', error, className)} />
+  <select aria-invalid={error ? true : undefined} {...rest} className={classes('input select', error, className)} />
 );
 
 export interface TextareaProps extends ComponentProps<'textarea'>, Faulty {
@@ -65,7 +180,7 @@ export function Textarea({ error, className, rows = 3, autoGrow = true, maxRows 
         grow();
         rest.onInput?.(event);
       }}
-      className={options(`input area ${autoGrow ? 'grows' : ''}`, error, className)}
+      className={classes(`input area ${autoGrow ? 'grows' : ''}`, error, className)}
     />
   );
 }
@@ -112,6 +227,7 @@ export function NumberInput(props: NumberInputProps) {
   } = props;
   const [typed, setTyped] = useState<string>();
   const start = useRef<number | null>(null);
+  const committed = useRef<string>(undefined);
   const stored = value === null || value === undefined || value === '' ? null : Number(value);
   const told = useRef(stored);
   told.current = stored;
@@ -122,7 +238,8 @@ export function NumberInput(props: NumberInputProps) {
     onChange(next);
   };
   const commit = () => {
-    if (typed === undefined) return true;
+    // Enter commits and then moves the focus on: the blur must not commit again while the first save is on its way.
+    if (typed === undefined || typed === committed.current) return true;
     const read = readNumber(typed, whole);
     if (read === undefined) {
       // A slip of the finger must not empty an amount.
@@ -132,15 +249,14 @@ export function NumberInput(props: NumberInputProps) {
       return false;
     }
     tell(read ?? empty);
+    committed.current = typed;
     return true;
   };
   const shownText = () => {
     if (stored === null || Number.isNaN(stored)) return '';
-    const fixed =
-      decimals === undefined
-        ? String(stored)
-        : stored.toLocaleString('en-CA', { minimumFractionDigits: decimals, maximumFractionDigits: 6 });
-    return fixed;
+    return decimals === undefined
+      ? String(stored)
+      : stored.toLocaleString('en-CA', { minimumFractionDigits: decimals, maximumFractionDigits: 6 });
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -159,7 +275,7 @@ export function NumberInput(props: NumberInputProps) {
         type="text"
         inputMode={whole ? 'numeric' : 'decimal'}
         autoComplete="off"
-        className={options('input number', error)}
+        className={classes('input number', error)}
         aria-invalid={error ? true : undefined}
         aria-label={ariaLabel}
         aria-describedby={props['aria-describedby']}
@@ -175,6 +291,7 @@ export function NumberInput(props: NumberInputProps) {
         onChange={event => {
           const text = event.target.value;
           setTyped(text);
+          committed.current = undefined;
           const read = readNumber(text, whole);
           if (live && read !== undefined) tell(read ?? empty);
         }}

@@ -13,8 +13,8 @@ export interface InlineStatusSelectProps {
 const toneOf = toneWords({
   yellow: 'pending, partial',
   indigo: 'submitted, in review',
-  blue: 'open, approved, issued',
-  green: 'answered, paid, completed, achieved, resolved, mitigated, released, received, active',
+  blue: 'open, issued',
+  green: 'approved, answered, paid, completed, achieved, resolved, mitigated, released, received, active',
   red: 'rejected, disputed, expired',
 });
 

@@ -1,11 +1,12 @@
-import { createContext, useSyncExternalStore } from 'react';
+import { createContext } from 'react';
+import { create } from 'zustand';
 import type { Row } from '../../../schema/tables.ts';
 import type { Outcome } from './outcome.ts';
 
 export type Project = Row<'projects'>;
 export type Settings = Record<string, string | null | undefined>;
 
-/** What every screen may rely on: the window around the modules keeps it up to date with `surround`. */
+/** What every screen may rely on: the window around the modules keeps it up to date with `setAppContext`. */
 export interface AppContext {
   project?: Project;
   settings: Settings;
@@ -17,27 +18,20 @@ export interface AppContext {
   mayWrite: boolean;
 }
 
-let present: AppContext = { settings: {}, saveSettings: async () => ({ ok: false }), mayWrite: true };
-const listeners = new Set<() => void>();
+export const useAppContext = create<AppContext>(() => ({ settings: {}, saveSettings: async () => ({ ok: false }), mayWrite: true }));
 
-export const appContext = (): AppContext => present;
+/** The same outside components. */
+export const appContext = useAppContext.getState;
 
 export function setAppContext(changes: Partial<AppContext>): void {
-  if (Object.entries(changes).every(([name, value]) => present[name as keyof AppContext] === value)) return;
-  present = { ...present, ...changes };
-  for (const tell of [...listeners]) tell();
+  const current = appContext();
+  if (Object.entries(changes).some(([name, value]) => current[name as keyof AppContext] !== value)) useAppContext.setState(changes);
 }
 
-function listen(tell: () => void): () => void {
-  listeners.add(tell);
-  return () => void listeners.delete(tell);
-}
-
-export const useAppContext = (): AppContext => useSyncExternalStore(listen, appContext);
-export const useMayWrite = (): boolean => useAppContext().mayWrite;
+export const useMayWrite = (): boolean => useAppContext(context => context.mayWrite);
 
 /**
- * False around a module that is kept but not on the screen: `<Shown value={id === active}>`. In there nothing is read
+ * False around a module that is kept but not on the screen: `<ModuleVisible value={id === active}>`. In there nothing is read
  * again, no key is heard and no dialog is drawn, until it shows again; what was typed and is unsaved still counts.
  */
 export const ModuleVisible = createContext(true);

@@ -1,4 +1,5 @@
 import { formatCurrency as currency } from '../../../rules/values/money.ts';
+import { isNothing } from '../../../rules/values/values.ts';
 import { appContext } from './app-context.ts';
 
 /** An amount in the company's currency, written as its locale does. */
@@ -12,7 +13,6 @@ export function formatCurrency(value: unknown, compact = false): string {
 }
 
 type Format = (value: never) => string;
-const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 
 /** The same format with a dash for nothing. */
 export const orDash =

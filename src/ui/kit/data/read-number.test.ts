@@ -7,6 +7,10 @@ it.each([
   // As typed in French: never a hundred times the amount.
   ['1 234,50', 1234.5],
   ['12,345', 12345],
+  ['0,125', 0.125],
+  ['1234,567', undefined],
+  ['1.234,56', undefined],
+  ['12,34,567', undefined],
   ['-.5', -0.5],
   ['−3', -3],
   ['', null],

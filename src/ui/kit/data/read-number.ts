@@ -1,9 +1,14 @@
-/** The number that a person means: "$", "%", blanks and grouping commas are passed over; a comma before one or two last digits is a decimal comma. */
+/** 1,234,567.89: commas between groups of three digits. */
+const GROUPED = /^[-+]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/;
+/** 1234,5 and 0,125: one comma that cannot be a thousands separator. With three decimals after more than 0, as in 1234,567, it could be either. */
+const DECIMAL_COMMA = /^[-+]?(\d+,(\d{0,2}|\d{4,})|0?,\d+)$/;
+const PLAIN = /^[-+]?(\d+\.?\d*|\.\d+)$/;
+
+/** The number that a person means, ignoring "$", "%" and blanks. Null for an empty text; undefined for one that is no number, or ambiguous. */
 export function readNumber(text: string, whole = false): number | null | undefined {
   const bare = text.replace(/[$%\s\u00a0\u202f]/g, '').replace('−', '-');
   if (bare === '') return null;
-  const plain = /^-?\d+,\d{1,2}$/.test(bare) ? bare.replace(',', '.') : bare.replaceAll(',', '');
-  const value = /^[-+]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : Number.NaN;
-  if (Number.isNaN(value)) return undefined;
-  return whole ? Math.trunc(value) : value;
+  const plain = GROUPED.test(bare) ? bare.replaceAll(',', '') : DECIMAL_COMMA.test(bare) ? bare.replace(',', '.') : bare;
+  if (!PLAIN.test(plain)) return undefined;
+  return whole ? Math.trunc(Number(plain)) : Number(plain);
 }

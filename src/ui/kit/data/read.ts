@@ -8,8 +8,12 @@ import { outcomeOf, type ValueOf } from './outcome.ts';
 export const queries = new QueryClient({
   defaultOptions: { queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false } },
 });
-onNotice('data:changed', () => void queries.invalidateQueries());
-// What could not be read while the line was broken.
+// The service names the operations that a write cannot have changed. A function of a module's own around them is always read again.
+onNotice('data:changed', ({ unaffected }) => {
+  const unchanged = new Set<unknown>(unaffected);
+  void queries.invalidateQueries({ predicate: ({ queryKey: [method], state }) => state.status === 'error' || !unchanged.has(method) });
+});
+// Notices are lost while the connection is down.
 useConnection.subscribe((now, before) => now.open && !before.open && void queries.invalidateQueries());
 
 /** Reads what is on the screen again: after a change that no operation of the service made, or a read that failed. */

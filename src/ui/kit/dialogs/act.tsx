@@ -77,11 +77,11 @@ export interface ActionButtonProps {
 /** A button that is busy, and ignores further clicks, until `run` has ended. It keeps the focus meanwhile. */
 export function ActionButton({ label, run, busyLabel, icon, tone, hint, disabled, iconOnly }: ActionButtonProps) {
   const [start, busy] = useBusy(run);
-  const options = iconOnly ? 'icon-button' : 'button';
+  const base = iconOnly ? 'icon-button' : 'button';
   return (
     <button
       type="button"
-      className={tone ? `${options} ${tone}` : options}
+      className={tone ? `${base} ${tone}` : base}
       title={hint ?? (iconOnly ? label : undefined)}
       aria-label={iconOnly ? label : undefined}
       aria-busy={busy}

@@ -1,4 +1,5 @@
-import { Fragment, type ReactNode, useContext, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { Fragment, type ReactNode, useContext, useEffect, useLayoutEffect, useState } from 'react';
+import { create } from 'zustand';
 import { ModuleVisible } from '../data/app-context.ts';
 
 interface Host {
@@ -12,15 +13,9 @@ interface Dialog {
   end: () => void;
 }
 
-let open: readonly Dialog[] = [];
+const useDialogs = create<{ open: readonly Dialog[] }>(() => ({ open: [] }));
 let count = 0;
 const hosts: Host[] = [];
-const listeners = new Set<() => void>();
-
-function change(next: readonly Dialog[]): void {
-  open = next;
-  for (const tell of [...listeners]) tell();
-}
 
 /**
  * Shows a dialog from a step of work and waits for what it answers: `await showDialog(close => <Choose onPick={close} />)`.
@@ -32,10 +27,10 @@ export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => R
   return new Promise(resolve => {
     const number = ++count;
     const close = (answer?: Answer) => {
-      change(open.filter(one => one.number !== number));
+      useDialogs.setState(({ open }) => ({ open: open.filter(dialog => dialog.number !== number) }));
       resolve(answer);
     };
-    change([...open, { host, number, draw: () => draw(close), end: close }]);
+    useDialogs.setState(({ open }) => ({ open: [...open, { host, number, draw: () => draw(close), end: close }] }));
   });
 }
 
@@ -43,13 +38,7 @@ export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => R
 export function DialogHost() {
   const isShown = useContext(ModuleVisible);
   const [host] = useState<Host>(() => ({ shown: isShown }));
-  const shown = useSyncExternalStore(
-    tell => {
-      listeners.add(tell);
-      return () => void listeners.delete(tell);
-    },
-    () => open,
-  );
+  const { open } = useDialogs();
   useLayoutEffect(() => {
     host.shown = isShown;
   }, [host, isShown]);
@@ -57,9 +46,9 @@ export function DialogHost() {
     hosts.push(host);
     return () => {
       hosts.splice(hosts.indexOf(host), 1);
-      for (const dialog of open) if (dialog.host === host) dialog.end();
+      for (const dialog of useDialogs.getState().open) if (dialog.host === host) dialog.end();
     };
   }, [host]);
-  const mine = shown.filter(dialog => dialog.host === host);
+  const mine = open.filter(dialog => dialog.host === host);
   return mine.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
 }

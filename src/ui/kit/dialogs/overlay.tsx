@@ -211,7 +211,8 @@ export function Popover({ anchor, onClose, wide, className = '', children }: Pop
   }, [anchor]);
   useEffect(() => {
     const outside = (event: Event) => {
-      const target = event.target as Node;
+      // The target of a resize is the window.
+      const target = event.target instanceof Node ? event.target : null;
       if (!panel.current?.contains(target) && !(event.type === 'mousedown' && anchor?.contains(target))) close.current();
     };
     window.addEventListener('mousedown', outside, true);

@@ -162,7 +162,7 @@ function Control(props: ControlProps) {
 
 /** Kinds that look at the rest of the record, or change more than their own field. */
 function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
-  const { field, value, set, disabled, context: _facts, ...rest } = props;
+  const { field, value, set, disabled, context: _context, ...rest } = props;
   const key = field.key!;
   const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }), value: value as string };
   const put = (typed: unknown) => set({ [key]: typed });

@@ -1,5 +1,6 @@
 import { useReducer, useRef } from 'react';
 import type { Id } from '../../../contract/operation.ts';
+import { refuseIncompleteDate } from '../controls/inputs.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { confirm, type Question } from '../dialogs/confirm.tsx';
@@ -158,7 +159,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       redraw();
     },
     async save({ stay } = {}) {
-      if (state.saving || latest.current.readOnly) return { ok: false };
+      if (state.saving || latest.current.readOnly || refuseIncompleteDate()) return { ok: false };
       const { refusal = ([first]) => first!, ask, send, save, closed, saved } = latest.current;
       const context = latest.current.context as F;
       take(withoutOuterBlanks(latest.current.fields ?? [], state.draft));

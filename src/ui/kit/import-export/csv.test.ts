@@ -40,3 +40,23 @@ it('names files after the project', () => {
   expect(csvFileName('DailyReports', 'Main St. Tower #2', day)).toBe('Main_St_Tower_2_DailyReports_2026-01-15.csv');
   expect(csvFileName('DailyReports', undefined, day)).toBe('Project_DailyReports_2026-01-15.csv');
 });
+
+it('takes a quote inside a cell for an inch mark', () => {
+  expect(readCsv('Acme,1/2" drywall\nBirch,"5/8"" board, taped"\nCedar,studs')).toEqual([
+    ['Acme', '1/2" drywall'],
+    ['Birch', '5/8" board, taped'],
+    ['Cedar', 'studs'],
+  ]);
+});
+
+it('keeps a spreadsheet from running a text, and leaves numbers alone', () => {
+  const cells = ['=1+1', '@SUM(A1)', '-2+3', '-12.50', -7];
+  expect(csvText([{ label: 'Cell', value: (cell: string | number) => cell }], cells).split('\r\n')).toEqual([
+    'Cell',
+    "'=1+1",
+    "'@SUM(A1)",
+    "'-2+3",
+    '-12.50',
+    '-7',
+  ]);
+});

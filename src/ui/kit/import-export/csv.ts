@@ -7,12 +7,19 @@ export interface CsvForm {
   /** A line end after the last line, too. */
   lastLineEnd?: true;
   byteOrderMark?: true;
+  /** For files that a program imports: no apostrophe before a text that looks like a formula. */
+  verbatim?: true;
 }
 
 export const LIST_CSV: CsvForm = { quote: 'json', lineEnd: '\n' };
 export const RECORDS_CSV: CsvForm = { quote: 'needed', lineEnd: '\r\n' };
 
-function cellText(value: unknown, quote: CsvForm['quote']): string {
+/** A spreadsheet runs a cell that begins like a formula; an apostrophe in front makes it text. Numbers stay, also as texts ("-12.50"). */
+const withoutFormula = (value: unknown): unknown =>
+  typeof value === 'string' && /^[=+\-@\t\r]/.test(value) && !/^[-+]?\$?[\d,]*\.?\d+%?$/.test(value) ? `'${value}` : value;
+
+function cellText(cell: unknown, { quote, verbatim }: Pick<CsvForm, 'quote' | 'verbatim'>): string {
+  const value = verbatim ? cell : withoutFormula(cell);
   if (quote === 'json') return JSON.stringify(value ?? '') ?? '""';
   const text = value === null || value === undefined ? '' : String(value);
   return quote === 'always' || /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
@@ -25,8 +32,8 @@ export interface CsvColumn<Row> {
 
 export function csvText<Row>(columns: readonly CsvColumn<Row>[], rows: readonly Row[], form: CsvForm = RECORDS_CSV): string {
   // The labels of the quick lists have always stood bare; where one holds a comma it needs its quotes.
-  const head = columns.map(column => cellText(column.label, form.quote === 'json' ? 'needed' : form.quote));
-  const lines = [head, ...rows.map(row => columns.map(column => cellText(column.value(row), form.quote)))].map(cells => cells.join(','));
+  const head = columns.map(column => cellText(column.label, { quote: form.quote === 'json' ? 'needed' : form.quote, verbatim: true }));
+  const lines = [head, ...rows.map(row => columns.map(column => cellText(column.value(row), form)))].map(cells => cells.join(','));
   return (form.byteOrderMark ? '\ufeff' : '') + lines.join(form.lineEnd) + (form.lastLineEnd ? form.lineEnd : '');
 }
 
@@ -73,16 +80,19 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
   };
   const source = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
   const separator = separatorOf(source);
-  for (let at = 0; at < source.length; at++) {
-    const sign = source[at]!;
-    if (sign === '"') {
-      if (quoted && source[at + 1] === '"') {
-        cell += '"';
-        at++;
-      } else quoted = !quoted;
-    } else if (sign === separator && !quoted) endCell();
-    else if (sign === '\n' && !quoted) endLine();
-    else cell += sign;
+  for (let index = 0; index < source.length; index++) {
+    const char = source[index]!;
+    if (quoted) {
+      if (char !== '"') cell += char;
+      else if (source[index + 1] === '"') cell += source[++index];
+      else quoted = false;
+    } else if (char === '"' && cell.trim() === '') {
+      // Only at the start of a cell: further on it is an inch mark.
+      quoted = true;
+      cell = '';
+    } else if (char === separator) endCell();
+    else if (char === '\n') endLine();
+    else cell += char;
   }
   endLine();
   return lines;

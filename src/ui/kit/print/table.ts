@@ -1,5 +1,6 @@
+import { isNothing } from '../../../rules/values/values.ts';
 import type { Cell, Key } from '../data/cell.ts';
-import { groupRows } from '../table/table.tsx';
+import { groupRows } from '../table/groups.ts';
 import { Html, html } from './html.ts';
 
 /** A column of the screen serves as it is; on paper a value may also be a finished piece of a document. */
@@ -31,7 +32,6 @@ export interface Head {
   width?: string;
 }
 
-const isNothing = (value: unknown) => value === undefined || value === null || value === '';
 export const orDash = (value: unknown): unknown => (isNothing(value) ? '—' : value);
 
 const plain = (content: unknown) => (content instanceof Html ? String(content).replace(/<[^>]*>/g, '') : String(content ?? ''));

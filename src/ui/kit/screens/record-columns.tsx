@@ -1,6 +1,7 @@
 import { Check, Pencil, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { idInWords } from '../../../rules/values/text.ts';
+import { isNothing } from '../../../rules/values/values.ts';
 import { StatusBadge } from '../controls/cards.tsx';
 import { InlineStatusSelect } from '../controls/status-select.tsx';
 import type { Cell, Key } from '../data/cell.ts';
@@ -10,12 +11,10 @@ import type { Outcome } from '../data/outcome.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { fileName } from '../files/file-names.ts';
 import type { Field } from '../form/fields.tsx';
-import { type Column, cellOf, cellText } from '../table/table.tsx';
+import { type Column, cellOf, cellText } from '../table/columns.ts';
 import type { Action, RecordColumn, RecordList } from './options.ts';
 import type { Texts } from './records.ts';
 import { ActionButtons } from './register-parts.tsx';
-
-const isNothing = (value: unknown) => value === null || value === undefined || value === '';
 
 /** "created_at" → "Created At" */
 const inWords = (key: string) => idInWords(key.replaceAll('_', '-'));

@@ -9,7 +9,7 @@ import { isTyping, useKeys } from '../dialogs/keys.ts';
 import { toast } from '../dialogs/toast.tsx';
 import { type CsvColumn, csvText, LIST_CSV } from '../import-export/csv.ts';
 import { downloadFile } from '../import-export/export.tsx';
-import { type Column, cellOf } from '../table/table.tsx';
+import { type Column, cellOf } from '../table/columns.ts';
 import type { Action, ExportOptions, RecordList, RegisterOptions } from './options.ts';
 
 interface ActionsProps<On, Row, F> {

@@ -1,25 +1,15 @@
+import { deadlineBands } from '../../../rules/law/deadlines.ts';
 import { daysUntil } from '../../../rules/values/dates.ts';
 import { sameText } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
-import { band, type Tone } from '../../kit/data/choices.ts';
+import type { Tone } from '../../kit/data/choices.ts';
+import { expiry } from '../../kit/data/expiry.ts';
 import { type Figure, figure } from '../../kit/data/figure.ts';
 
 type Permit = Row<'permits'>;
 
 /** Red once a permit has run out, yellow while it has less than 30 days left. */
-export function expiryTone(permit: Permit, today: Date): Tone | undefined {
-  const days = daysUntil(permit.expiry_date, today);
-  return days === null
-    ? undefined
-    : band<Tone | undefined>(
-        days,
-        [
-          [30, undefined],
-          [0, 'yellow'],
-        ],
-        'red',
-      );
-}
+export const expiryTone = (permit: Permit, today: Date): Tone | undefined => expiry(permit.expiry_date, deadlineBands.cover, today)?.tone;
 
 /** A permit that is over needs no attention any more. */
 export const permitTint = (permit: Permit, today: Date): Tone | undefined =>

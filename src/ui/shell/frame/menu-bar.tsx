@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { Popover } from '../../kit/dialogs/overlay.tsx';
-import { MenuEntries } from './drop-down.tsx';
+import { CommandMenu } from './command-menu.tsx';
 import { appMenus, type Menu } from './menus.ts';
 
 export function MenuBar() {
@@ -55,7 +55,7 @@ function MenuTitle({ menu: { label, items }, open, anyOpen, onOpen }: MenuTitleP
       </button>
       {open && (
         <Popover anchor={title.current} onClose={close} className="app-menu">
-          <MenuEntries of={items} label={label} close={close} />
+          <CommandMenu of={items} label={label} close={close} />
         </Popover>
       )}
     </>

@@ -3,7 +3,7 @@ import { toast } from '../../kit/dialogs/toast.tsx';
 import { backUp, exportBackup, newProject, printView, savePdf } from '../navigation/commands.ts';
 import { openDialog, openSearch } from '../navigation/state.ts';
 import { reloadApp } from '../system/reload.ts';
-import type { MenuItem, MenuItems } from './drop-down.tsx';
+import type { MenuItem, MenuItems } from './command-menu.tsx';
 
 export interface Menu {
   label: string;

@@ -2,11 +2,11 @@ import { ChevronDown, Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { searchable } from '../../../rules/values/values.ts';
 import { Badge } from '../../kit/controls/cards.tsx';
+import { DropDown, walkMenu } from '../../kit/controls/menu.tsx';
 import type { Project } from '../../kit/data/app-context.ts';
 import type { Tone } from '../../kit/data/choices.ts';
 import { newProject, perform } from '../navigation/commands.ts';
 import { selectProject, useProjects } from '../session/projects.tsx';
-import { DropDown, walkMenu } from './drop-down.tsx';
 
 /** Projects that have the typed text in their name, client, code or status. */
 function matchingProjects(projects: Project[], typed: string): Project[] {

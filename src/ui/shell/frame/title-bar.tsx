@@ -15,6 +15,7 @@ import {
 import { useEffect, useState } from 'react';
 import { DISPLAY_NAME, productIdentity } from '../../../data/product.ts';
 import { api } from '../../api.ts';
+import { DropDown } from '../../kit/controls/menu.tsx';
 import { queries } from '../../kit/data/read.ts';
 import { useBusy } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
@@ -24,7 +25,7 @@ import { openDialog, openModule, openSearch } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
 import { useLocalAuth } from '../session/local-auth.tsx';
 import { selectedProject } from '../session/projects.tsx';
-import { DropDown, MenuEntries, type MenuItem, type MenuItems } from './drop-down.tsx';
+import { CommandMenu, type MenuItem, type MenuItems } from './command-menu.tsx';
 import { ProjectSwitcher } from './project-switcher.tsx';
 import { WindowControls } from './window-controls.tsx';
 
@@ -142,7 +143,7 @@ function CompanyMenu() {
               <small>{DISPLAY_NAME}</small>
             </span>
           </div>
-          <MenuEntries of={[...COMPANY_MENU, ...leave]} label="Company menu" close={close} />
+          <CommandMenu of={[...COMPANY_MENU, ...leave]} label="Company menu" close={close} />
         </>
       )}
     </DropDown>

@@ -1,0 +1,194 @@
+import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, ChevronsUpDown } from 'lucide-react';
+import { type CSSProperties, type MouseEvent, memo, type ReactNode } from 'react';
+import { isNothing } from '../../../rules/values/values.ts';
+import { type Column, cellOf, cellText, holdsActions } from './columns.ts';
+import type { Group } from './groups.ts';
+
+/** The kinds of row that a table draws. */
+
+interface Columns<Row, F> {
+  columns: readonly Column<Row, F>[];
+  context: F;
+}
+
+/** Where a line stands in the body. */
+export interface LinePosition {
+  index: number;
+  colour?: string;
+  measure?: (element: HTMLElement | null) => void;
+}
+
+export const lineAttributes = ({ index, colour, measure }: LinePosition) => ({
+  ref: measure,
+  'data-line': index,
+  style: colour ? ({ '--edge': colour } as CSSProperties) : undefined,
+});
+
+const spanning = (span: number) => (span > 1 ? { colSpan: span, style: { gridColumn: `span ${span}` } } : undefined);
+
+function cellClass<Row, F>(column: Column<Row, F>, content?: ReactNode): string {
+  const negative = column.align === 'right' && typeof content === 'string' && /^[-−]/.test(content);
+  return `${column.align ?? ''} ${holdsActions(column) ? 'actions' : ''} ${negative ? 'negative' : ''}`;
+}
+
+/** False for a click on a control inside the row, and for one that ended a selection of text. */
+function isRowClick({ target, currentTarget }: MouseEvent): boolean {
+  const control = (target as Element).closest('a, button, input, select, textarea, label, [role=option]');
+  return (!control || !currentTarget.contains(control)) && !String(getSelection());
+}
+
+export interface Sorting {
+  column: number;
+  descending: boolean;
+}
+
+function overHeads<Row, F>(columns: readonly Column<Row, F>[]): { label?: string; span: number }[] {
+  const heads: { label?: string; span: number }[] = [];
+  for (const { over } of columns) {
+    const last = heads.at(-1);
+    if (last && last.label === over) last.span++;
+    else heads.push({ label: over, span: 1 });
+  }
+  return heads;
+}
+
+interface HeadProps<Row, F> {
+  columns: readonly Column<Row, F>[];
+  sorting?: Sorting;
+  onSort?: (column: number) => void;
+}
+
+export const Head = <Row, F>({ columns, sorting, onSort }: HeadProps<Row, F>) => (
+  <thead>
+    {columns.some(column => column.over) && (
+      <tr className="over">
+        {overHeads(columns).map(({ label, span }, index) =>
+          label ? (
+            <th key={index} scope="colgroup" className="center" {...spanning(span)}>
+              {label}
+            </th>
+          ) : (
+            <td key={index} {...spanning(span)} />
+          ),
+        )}
+      </tr>
+    )}
+    <tr>
+      {columns.map((column, index) => {
+        const { label = '', head, hint, width } = column;
+        const sortable = onSort && column.sort !== false && label !== '' && (column.key ?? column.value);
+        const sorted = sorting?.column === index ? (sorting.descending ? 'descending' : 'ascending') : undefined;
+        const Arrow = sorted ? (sorting!.descending ? ArrowDown : ArrowUp) : ChevronsUpDown;
+        return (
+          <th key={index} scope="col" className={cellClass(column)} style={{ minWidth: width }} title={hint} aria-sort={sorted}>
+            {head ??
+              (sortable ? (
+                <button type="button" onClick={() => onSort(index)}>
+                  <span>{label}</span>
+                  <Arrow aria-hidden="true" />
+                </button>
+              ) : (
+                label
+              ))}
+          </th>
+        );
+      })}
+    </tr>
+  </thead>
+);
+
+interface RecordRowProps<Row, F> extends Columns<Row, F>, LinePosition {
+  row: Row;
+  className: string;
+  tabIndex?: number;
+  onClick?: (row: Row, index: number) => void;
+}
+
+function PlainRecordRow<Row, F>({ row, columns, context, className, tabIndex, onClick, ...position }: RecordRowProps<Row, F>) {
+  return (
+    <tr
+      {...lineAttributes(position)}
+      data-index={position.index}
+      className={className}
+      tabIndex={tabIndex}
+      onClick={onClick && (event => isRowClick(event) && onClick(row, position.index))}
+    >
+      {columns.map((column, index) => {
+        const content = column.show ? column.show(row, context) : cellText(column, row, context);
+        const tone = content === '—' ? undefined : column.tone?.(row, context);
+        return (
+          <td
+            key={index}
+            className={`${cellClass(column, content)} ${tone ? `text-${tone}` : ''}`}
+            title={typeof content === 'string' && content.length > 16 ? content : undefined}
+          >
+            {content}
+          </td>
+        );
+      })}
+    </tr>
+  );
+}
+export const RecordRow = memo(PlainRecordRow) as typeof PlainRecordRow;
+
+/** A label across the leading columns that have nothing to show, then the figures. */
+function LabelledCells<Row, F>({ columns, label, cells }: { columns: readonly Column<Row, F>[]; label: ReactNode; cells: ReactNode[] }) {
+  const firstFigure = cells.findIndex(cell => !isNothing(cell));
+  const span = firstFigure < 0 ? cells.length : firstFigure;
+  return (
+    <>
+      {span > 0 && <td {...spanning(span)}>{label}</td>}
+      {cells.map(
+        (cell, index) =>
+          index >= span && (
+            <td key={index} className={cellClass(columns[index]!, cell)}>
+              {cell}
+            </td>
+          ),
+      )}
+    </>
+  );
+}
+
+interface GroupRowProps<Row, F> extends Columns<Row, F>, LinePosition {
+  group: Group<Row>;
+  label: ReactNode;
+  /** Undefined where groups do not fold. */
+  folded?: boolean;
+  onToggle: () => void;
+}
+
+export function GroupRow<Row, F>({ columns, context, group, label, folded, onToggle, ...position }: GroupRowProps<Row, F>) {
+  const folds = folded !== undefined;
+  const labelled = (
+    <span className="line">
+      {folds && (
+        <button type="button" className="icon-button" aria-label={group.key || 'Group'} aria-expanded={!folded} onClick={onToggle}>
+          {folded ? <ChevronRight /> : <ChevronDown />}
+        </button>
+      )}
+      {label}
+    </span>
+  );
+  return (
+    <tr {...lineAttributes(position)} className={`group ${folds ? 'folds' : ''}`} onClick={event => folds && isRowClick(event) && onToggle()}>
+      <LabelledCells columns={columns} label={labelled} cells={columns.map(column => column.group?.(group, context))} />
+    </tr>
+  );
+}
+
+interface SumCellsProps<Row, F> extends Columns<Row, F> {
+  label?: ReactNode;
+  sums?: Partial<Row>;
+  /** Given for the table's own total, where a column's `footer` counts. */
+  rows?: readonly Row[];
+}
+
+export function SumCells<Row, F>({ columns, context, label, sums, rows }: SumCellsProps<Row, F>) {
+  const cells = columns.map(column => {
+    if (rows && column.footer) return column.footer(rows, context);
+    const value = sums && cellOf(column, sums as Row, context);
+    return isNothing(value) || Number.isNaN(value) ? undefined : cellText(column, sums as Row, context);
+  });
+  return <LabelledCells columns={columns} label={label} cells={cells} />;
+}
