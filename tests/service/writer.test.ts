@@ -1,6 +1,6 @@
-import { unaffectedBy } from '../../src/service/core/dependencies.ts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { row, run, takeWrittenTables } from '../../src/service/core/database.ts';
+import { unaffectedBy } from '../../src/service/core/dependencies.ts';
 import { dispatch } from '../../src/service/core/dispatcher.ts';
 import { upsert } from '../../src/service/core/writer.ts';
 import { setSetting } from '../../src/service/settings/store.ts';
@@ -30,8 +30,10 @@ test('the row writer inserts, changes and refuses', () => {
 test('the row writer refuses a new value that is no number or no date, and leaves old rows editable', () => {
   const save = (record: Record<string, unknown>) => () => upsert('invoices', { project_id: 1, ...record }, record.id);
   for (const amount of ['$1,250.00', '1,250.00', 1e308, ' ', '0x10', {}]) expect(save({ amount })).toThrow('Amount must be a number');
-  for (const invoice_date of ['2026-3-5', '2026-02-30', '202706-03-01', 20260305]) expect(save({ invoice_date })).toThrow('Invoice Date must be a date');
-  for (const record of [{ amount: '1250.00' }, { amount: '' }, { invoice_date: '2028-02-29T10:00' }, { invoice_date: null }]) expect(save(record)).not.toThrow();
+  for (const invoice_date of ['2026-3-5', '2026-02-30', '202706-03-01', 20260305])
+    expect(save({ invoice_date })).toThrow('Invoice Date must be a date');
+  for (const record of [{ amount: '1250.00' }, { amount: '' }, { invoice_date: '2028-02-29T10:00' }, { invoice_date: null }])
+    expect(save(record)).not.toThrow();
   const { id } = run("insert into invoices (project_id, invoice_date) values (1, 'March 5')");
   expect(save({ id, invoice_date: 'March 5', amount: 5 })).not.toThrow();
 });
@@ -41,7 +43,10 @@ test('after a write only operations that depend on its tables need to be read ag
   expect(unaffectedBy(['vendors'])).toContain('getPermits');
   expect(unaffectedBy(['vendors'])).not.toContain('getVendors');
   // Rows that go with their parent count as written.
-  run('delete from estimates where id = ?', run("insert into estimates (project_id) values (null)").id);
+  run(
+    'delete from estimates where id = ?',
+    run('insert into estimates (project_id) values (?)', upsert('projects', { name: 'Depot' }).id).id,
+  );
   expect(takeWrittenTables()).toContain('estimate_components');
 });
 

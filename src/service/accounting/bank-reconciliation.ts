@@ -1,13 +1,14 @@
 import type { accounting, ClearedItem } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { bankRecDifference } from '../../rules/accounting/ledger.ts';
+import { beginsWithDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { safeJsonParse } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
 import { callerName } from '../core/caller.ts';
 import { inTransaction, row, rows, run } from '../core/database.ts';
-import { insertRow } from '../core/writer.ts';
+import { assertValidValues, insertRow } from '../core/writer.ts';
 
 type Reconciliation = Row<'bank_reconciliations'>;
 
@@ -45,8 +46,9 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
     const date = String(given.statement_date ?? '').slice(0, 10);
     const balance = String(given.statement_balance ?? '').trim();
     if (!project) throw new Error('Reconciliation needs a project');
-    if (!/^\d{4}-\d\d-\d\d$/.test(date)) throw new Error('Enter the statement date');
+    if (!beginsWithDate(date)) throw new Error('Enter the statement date');
     if (!balance || !Number.isFinite(Number(balance))) throw new Error('Enter the statement ending balance');
+    assertValidValues('bank_reconciliations', { statement_balance: balance });
 
     return inTransaction(() => {
       const before = lastCompleted(project);

@@ -3,7 +3,7 @@ import type { schedule } from '../../contract/schedule.ts';
 import { addDaysIso } from '../../rules/values/dates.ts';
 import { strictNum } from '../../rules/values/values.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
-import { insertRow, assertValidValues } from '../core/writer.ts';
+import { assertValidValues, insertRow } from '../core/writer.ts';
 
 /** The finish moved by these days; a text that names no calendar day stays. */
 const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0, 10) ? addDaysIso(end, days) : end);

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { site } from '../../contract/site.ts';
 import { inTransaction, row, rows, run, value } from '../core/database.ts';
-import { insertRow, knownFields } from '../core/writer.ts';
+import { assertValidValues, insertRow, knownFields } from '../core/writer.ts';
 
 export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | 'saveFieldLog'> = {
   getFieldLogs: project => rows('select date from field_logs where project_id = ? order by date desc', project),
@@ -14,6 +14,7 @@ export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | '
     if (names.length === 0) throw new Error('No valid fields to save in field_logs');
     return inTransaction(() => {
       const id = value<number>('select id from field_logs where project_id = ? and date = ?', log.project_id, log.date);
+      assertValidValues('field_logs', fields, id);
       if (!id) return insertRow('field_logs', fields);
       run(`update field_logs set ${names.map(name => `${name} = @${name}`).join(', ')} where id = @id`, { ...fields, id });
       return { id };

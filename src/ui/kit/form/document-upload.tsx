@@ -12,8 +12,8 @@ import { isPdfFile } from '../files/file-names.ts';
 import { extractPdfText } from '../files/pdf.ts';
 import { chooseFile } from '../import-export/export.tsx';
 import { readFirstSheet } from '../import-export/workbook.ts';
+import type { Column } from '../table/columns.ts';
 import { Table } from '../table/table.tsx';
-import { type Column } from '../table/columns.ts';
 import { date, type Field, money, text } from './fields.tsx';
 import { Fields, useForm } from './form.tsx';
 

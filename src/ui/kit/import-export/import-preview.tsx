@@ -2,8 +2,8 @@ import { plural } from '../../../rules/values/text.ts';
 import { Banner } from '../controls/cards.tsx';
 import { useBusy } from '../dialogs/act.tsx';
 import { Modal } from '../dialogs/overlay.tsx';
+import type { Column } from '../table/columns.ts';
 import { Table } from '../table/table.tsx';
-import { type Column } from '../table/columns.ts';
 
 /** What is wrong with a row of a file; the headings are row 1. */
 export interface RowError {

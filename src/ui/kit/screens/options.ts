@@ -10,8 +10,8 @@ import type { Field } from '../form/fields.tsx';
 import type { Check, Form } from '../form/form.tsx';
 import type { FormHost } from '../form/form-hosts.tsx';
 import type { CsvForm } from '../import-export/csv.ts';
-import type { TableProps } from '../table/table.tsx';
 import type { Column } from '../table/columns.ts';
+import type { TableProps } from '../table/table.tsx';
 import type { FilterTable } from './filters.tsx';
 import type { Records, Texts } from './records.ts';
 

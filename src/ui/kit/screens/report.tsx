@@ -8,8 +8,8 @@ import type { ValueOf } from '../data/outcome.ts';
 import { type Method, NOT_LOADED, readAgain, useReads } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import type { Html } from '../print/html.ts';
+import type { Column } from '../table/columns.ts';
 import { Table } from '../table/table.tsx';
-import { type Column } from '../table/columns.ts';
 import { Skeleton } from './register-parts.tsx';
 import { Heading } from './screen.tsx';
 

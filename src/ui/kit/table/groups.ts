@@ -72,7 +72,8 @@ export function groupLines<Row>(
   toggled: ReadonlySet<string>,
   linesOf: (row: Row) => Line<Row>[],
 ): Line<Row>[] {
-  const note = (kind: 'section' | 'add', key: string, content: ReactNode): Line<Row>[] => (content ? [{ kind, key: `${kind} ${key}`, content }] : []);
+  const note = (kind: 'section' | 'add', key: string, content: ReactNode): Line<Row>[] =>
+    content ? [{ kind, key: `${kind} ${key}`, content }] : [];
   const body = (group: Group<Row>): Line<Row>[] => [
     ...(groups.sections?.(group) ?? ([{ rows: group.rows }] as Section<Row>[])).flatMap((section, index) => [
       ...note('section', `${index} ${group.key}`, section.label),

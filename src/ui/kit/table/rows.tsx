@@ -171,7 +171,11 @@ export function GroupRow<Row, F>({ columns, context, group, label, folded, onTog
     </span>
   );
   return (
-    <tr {...lineAttributes(position)} className={`group ${folds ? 'folds' : ''}`} onClick={event => folds && isRowClick(event) && onToggle()}>
+    <tr
+      {...lineAttributes(position)}
+      className={`group ${folds ? 'folds' : ''}`}
+      onClick={event => folds && isRowClick(event) && onToggle()}
+    >
       <LabelledCells columns={columns} label={labelled} cells={columns.map(column => column.group?.(group, context))} />
     </tr>
   );

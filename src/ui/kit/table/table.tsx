@@ -1,5 +1,16 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type CSSProperties, type KeyboardEvent, type ReactNode, type UIEvent, useCallback, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  type UIEvent,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { create } from 'zustand';
 import type { Id } from '../../../contract/operation.ts';
@@ -93,7 +104,10 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   /** The one row that the Tab key stops at. */
   const [tabStop, setTabStop] = useState(0);
 
-  const groups = useMemo<Groups<Row> | undefined>(() => (typeof props.groups === 'function' ? { of: props.groups } : props.groups), [props.groups]);
+  const groups = useMemo<Groups<Row> | undefined>(
+    () => (typeof props.groups === 'function' ? { of: props.groups } : props.groups),
+    [props.groups],
+  );
   const rows = useMemo(() => {
     const column = sorting && columns[sorting.column];
     return column ? sortRows(data, column, context, sorting.descending) : data;
@@ -103,7 +117,10 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   const opens = Boolean(under);
   const lines = useMemo(() => {
     if (!groups && (!opens || openId === undefined)) return undefined;
-    const linesOf = (row: Row): Line<Row>[] => [{ kind: 'row', row }, ...(opens && row.id === openId ? [{ kind: 'under' as const, row }] : [])];
+    const linesOf = (row: Row): Line<Row>[] => [
+      { kind: 'row', row },
+      ...(opens && row.id === openId ? [{ kind: 'under' as const, row }] : []),
+    ];
     return groups ? groupLines(rows, groups, toggled, linesOf) : rows.flatMap(linesOf);
   }, [rows, groups, toggled, opens, openId]);
   const count = lines?.length ?? rows.length;
@@ -171,7 +188,8 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     return <EmptyState {...(typeof emptyMessage === 'string' ? { title: emptyMessage } : emptyMessage)} action={props.emptyAction} />;
   }
 
-  const toggleGroup = (key: string) => setToggled(keys => new Set(keys.has(key) ? [...keys].filter(other => other !== key) : [...keys, key]));
+  const toggleGroup = (key: string) =>
+    setToggled(keys => new Set(keys.has(key) ? [...keys].filter(other => other !== key) : [...keys, key]));
   const sortBy = (column: number) => setSorting(now => ({ column, descending: now?.column === column && !now.descending }));
   // Only an opened row has a height of its own.
   const measure = under ? virtualizer.measureElement : undefined;
@@ -183,12 +201,18 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     if (line.kind === 'group') {
       const { group, folded } = line;
       const label = groups?.label?.(group) ?? (group.key || '—');
-      return <GroupRow key={line.key} {...{ columns, context, group, label, folded }} {...position} onToggle={() => toggleGroup(group.key)} />;
+      return (
+        <GroupRow key={line.key} {...{ columns, context, group, label, folded }} {...position} onToggle={() => toggleGroup(group.key)} />
+      );
     }
     if ('key' in line) {
       return (
         <tr key={line.key} {...lineAttributes(position)} className={line.kind}>
-          {line.kind === 'subtotal' ? <SumCells {...{ columns, context }} sums={line.sums} /> : <td colSpan={columns.length}>{line.content}</td>}
+          {line.kind === 'subtotal' ? (
+            <SumCells {...{ columns, context }} sums={line.sums} />
+          ) : (
+            <td colSpan={columns.length}>{line.content}</td>
+          )}
         </tr>
       );
     }
