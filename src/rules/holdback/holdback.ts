@@ -1,6 +1,6 @@
 import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
 import { getProvinceHoldbackSummary, getUsRetainageRule, holdbackRateFor } from '../law/jurisdictions.ts';
-import { roundMoney, subtractMoney } from '../values/money.ts';
+import { dollars, roundMoney, subtractMoney } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, sumOf } from '../values/values.ts';
 
@@ -33,12 +33,29 @@ export function calcUsRetainage(amount: unknown, state = 'TX', pctComplete = 0) 
   };
 }
 
-/** The cost to complete up to which work is substantially performed: 3 % of the first million of the price, 2 % of the second, 1 % of the rest. */
-export function spThreshold(contractPrice: unknown): number {
+/** The 3/2/1 rule: 3 % of the first million of the price, 2 % of the second, 1 % of the rest. */
+function spTiers(contractPrice: unknown) {
   const price = Math.max(0, num(contractPrice));
   const million = 1_000_000;
   const [first, second] = [Math.min(price, million), Math.min(Math.max(0, price - million), million)];
-  return first * 0.03 + second * 0.02 + (price - first - second) * 0.01;
+  return [
+    { pct: 3, amount: first, name: 'first $1M' },
+    { pct: 2, amount: second, name: 'next $1M' },
+    { pct: 1, amount: price - first - second, name: 'remainder' },
+  ].filter(tier => tier.amount > 0);
+}
+
+/** The cost to complete up to which work is substantially performed. */
+export const spThreshold = (contractPrice: unknown): number => sumOf(spTiers(contractPrice), ({ pct, amount }) => (amount * pct) / 100);
+
+/** How the threshold comes about, line by line. */
+export function spThresholdBreakdown(contractPrice: unknown): string[] {
+  const tiers = spTiers(contractPrice);
+  if (tiers.length === 0) return ['Contract price is $0 — SP cannot be certified.'];
+  return [
+    ...tiers.map(({ pct, amount, name }) => `${pct}% × ${dollars(amount)} (${name}) = ${dollars((amount * pct) / 100)}`),
+    `Total threshold = ${dollars(spThreshold(contractPrice))}`,
+  ];
 }
 
 export function substantialPerformanceTest(given: { contractPrice: unknown; costToComplete: unknown }) {

@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { claimPosition, claimTaxLines, claimTotals, includesTax, invoiceDueDate, isLatestClaim, type TaxPlace } from './claim-amounts.ts';
+
+const at = (province: string, isUS = false): TaxPlace => ({ province, isUS });
+
+test.each([
+  ['Ontario', 10_000, 10, at('ON'), [1000, 1170, 11_170, 10_170]],
+  ['Québec', 10_000, 10, at('QC'), [1000, 1347.75, 11_347.75, 10_347.75]],
+  ['British Columbia charges owners no PST', 10_000, 10, at('BC'), [1000, 450, 10_450, 9450]],
+  ['a province without rules', 10_000, 10, at('XX'), [1000, 1170, 11_170, 10_170]],
+  ['the United States', 10_000, 10, at('TX', true), [1000, 0, 10_000, 9000]],
+  ['a typed tax', 10_000, 10, 825, [1000, 825, 10_825, 9825]],
+  ['no holdback', 10_000, 0, at('ON'), [0, 1300, 11_300, 11_300]],
+  ['a holdback below 0', 10_000, -5, at('ON'), [0, 1300, 11_300, 11_300]],
+  ['a holdback above 100', 10_000, 120, at('ON'), [10_000, 0, 10_000, 0]],
+  ['half a cent', 100.5, 0, at('AB'), [0, 5.03, 105.53, 105.53]],
+  ['a credit undoes it exactly', -100.5, 0, at('AB'), [0, -5.03, -105.53, -105.53]],
+  ['a credit gives holdback back', -10_000, 10, at('ON'), [-1000, -1170, -11_170, -10_170]],
+])('%s', (_name, work, pct, tax, expected) => {
+  const totals = claimTotals(work, pct, tax);
+  expect([totals.holdback, totals.tax, totals.gross, totals.net]).toEqual(expected);
+});
+
+test.each([
+  [1170, at('ON'), { 'HST 13%': 1170 }],
+  [450, at('MB'), { 'GST 5%': 450 }],
+  [1347.75, at('QC'), { 'GST 5%': 450, 'QST 9.975%': 897.75 }],
+  [-0.1, at('QC'), { 'GST 5%': -0.03, 'QST 9.975%': -0.07 }],
+  [825, at('TX', true), { 'Sales tax': 825 }],
+  [0, at('ON'), {}],
+])('a stored tax of %d in %j is itemised as %j', (tax, place, rows) =>
+  expect(Object.fromEntries(claimTaxLines(tax, place).map(row => [row.label, row.amount]))).toEqual(rows),
+);
+
+test.each([
+  [{ tax_excluded: 0, tax_amount: 0 }, true],
+  [{ tax_excluded: 1, tax_amount: 13 }, false],
+  [{ tax_excluded: null, tax_amount: 13 }, true],
+  [{ tax_excluded: null, tax_amount: 0 }, false],
+])('%j includes tax: %s', (claim, included) => expect(includesTax(claim)).toBe(included));
+
+test.each([
+  ['Net 15', '2025-03-01', '2025-03-16'],
+  ['Due on Receipt', '2025-03-01', '2025-03-01'],
+  [null, '2024-02-01', '2024-03-02'],
+  ['Net 45', null, '2026-02-15'],
+])('terms %s from %s: due %s', (payment_terms, invoice_date, due) =>
+  expect(invoiceDueDate({ payment_terms, invoice_date }, '2026-01-01')).toBe(due),
+);
+
+test.each([
+  ['a new claim', { claim_number: 1 }, true],
+  ['an earlier claim', { id: 1, claim_number: 1 }, false],
+  ['the highest that is not void', { id: 2, claim_number: 2 }, true],
+  ['the highest, renumbered downwards', { id: 2, claim_number: 1 }, true],
+  ['an earlier claim raised to the highest number', { id: 1, claim_number: 2 }, true],
+])('%s is the latest', (_name, claim, latest) => {
+  const claims = ['paid', 'draft', 'Void'].map((status, index) => ({ id: index + 1, claim_number: index + 1, status }));
+  expect(isLatestClaim(claim, claims)).toBe(latest);
+});
+
+test('a payment application counts the issued claims before it, and itself even as a draft', () => {
+  const claim = (id: number, claim_number: number, status: string | null, work: number) => ({
+    id,
+    claim_number,
+    status,
+    gross_amount: work * 1.117,
+    tax_amount: work * 0.117,
+    holdback_amount: work / 10,
+  });
+  const current = claim(5, 4, 'draft', 10_000);
+  const others = [claim(1, 1, 'paid', 20_000), claim(2, 2, null, 30_000), claim(3, 3, 'voided', 7), claim(4, 4, 'paid', 7)];
+  expect(claimPosition(current, [...others, current, claim(6, 5, 'paid', 7)])).toEqual({
+    completed: 60_000,
+    retained: 6000,
+    earned: 54_000,
+    previouslyCertified: 45_000,
+    nowDue: 9000,
+  });
+});

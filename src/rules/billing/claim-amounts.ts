@@ -1,0 +1,133 @@
+import { formatRatePercent, getProvinceRates, ownerSalesTax } from '../law/tax.ts';
+import { provinceOf } from '../projects/projects.ts';
+import { addDaysIso } from '../values/dates.ts';
+import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
+import { isIssuedClaim } from '../values/statuses.ts';
+import { normalized, num, type Stored } from '../values/values.ts';
+
+/** The arithmetic of a progress claim. The editor, the stored claim and every printed form take their amounts from here. */
+
+export interface ClaimAmounts {
+  id?: Stored;
+  claim_number?: Stored;
+  status?: Stored;
+  gross_amount?: Stored;
+  tax_amount?: Stored;
+  holdback_amount?: Stored;
+}
+
+/** Where a project's sales tax is decided. */
+export interface TaxPlace {
+  province: string;
+  isUS: boolean;
+}
+
+export const taxPlaceOf = (project: Parameters<typeof provinceOf>[0], settings: { market?: unknown }): TaxPlace => ({
+  province: provinceOf(project, settings.market),
+  isUS: settings.market === 'US',
+});
+
+/** The tax that an owner is charged on a claim or a holdback release. In the United States none is added automatically. */
+export function ownerTax(amount: number, { province, isUS }: TaxPlace): { total: number; rate: number; label: string } {
+  if (isUS) return { total: 0, rate: 0, label: 'Sales tax' };
+  // A credit gives back exactly the tax that the same amount was charged.
+  const tax = ownerSalesTax(Math.abs(amount), province);
+  return amount < 0 ? { ...tax, total: -tax.total + 0 } : tax;
+}
+
+/** What a claim bills before tax; negative for a credit. */
+export const claimWork = (claim: ClaimAmounts): number => subtractMoney(num(claim.gross_amount), num(claim.tax_amount));
+
+const DEFAULT_HOLDBACK_PCT = 10;
+
+type WithHoldbackPct = { holdback_pct?: Stored } | null | undefined;
+
+/** The claim's own percent, else the project's, else 10. A stored 0 stays 0. */
+export const claimHoldbackPct = (claim: WithHoldbackPct, project?: WithHoldbackPct): number =>
+  num(claim?.holdback_pct, num(project?.holdback_pct, DEFAULT_HOLDBACK_PCT));
+
+/** Holdback is never negative and never more than the work. */
+export const clampHoldbackPct = (pct: number): number => Math.min(100, Math.max(0, pct));
+
+export const workLessHoldback = (work: number, holdbackPct: number): number => work - (work * clampHoldbackPct(holdbackPct)) / 100;
+
+export interface ClaimTotals {
+  work: number;
+  holdback: number;
+  tax: number;
+  gross: number;
+  net: number;
+}
+
+/**
+ * The amounts of a claim. `tax` is an amount, or the place whose tax is charged on the work less holdback. Negative
+ * work is a credit: the same sums with the sign turned.
+ */
+export function claimTotals(work: number, holdbackPct: number, tax: number | TaxPlace): ClaimTotals {
+  const holdback = percentOf(work, clampHoldbackPct(holdbackPct));
+  const charged = typeof tax === 'number' ? tax : ownerTax(workLessHoldback(work, holdbackPct), tax).total;
+  const gross = addMoney(work, charged);
+  const net = subtractMoney(gross, holdback);
+  return { work, holdback, tax: charged, gross, net: work < 0 ? net : Math.max(0, net) };
+}
+
+/** Claims from before the flag was stored tell by their tax. */
+export const includesTax = (claim: { tax_excluded?: Stored; tax_amount?: Stored }): boolean =>
+  (claim.tax_excluded ?? '') === '' ? num(claim.tax_amount) > 0 : !num(claim.tax_excluded);
+
+/** The rows that itemise a claim's stored tax. They share it by the rates, so that they always add up to it. */
+export function claimTaxLines(tax: number, place: TaxPlace): { label: string; amount: number }[] {
+  if (tax === 0) return [];
+  const { hst, gst, qst } = getProvinceRates(place.province);
+  if (place.isUS || hst || !qst) return [{ label: ownerTax(0, place).label, amount: roundMoney(tax) }];
+  const [federal, provincial] = share(roundMoney(tax), [gst, qst]);
+  return [
+    { label: `GST ${formatRatePercent(gst)}`, amount: federal! },
+    { label: `QST ${formatRatePercent(qst)}`, amount: provincial! },
+  ];
+}
+
+/** The due date on the printed invoice, from its payment terms. */
+export function invoiceDueDate(claim: { invoice_date?: string | null; payment_terms?: string | null }, today: string): string {
+  if (claim.payment_terms === 'Due on Receipt') return claim.invoice_date ?? '';
+  const days = Math.trunc(num(claim.payment_terms?.replace('Net ', ''), 30));
+  return addDaysIso(claim.invoice_date || today, days) ?? '';
+}
+
+// A claim among the others of its project
+
+const numberOf = (claim: ClaimAmounts): number => num(claim.claim_number);
+
+/** Highest number first; claims of one number keep their order. */
+export const newestFirst = <Claim extends ClaimAmounts>(claims: readonly Claim[]): Claim[] =>
+  claims.toSorted((a, b) => numberOf(b) - numberOf(a));
+
+const canBeLatestClaim = (claim: ClaimAmounts): boolean => !['void', 'voided', 'cancelled'].includes(normalized(claim.status));
+
+/** Only the latest claim writes the project's schedule of values. A new claim always is the latest. */
+export function isLatestClaim(claim: ClaimAmounts, claims: readonly ClaimAmounts[]): boolean {
+  const [reference] = newestFirst(claims.filter(other => canBeLatestClaim(other) && numberOf(other) > 0));
+  return !claim.id || !reference || reference.id === claim.id || numberOf(claim) >= numberOf(reference);
+}
+
+export interface ClaimPosition {
+  /** Work to date, this claim included. */
+  completed: number;
+  retained: number;
+  /** Completed less retained. */
+  earned: number;
+  previouslyCertified: number;
+  /** Before tax. */
+  nowDue: number;
+}
+
+/** The figures of both payment-application forms. The claim itself counts whatever its status; of the earlier ones only those issued. */
+export function claimPosition(claim: ClaimAmounts, claims: readonly ClaimAmounts[]): ClaimPosition {
+  const earlier = claims.filter(other => other.id !== claim.id && numberOf(other) < numberOf(claim) && isIssuedClaim(other));
+  const holdbackOf = (one: ClaimAmounts) => num(one.holdback_amount);
+  const completed = sumMoney([...earlier, claim].map(claimWork));
+  const retained = sumMoney([...earlier, claim].map(holdbackOf));
+  const earned = subtractMoney(completed, retained);
+  const previouslyCertified = sumMoney(earlier.map(other => claimWork(other) - holdbackOf(other)));
+  return { completed, retained, earned, previouslyCertified, nowDue: subtractMoney(earned, previouslyCertified) };
+}

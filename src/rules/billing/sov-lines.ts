@@ -1,0 +1,102 @@
+import type { Row } from '../../schema/tables.ts';
+import { roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
+import { type ClaimAmounts, claimWork, isLatestClaim } from './claim-amounts.ts';
+
+/**
+ * The lines of a claim. The project's schedule of values describes the state after the latest claim; each claim keeps
+ * its own lines as a snapshot.
+ */
+export type SovLine = Partial<Row<'schedule_of_values'>>;
+
+export const billedToDate = (line: SovLine): number => num(line.prev_billed) + num(line.this_period);
+
+/** Not capped at 100. Float noise is cut off, so that a line billed to exactly the limit is not taken for over-billed. */
+export function pctComplete(line: SovLine): number {
+  const scheduled = num(line.scheduled_value);
+  return scheduled > 0 ? Number(((billedToDate(line) / scheduled) * 100).toPrecision(12)) : 0;
+}
+
+export const withPctComplete = <Line extends SovLine>(line: Line): Line => ({ ...line, pct_complete: pctComplete(line) });
+
+export const isOverBilled = (line: SovLine): boolean => pctComplete(line) > 100.005;
+
+export const linesWork = (lines: readonly SovLine[]): number => sumMoney(lines.map(line => num(line.this_period)));
+
+const addUpTo = (lines: readonly SovLine[], claim: ClaimAmounts): boolean =>
+  lines.length > 0 && Math.abs(subtractMoney(linesWork(lines), claimWork(claim))) <= 0.01;
+
+export const newSovLine = (): SovLine => ({ description: '', scope: '', scheduled_value: 0, prev_billed: 0, this_period: 0 });
+
+/** The lines with which the next claim starts. */
+export const rollForward = (lines: readonly SovLine[]): SovLine[] =>
+  lines.map(line => withPctComplete({ ...line, prev_billed: roundMoney(billedToDate(line)), this_period: 0 }));
+
+interface BudgetLine {
+  original_budget?: Stored;
+  description?: string | null;
+  scope?: string | null;
+  division_id?: Stored;
+}
+
+/** A first schedule of values: one line per budget line, scaled to the contract when there is one. None from a budget without a total. */
+export function draftFromBudget(budget: readonly BudgetLine[], contract: number): SovLine[] {
+  const total = sumOf(budget, line => num(line.original_budget));
+  if (total <= 0) return [];
+  const factor = contract > 0 ? contract / total : 1;
+  return budget.map(line => ({
+    ...newSovLine(),
+    description: line.description || line.scope || `Div ${line.division_id ?? ''}`.trim(),
+    scope: scopeKey(line.scope),
+    scheduled_value: roundCents(num(line.original_budget) * factor),
+  }));
+}
+
+/**
+ * The lines with which a saved claim opens. The latest claim takes the schedule itself while that still bills its
+ * work, since change orders approved after the claim was saved stand only there. A claim whose lines cannot be told is
+ * locked: its amounts stay as billed.
+ */
+export function linesOfClaim(
+  claim: ClaimAmounts & { sov_snapshot_json?: string | null },
+  claims: readonly ClaimAmounts[],
+  schedule: readonly SovLine[],
+): { lines: readonly SovLine[]; locked: boolean } {
+  if (isLatestClaim(claim, claims) && addUpTo(schedule, claim)) return { lines: schedule, locked: false };
+  const snapshot = safeJsonParse<SovLine[]>(claim.sov_snapshot_json);
+  return Array.isArray(snapshot) && snapshot.length > 0 ? { lines: snapshot, locked: false } : { lines: schedule, locked: true };
+}
+
+/**
+ * Edited lines with what change orders did to the schedule while they were being edited. Saving the latest claim
+ * replaces the whole schedule, and would otherwise undo an approval made in the meantime. A billed line always stays.
+ */
+export function withChangeOrdersSince(lines: readonly SovLine[], opened: readonly SovLine[], current: readonly SovLine[]): SovLine[] {
+  const byChangeOrder = (all: readonly SovLine[]) => new Map(all.filter(line => line.co_id).map(line => [line.co_id, line]));
+  const [edited, before, now] = [byChangeOrder(lines), byChangeOrder(opened), byChangeOrder(current)];
+  const kept = lines.flatMap(line => {
+    const [was, is] = [before.get(line.co_id), now.get(line.co_id)];
+    if (!was) return line;
+    if (!is) return num(line.prev_billed) || num(line.this_period) ? line : [];
+    return is.scheduled_value === was.scheduled_value ? line : { ...line, scheduled_value: is.scheduled_value };
+  });
+  return [...kept, ...[...now.values()].filter(line => !before.has(line.co_id) && !edited.has(line.co_id))];
+}
+
+/**
+ * The lines that a printed claim carries: those of the editor when given, else for the project's highest claim number
+ * the lines of the schedule billed this period, credits too. Lines that do not add up to the claim's work would make a
+ * wrong paper, so one summary line then stands for them.
+ */
+export function claimPrintLines(
+  claim: ClaimAmounts,
+  claims: readonly ClaimAmounts[],
+  schedule: readonly SovLine[],
+  edited?: readonly SovLine[],
+): SovLine[] {
+  const isHighest = claims.every(other => num(other.claim_number) <= num(claim.claim_number));
+  const lines = edited ?? (isHighest ? schedule.filter(line => num(line.this_period) !== 0) : []);
+  if (addUpTo(lines, claim)) return lines.map(line => ({ ...line, pct_complete: Math.min(100, pctComplete(line)) }));
+  const description = `Progress claim #${claim.claim_number ?? ''} — work this period`;
+  return [{ ...newSovLine(), description, this_period: claimWork(claim) }];
+}
