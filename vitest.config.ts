@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
+    globalSetup: 'tests/support/certificate.ts',
     silent: 'passed-only',
     // Each test of the application keeps a browser busy beside itself.
     maxWorkers: Math.max(2, availableParallelism() >> 1),

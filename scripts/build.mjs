@@ -8,6 +8,8 @@ const dist = join(root, 'dist');
 const stamp = join(dist, 'built.json');
 const lock = join(dist, 'building');
 const SOURCES = ['src', 'assets', 'package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
+/** Environment variables whose values at build time are compiled into the service: the Gmail connector's default OAuth client. */
+const BUILD_SETTINGS = ['TESSALINE_GOOGLE_CLIENT_ID', 'TESSALINE_GOOGLE_CLIENT_SECRET'];
 
 /** Names and times of all sources: a file that went away counts as a change too. */
 function fingerprint() {
@@ -76,6 +78,9 @@ async function buildAll() {
     buildPages({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn', build: { emptyOutDir: false } }),
     build({
       ...service,
+      transform: {
+        define: Object.fromEntries(BUILD_SETTINGS.map(name => [`process.env.${name}`, JSON.stringify(process.env[name] ?? '')])),
+      },
       input: { main: join(root, 'src/host/main.ts') },
       output: {
         dir: join(dist, 'service'),

@@ -115,14 +115,14 @@ export interface ImapMessageRef {
 
 export const imap = {
   /** Tests the stored account. */
-  test: read<() => { ok: true } | Refusal>({ later: true }),
-  listFolders: read<() => { ok: true; folders: ImapFolder[] }>({ later: true }),
-  listMessages: read<(options?: { folder?: string; limit?: number }) => ImapListing>({ later: true }),
+  test: read<() => { ok: true } | Refusal>(),
+  listFolders: read<() => { ok: true; folders: ImapFolder[] }>(),
+  listMessages: read<(options?: { folder?: string; limit?: number }) => ImapListing>(),
   /** Also marks the message as read. */
-  getMessage: read<(message: ImapMessageRef) => ImapMessage | Refusal>({ later: true }),
-  mark: write<(message: ImapMessageRef & { seen: boolean }) => { ok: true }>({ later: true }),
-  /** `trashed` is false where the account has no trash folder, or the message lay in it: it is then gone for good. */
-  delete: write<(message: ImapMessageRef) => { ok: true; trashed: boolean }>({ later: true }),
+  getMessage: read<(message: ImapMessageRef) => ImapMessage | Refusal>(),
+  mark: write<(message: ImapMessageRef & { seen: boolean }) => { ok: true }>(),
+  /** `trashed` is false where the account has no trash folder: the message is then gone for good. */
+  delete: write<(message: ImapMessageRef) => { ok: true; trashed: boolean }>(),
 };
 
 export interface GmailStatus {
@@ -179,16 +179,16 @@ export interface GmailOutgoing {
 }
 
 export const gmail = {
-  status: read<() => GmailStatus>({ later: true }),
+  status: read<() => GmailStatus>(),
   /** Waits for the sign-in in the system's browser. Without an OAuth client the error is "GMAIL_NOT_CONFIGURED". */
-  connect: write<() => { ok: true; email: string | null } | Refusal>({ later: true }),
-  disconnect: write<() => { ok: true }>({ later: true }),
-  listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: GmailThreadSummary[] }>({ later: true }),
-  getThread: read<(id: string) => { ok: true; id: string; messages: GmailMessage[] }>({ later: true }),
+  connect: write<() => { ok: true; email: string | null } | Refusal>(),
+  disconnect: write<() => { ok: true }>(),
+  listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: GmailThreadSummary[] }>(),
+  getThread: read<(id: string) => { ok: true; id: string; messages: GmailMessage[] }>(),
   /** `data`: the bytes in base64url. */
-  getAttachment: read<(attachment: { messageId: string; attachmentId: string }) => { ok: true; data: string }>({ later: true }),
-  modifyThread: write<(change: { id: string; add?: string[]; remove?: string[] }) => { ok: true }>({ later: true }),
-  send: write<(message: GmailOutgoing) => { ok: true }>({ later: true }),
-  profile: read<() => { ok: true; email: string; historyId: string; total: number }>({ later: true }),
-  setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>({ later: true }),
+  getAttachment: read<(attachment: { messageId: string; attachmentId: string }) => { ok: true; data: string }>(),
+  modifyThread: write<(change: { id: string; add?: string[]; remove?: string[] }) => { ok: true }>(),
+  send: write<(message: GmailOutgoing) => { ok: true }>(),
+  profile: read<() => { ok: true; email: string; historyId: string; total: number }>(),
+  setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>(),
 };

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { EmailMessage } from '../../src/contract/mail.ts';
@@ -28,8 +28,8 @@ const refusal = (text: string) => ({ success: false, error: expect.stringContain
 
 describe('sending', () => {
   it('delivers the allowed fields with the first ten attachments, and logs the message', async () => {
-    mkdirSync(join(service.userData, 'temp'), { recursive: true });
-    const { filePath } = await data(service.api.writePdfBytesToTemp({ bytes: new TextEncoder().encode('%PDF'), name: 'a.pdf' }));
+    const filePath = join(service.userData, 'a.pdf');
+    writeFileSync(filePath, '%PDF');
     const { messageId } = await data(
       send({
         to: ['Zoë <a@x.example>', 'b@x.example'],

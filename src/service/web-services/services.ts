@@ -1,6 +1,6 @@
 import { errorText } from '../core/errors.ts';
 
-/** Public services on the Internet that answer without a key. */
+/** The services on the Internet that the program asks. */
 const addresses = {
   forecast: 'https://api.open-meteo.com',
   cities: 'https://geocoding-api.open-meteo.com',
@@ -9,6 +9,10 @@ const addresses = {
   position: 'http://ip-api.com',
   position2: 'https://ipwho.is',
   position3: 'https://ipapi.co',
+  googleSignIn: 'https://accounts.google.com',
+  googleTokens: 'https://oauth2.googleapis.com',
+  googleUsers: 'https://www.googleapis.com',
+  gmail: 'https://gmail.googleapis.com',
 };
 
 export type OutsideService = keyof typeof addresses;
@@ -22,16 +26,20 @@ export function requestTo(service: OutsideService, path: string, query: Record<s
   return `${standIn ? `${standIn}/${service}` : addresses[service]}${path}${parameters.length > 0 ? `?${parameters.join('&')}` : ''}`;
 }
 
-/** The parsed reply. A reply that is no success fails with the text that `refused` makes of its status. */
-export async function ask(request: string, userAgent: string, refused = (status: number) => `${request} → ${status}`): Promise<unknown> {
-  let reply: Response;
+/** `fetch` with a time limit and a failure that names its reason. */
+export async function fetchReply(request: string, init: RequestInit, timeLimit = TIME_LIMIT): Promise<Response> {
   try {
-    reply = await fetch(request, { headers: { 'user-agent': userAgent }, signal: AbortSignal.timeout(TIME_LIMIT) });
+    return await fetch(request, { ...init, signal: AbortSignal.timeout(timeLimit) });
   } catch (error) {
     // "fetch failed" tells nobody that the computer is offline; its cause does.
     const cause = (error as Error).cause as NodeJS.ErrnoException | undefined;
     throw new Error(cause?.message || cause?.code || errorText(error));
   }
+}
+
+/** The parsed reply. A reply that is no success fails with the text that `refused` makes of its status. */
+export async function ask(request: string, userAgent: string, refused = (status: number) => `${request} → ${status}`): Promise<unknown> {
+  const reply = await fetchReply(request, { headers: { 'user-agent': userAgent } });
   if (!reply.ok) throw new Error(refused(reply.status));
   return reply.json();
 }
