@@ -45,7 +45,7 @@ test('after a write only operations that depend on its tables need to be read ag
   // Rows that go with their parent count as written.
   run(
     'delete from estimates where id = ?',
-    run('insert into estimates (project_id) values (?)', upsert('projects', { name: 'Depot' }).id).id,
+    run("insert into estimates (project_id, name) values (?, 'Base bid')", upsert('projects', { name: 'Depot' }).id).id,
   );
   expect(takeWrittenTables()).toContain('estimate_components');
 });
