@@ -80,7 +80,6 @@ export const cost = {
       newScope: string,
     ) => { project_id: Id; oldScope: string; newScope: string; renamed: Partial<ScopeCounts> & { total: number } }
   >({ later: true }),
-  getBuyoutStatus: read<(project: Id) => unknown>({ later: true }),
 
   ...entries,
   getCostItems: alias('getCostEntries', entries.getCostEntries),

@@ -1,35 +1,36 @@
 import type { Row } from '../schema/tables.ts';
+import type { TreeToSave } from './estimate-tree.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type Component = Row<'component_library'>;
+
+export type TradeTemplate = Row<'trade_templates'> & { assemblies: Row<'template_assemblies'>[]; components: Row<'template_components'>[] };
+
+/** A whole estimate as a template: its rows as the editor held them, and its markups. */
+export type SheetTemplateData = Omit<TreeToSave, 'estimate'> & Pick<Saved<'estimates'>, 'overhead_pct' | 'profit_pct' | 'contingency_pct'>;
 
 /** What estimates are made from: templates, rates, units, terms, markups and on-screen takeoffs. */
 export const estimatingLibrary = {
   ...records('trade_templates', { list: 'listTradeTemplates', remove: 'deleteTradeTemplate', order: 'trade_name, template_name' }),
   ...records('trade_templates', { list: 'listTemplatesForTrade', by: 'trade_name', order: '-is_default, template_name' }),
-  getTradeTemplate: read<
-    (id: Id) => (Row<'trade_templates'> & { assemblies: Row<'template_assemblies'>[]; components: Row<'template_components'>[] }) | null
-  >({ later: true }),
-  saveTradeTemplate: write<
-    (template: {
-      template: Saved<'trade_templates'>;
-      assemblies: Saved<'template_assemblies'>[];
-      components: Saved<'template_components'>[];
-    }) => { id: Id }
-  >({ later: true }),
-  setDefaultTemplate: write<(template: { id: Id; trade_name: string }) => { id: Id }>({ later: true }),
+  getTradeTemplate: read<(id: Id) => TradeTemplate | null>(),
+  saveTradeTemplate:
+    write<
+      (template: {
+        template: Saved<'trade_templates'>;
+        assemblies: (Saved<'template_assemblies'> & { client_id?: string })[];
+        components: (Saved<'template_components'> & { client_assembly_id?: string | null })[];
+      }) => { id: Id }
+    >(),
+  setDefaultTemplate: write<(template: { id: Id; trade_name: string }) => { id: Id }>(),
 
-  listEstimateSheetTemplates: read<
-    () => Pick<Row<'estimate_sheet_templates'>, 'id' | 'name' | 'description' | 'is_seeded' | 'created_at'>[]
-  >({ later: true }),
-  getEstimateSheetTemplate: read<(id: Id) => (Row<'estimate_sheet_templates'> & { data: unknown }) | null>({ later: true }),
-  saveEstimateSheetTemplate: write<(template: { name: string; description?: string; data: unknown }) => { id: Id; name: string }>({
-    later: true,
-  }),
-  updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>({
-    later: true,
-  }),
-  deleteEstimateSheetTemplate: write<(id: Id) => { id: Id } | { error: string }>({ later: true }),
+  listEstimateSheetTemplates:
+    read<() => Pick<Row<'estimate_sheet_templates'>, 'id' | 'name' | 'description' | 'is_seeded' | 'created_at'>[]>(),
+  getEstimateSheetTemplate: read<(id: Id) => (Row<'estimate_sheet_templates'> & { data: SheetTemplateData }) | null>(),
+  saveEstimateSheetTemplate:
+    write<(template: { name: string; description?: string; data: SheetTemplateData }) => { id: Id; name: string }>(),
+  updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>(),
+  deleteEstimateSheetTemplate: write<(id: Id) => { id: Id } | { error: string }>(),
 
   listComponentLibrary: read<(query?: string) => Component[]>({ later: true }),
   listLibraryCategories: read<() => string[]>({ later: true }),

@@ -1,43 +1,120 @@
 import type { Row } from '../schema/tables.ts';
-import type { StoredEstimate } from './estimate-tree.ts';
+import type { StoredEstimate, TreeToSave } from './estimate-tree.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type InEstimate = { id: Id; estimate_id: Id };
 type Exported = { success: true; data: { filePath: string } } | { success: false; error: string };
 
+export type ListedEstimate = Pick<
+  Row<'estimates'>,
+  | 'id'
+  | 'project_id'
+  | 'name'
+  | 'estimate_number'
+  | 'version'
+  | 'revision_no'
+  | 'status'
+  | 'estimate_date'
+  | 'expiry_date'
+  | 'prepared_by'
+  | 'total_amount'
+  | 'updated_at'
+  | 'created_at'
+>;
+export type ProjectEstimate = ListedEstimate &
+  Pick<
+    Row<'estimates'>,
+    'status_date' | 'overhead_pct' | 'profit_pct' | 'contingency_pct' | 'oh_mode' | 'include_tax' | 'tax_override_pct' | 'province'
+  >;
+
+/** The rates that were used for lines of one name and unit in one scope. */
+export interface RateHistory {
+  scope: string;
+  name: string;
+  unit: string;
+  sampleCount: number;
+  projectCount: number;
+  meanLabourRate: number;
+  meanMaterialRate: number;
+  stddevLabourRate: number;
+  stddevMaterialRate: number;
+  cvLabour: number;
+  cvMaterial: number;
+  confidence: 'high' | 'medium' | 'low';
+}
+/** By `rateHistoryKey`. */
+export type ProductivityStats = Record<string, RateHistory>;
+
+/** One assembly of an earlier bid, with its cost per unit. */
+export interface ComparableBid {
+  estId: Id;
+  projectName: string;
+  estimateName: string;
+  estNumber: string | null;
+  status: string | null;
+  date: string | null;
+  total: number;
+  qty: number;
+  rate: number;
+}
+/** Without samples there are no statistics. */
+export type ComparableBidsCohort = { count: number; samples: ComparableBid[]; unit?: string } & Partial<
+  Record<'mean' | 'median' | 'p25' | 'p75' | 'min' | 'max', number>
+>;
+
+export type BuyoutSub = Pick<Row<'subcontractors'>, 'id' | 'contract_value' | 'revised_contract'> & {
+  vendor_name: string | null;
+  division: string | null;
+  billed?: number | null;
+  paid?: number | null;
+} & Partial<Pick<Row<'subcontractors'>, 'status' | 'wsib_expiry' | 'insurance_expiry' | 'lien_waiver_status'>>;
+
+export interface BuyoutRow {
+  tradeId: Id | null;
+  tradeName: string;
+  budget: number;
+  committed: number;
+  variance: number;
+  variancePct: number;
+  subCount: number;
+  subs: BuyoutSub[];
+  status: 'open' | 'awarded' | 'partial' | 'unmatched';
+}
+
+export interface BuyoutStatus {
+  rows: BuyoutRow[];
+  summary: Record<
+    'totalBudget' | 'totalCommitted' | 'variance' | 'variancePct' | 'tradesOpen' | 'tradesAwarded' | 'tradesPartial',
+    number
+  > | null;
+  estimateId?: Id | null;
+}
+
 export const estimating = {
   getNextEstimateNumber: read<() => { number: string }>(),
-  listEstimates: read<(project: Id) => unknown[]>({ later: true }),
-  listAllEstimates: read<() => unknown[]>({ later: true }),
-  getEstimate: read<(id: Id) => StoredEstimate | null>({ later: true }),
-  saveEstimate: write<(estimate: Saved<'estimates'> & { _changed_by?: string; _change_reason?: string }) => { id: Id }>({ later: true }),
-  deleteEstimate: write<(id: Id) => { id: Id }>({ later: true }),
-  cloneEstimate: write<(id: Id) => { id: Id; name: string } | undefined>({ later: true }),
-  createRevision: write<(id: Id) => { id: Id; name: string; version: string; revision_no: number } | undefined>({ later: true }),
-  saveEstimateTotal: write<(estimate: { id: Id; total: number }) => { id: Id }>({ later: true }),
-  saveEstimateTree: write<
-    (tree: {
-      estimate: Saved<'estimates'>;
-      trades: unknown[];
-      assemblies: unknown[];
-      components: unknown[];
-      oh_components: unknown[];
-    }) => unknown
-  >({ later: true }),
-  saveTrade: write<(trade: Saved<'estimate_trades'>) => { id: Id }>({ later: true }),
-  deleteTrade: write<(trade: InEstimate) => { id: Id }>({ later: true }),
-  saveAssembly: write<(assembly: Saved<'estimate_assemblies'>) => { id: Id }>({ later: true }),
-  deleteAssembly: write<(assembly: InEstimate) => { id: Id }>({ later: true }),
-  saveComponent: write<(component: Saved<'estimate_components'>) => { id: Id }>({ later: true }),
-  deleteComponent: write<(component: InEstimate) => { id: Id }>({ later: true }),
-  saveComponentsBatch: write<(components: Saved<'estimate_components'>[]) => { ok: true; count: number }>({ later: true }),
-  saveOhComponent: write<(component: Saved<'estimate_oh_components'>) => { id: Id }>({ later: true }),
-  deleteOhComponent: write<(component: InEstimate) => { id: Id }>({ later: true }),
+  listEstimates: read<(project: Id) => ProjectEstimate[]>(),
+  listAllEstimates: read<() => (ListedEstimate & { project_name: string | null; project_code: string | null })[]>(),
+  getEstimate: read<(id: Id) => StoredEstimate | null>(),
+  saveEstimate: write<(estimate: Saved<'estimates'> & { _changed_by?: string; _change_reason?: string }) => { id: Id }>(),
+  deleteEstimate: write<(id: Id) => { id: Id }>(),
+  cloneEstimate: write<(id: Id) => { id: Id; name: string } | undefined>(),
+  createRevision: write<(id: Id) => { id: Id; name: string; version: string; revision_no: number } | undefined>(),
+  saveEstimateTotal: write<(estimate: { id: Id; total: number }) => { id: Id }>(),
+  saveEstimateTree: write<(tree: TreeToSave) => { id: Id }>(),
+  saveTrade: write<(trade: Saved<'estimate_trades'>) => { id: Id }>(),
+  deleteTrade: write<(trade: InEstimate) => { id: Id }>(),
+  saveAssembly: write<(assembly: Saved<'estimate_assemblies'>) => { id: Id }>(),
+  deleteAssembly: write<(assembly: InEstimate) => { id: Id }>(),
+  saveComponent: write<(component: Saved<'estimate_components'>) => { id: Id }>(),
+  deleteComponent: write<(component: InEstimate) => { id: Id }>(),
+  saveComponentsBatch: write<(components: Saved<'estimate_components'>[]) => { ok: true; count: number }>(),
+  saveOhComponent: write<(component: Saved<'estimate_oh_components'>) => { id: Id }>(),
+  deleteOhComponent: write<(component: InEstimate) => { id: Id }>(),
 
-  listEstimateRevisions: read<(estimate: Id) => Omit<Row<'estimate_revisions'>, 'snapshot_json'>[]>({ later: true }),
-  getEstimateRevision: read<(id: Id) => Row<'estimate_revisions'> | undefined>({ later: true }),
+  listEstimateRevisions: read<(estimate: Id) => Omit<Row<'estimate_revisions'>, 'snapshot_json'>[]>(),
+  getEstimateRevision: read<(id: Id) => Row<'estimate_revisions'> | undefined>(),
   ...records('estimate_revisions', { save: 'saveEstimateRevision', remove: 'deleteEstimateRevision' }),
-  getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>({ later: true }),
+  getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>(),
 
   listEstimateTradeNames: read<() => string[]>({ later: true }),
   matchLibraryRates: read<
@@ -49,32 +126,33 @@ export const estimating = {
       library_material_rate: number;
     }[]
   >({ later: true }),
-  getComparableBids: read<(like: { tradeName: string; unit?: string; excludeEstimateId?: Id; limit?: number }) => unknown>({
-    later: true,
-  }),
-  getProductivityStats: read<(options?: { scope?: string }) => unknown>({ later: true }),
-  importTakeoffTrade: write<
-    (takeoff: {
-      estimateId: Id;
-      trade: Saved<'estimate_trades'>;
-      assembly: Saved<'estimate_assemblies'>;
-      components: Saved<'estimate_components'>[];
-    }) => { trade_id: Id; assembly_id: Id; components: number }
-  >({ later: true }),
+  getComparableBids:
+    read<(like: { tradeName: string; unit?: string; excludeEstimateId?: Id | null; limit?: number }) => ComparableBidsCohort>(),
+  getProductivityStats: read<(options?: { scope?: string | null }) => ProductivityStats>(),
+  importTakeoffTrade:
+    write<
+      (takeoff: {
+        estimateId: Id;
+        trade: Saved<'estimate_trades'>;
+        assembly: Saved<'estimate_assemblies'>;
+        components: (Saved<'estimate_components'> & { unit_cost?: number; unit_price?: number })[];
+      }) => { trade_id: Id; assembly_id: Id; components: number }
+    >(),
 
-  saveProjectEstimate: write<(estimate: Saved<'project_estimates'>) => { id: Id }>({ later: true }),
-  getProjectEstimates: read<(project: Id) => unknown[]>({ later: true }),
-  getProjectEstimate: read<(id: Id) => Row<'project_estimates'> | undefined>({ later: true }),
+  saveProjectEstimate: write<(estimate: Saved<'project_estimates'>) => { id: Id }>(),
+  /** Rows of `estimates` in the form of snapshots: their ids are not for the two operations below. */
+  getProjectEstimates: read<(project: Id) => Omit<Row<'project_estimates'>, 'rows_json' | 'scope_equipment_json'>[]>(),
+  getProjectEstimate: read<(id: Id) => Row<'project_estimates'> | undefined>(),
   ...records('project_estimates', { remove: 'deleteProjectEstimate' }),
 
-  exportPdf: read.bare<(document: { html: string; filename?: string }) => Exported>({ channel: 'estimate:export-pdf', later: true }),
+  exportPdf: read.bare<(document: { html: string; filename?: string; landscape?: boolean }) => Exported>({
+    channel: 'estimate:export-pdf',
+  }),
   exportPdfBuffer: read.bare<(document: { html: string }) => { success: true; data: number[] } | { success: false; error: string }>({
     channel: 'estimate:export-pdf-buffer',
-    later: true,
   }),
   saveExcel: read.bare<(workbook: { buffer: Uint8Array | number[]; filename?: string }) => Exported>({
     channel: 'estimate:save-excel',
-    later: true,
   }),
   emailBid: write.bare<
     (bid: {
@@ -83,9 +161,8 @@ export const estimating = {
       body: string;
       pdfBuffer?: Uint8Array | number[];
       filename?: string;
-      smtpConfig?: unknown;
     }) => { success: true } | { success: false; error: string }
-  >({ channel: 'estimate:email-bid', later: true }),
+  >({ channel: 'estimate:email-bid' }),
   convertEstimateToContract: write<
     (contract: { estimateId: Id; contractDate?: string; contractAmount?: number }) => {
       estimateId: Id;
@@ -93,6 +170,7 @@ export const estimating = {
       contractDate: string;
       contractAmount: number;
     }
-  >({ channel: 'db:convert-to-contract', later: true }),
-  pushEstimateToProcurement: write<(items: { estimate_id: Id; project_id: Id; component_ids: Id[] }) => unknown>({ later: true }),
+  >({ channel: 'db:convert-to-contract' }),
+  pushEstimateToProcurement: write<(items: { estimate_id: Id; project_id: Id; component_ids: Id[] }) => { inserted: number }>(),
+  getBuyoutStatus: read<(project: Id) => BuyoutStatus>(),
 };

@@ -158,7 +158,7 @@ export const projects = {
   updateProject: write<(id: Id, changes: ProjectFields) => Project>(),
   deleteProject: write<(id: Id) => { id: Id; skippedTables: string[] }>(),
   duplicateProject: write<(id: Id) => Project>({ channel: 'project:duplicate' }),
-  seedSampleProject: write<() => unknown>({ later: true }),
+  seedSampleProject: write<() => { projectId: Id; estimateId: Id; name: string } | { skipped: true; reason: string }>(),
   getNextProjectCode: read<() => { code: string }>(),
 
   listTemplates: read<() => Row<'project_templates'>[]>({ channel: 'project:list-templates' }),

@@ -29,8 +29,57 @@ const withBytes = (_key: string, value: unknown) => {
   return value instanceof Uint8Array ? { $bytes: toBase64(value) } : value;
 };
 
+const SLICE_LENGTH = 250;
+/** Stands in the text of a call where a long list belongs. */
+const LIST_MARK = `list-${Math.random()}`;
+
+const isLongList = (value: unknown): value is unknown[] =>
+  Array.isArray(value) && value.length > SLICE_LENGTH && typeof value[0] === 'object';
+
+/** Lets the page handle keys and draw. Unlike a timer, a message is not held back in a hidden window. */
+const nextTask = () =>
+  new Promise<unknown>(resolve => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+
+type PackSlice = (slice: unknown[]) => unknown;
+
+/** Writing megabytes in one go would freeze typing, so long lists are written as `{ "$slices": [...] }`, one slice a task. */
+async function withSlices(text: string, lists: unknown[][], packSlice: PackSlice): Promise<Blob> {
+  const [first, ...rest] = text.split(`"${LIST_MARK}"`);
+  const parts: BlobPart[] = [first];
+  for (const [index, list] of lists.entries()) {
+    parts.push('{"$slices":[');
+    for (let start = 0; start < list.length; start += SLICE_LENGTH) {
+      await nextTask();
+      const slice = JSON.stringify(packSlice(list.slice(start, start + SLICE_LENGTH)));
+      parts.push(new Blob([start > 0 ? ',' : '', slice]));
+    }
+    parts.push(']}', rest[index]);
+  }
+  return new Blob(parts);
+}
+
+/** A call with a long list in an argument takes a while to leave, and later calls can overtake it. */
+function encodeCall(number: number, method: string, args: unknown[], packSlice: PackSlice): string | Promise<Blob> {
+  const lists: unknown[][] = [];
+  // The service looks for slices in the arguments and in the records inside them, not inside other lists.
+  const markLists = (value: unknown): unknown => {
+    if (isLongList(value)) {
+      lists.push([...value]);
+      return LIST_MARK;
+    }
+    if ((value as object | null | undefined)?.constructor !== Object) return value;
+    return Object.fromEntries(Object.entries(value as object).map(([name, member]) => [name, markLists(member)]));
+  };
+  const text = JSON.stringify([number, method, args.map(markLists)], withBytes);
+  return lists.length === 0 ? text : withSlices(text, lists, packSlice);
+}
+
 /** Connects when it is first used, and again for as long as somebody listens. `tell` hears whether it is there. */
-export function openSocket(tell: (open: boolean) => void = () => {}): PageSocket {
+export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: PackSlice = slice => slice): PageSocket {
   const waiting = new Map<number, Waiting>();
   const takers = new Map<string, Set<Taker>>();
   let lastCall = 0;
@@ -79,11 +128,12 @@ export function openSocket(tell: (open: boolean) => void = () => {}): PageSocket
 
   return {
     async call<T>(method: string, ...given: unknown[]): Promise<T> {
+      const number = ++lastCall;
+      const message = await encodeCall(number, method, given, packSlice);
       const opened = await connect();
       return new Promise<unknown>((resolve, reject) => {
-        const number = ++lastCall;
         waiting.set(number, { resolve, reject });
-        opened.send(JSON.stringify([number, method, given], withBytes));
+        opened.send(message);
       }) as Promise<T>;
     },
     on(notice, take) {

@@ -3,7 +3,7 @@ import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
 import { openSocket } from '../platform/socket.ts';
-import { type PackedRows, unpackRows } from '../rules/values/packed-rows.ts';
+import { isPlainRecord, mapMembers, type PackedRows, packRows, unpackRows } from '../rules/values/packed-rows.ts';
 
 /** How most operations answer. */
 interface Envelope {
@@ -16,10 +16,16 @@ type Finish = (answer: unknown) => unknown;
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.charCodeAt(0));
 
 /** Bytes and long lists travel in a form of their own. */
-function unpacked(value: unknown): unknown {
+function decodeValue(value: unknown): unknown {
   const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: PackedRows };
   if ($bytes !== undefined) return fromBase64($bytes);
   return $table ? unpackRows($table) : value;
+}
+
+/** An answer, or any member of an answer that is a record, may be encoded. */
+function decodeAnswer(answer: unknown): unknown {
+  const decoded = decodeValue(answer);
+  return isPlainRecord(decoded) ? mapMembers(decoded, decodeValue) : decoded;
 }
 
 function valueOrRefusal(answer: unknown): unknown {
@@ -68,8 +74,8 @@ export function apiOver<Own extends Record<string, object>>(
   own: Own = {} as Own,
 ): Api & Own {
   async function call(method: string, given: unknown[]): Promise<unknown> {
-    const answer = unpacked(await carry(method, given)) as Envelope | null;
-    const data = unpacked(answer?.data);
+    const answer = decodeAnswer(await carry(method, given)) as Envelope | null;
+    const data = decodeAnswer(answer?.data);
     return data === answer?.data ? answer : { ...answer, data };
   }
 
@@ -116,7 +122,10 @@ export function apiOver<Own extends Record<string, object>>(
 
 /** Whether the line to the service is there. One that breaks comes back by itself, as long as somebody takes notices. */
 export const useConnection = create(() => ({ open: true }));
-const socket = openSocket(open => useConnection.setState({ open }));
+const socket = openSocket(
+  open => useConnection.setState({ open }),
+  slice => packRows(slice) ?? slice,
+);
 
 /** Calls `take` with every notice of this name; the answered function ends just this. */
 export const onNotice = <Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void) => socket.on(name, take);

@@ -27,3 +27,23 @@ export function packRows(records: unknown[]): PackedRows | undefined {
   }
   return { fields, values };
 }
+
+export const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+/** A record with `convert` applied to its members; the record itself when that changes none. */
+export function mapMembers(record: Record<string, unknown>, convert: (member: unknown) => unknown): Record<string, unknown> {
+  let result = record;
+  for (const [name, member] of Object.entries(record)) {
+    const converted = convert(member);
+    if (!Object.is(converted, member)) result = { ...result, [name]: converted };
+  }
+  return result;
+}
+
+/** A window sends a long list as `{ $slices }`, each slice packed or a plain list. This puts such lists in an argument together again. */
+export function joinSlices(value: unknown): unknown {
+  if (!isPlainRecord(value)) return value;
+  if (!Array.isArray(value.$slices)) return mapMembers(value, joinSlices);
+  return (value.$slices as (PackedRows | unknown[])[]).flatMap(slice => (Array.isArray(slice) ? slice : unpackRows(slice)));
+}

@@ -35,3 +35,7 @@ export function randomToken(length = 24): string {
   if (size <= 32) return crypto.randomUUID().replaceAll('-', '').slice(0, size);
   return Array.from(crypto.getRandomValues(new Uint8Array(size)), byte => SYMBOLS[byte % SYMBOLS.length]).join('');
 }
+
+const HTML_ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+export const escapeHtml = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, sign => HTML_ENTITIES[sign]!);

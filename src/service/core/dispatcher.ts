@@ -1,6 +1,6 @@
 import { contract, operationsOf } from '../../contract/index.ts';
 import type { Operation } from '../../contract/operation.ts';
-import { packRows } from '../../rules/values/packed-rows.ts';
+import { isPlainRecord, joinSlices, mapMembers, packRows } from '../../rules/values/packed-rows.ts';
 import { accessOf, refusal } from '../accounts/access.ts';
 import { asCaller, type Connection } from './caller.ts';
 import { takeWrittenTables } from './database.ts';
@@ -57,12 +57,15 @@ function tellWhatChanged(): void {
 
 const LONG_LIST = 100;
 
-/** The answer as it travels: bytes cannot stand in JSON, and the names of its fields would be most of a long list. */
-function encodeAnswer(answer: unknown): unknown {
-  if (answer instanceof Uint8Array) return { $bytes: Buffer.from(answer).toString('base64') };
-  const table = Array.isArray(answer) && answer.length > LONG_LIST && packRows(answer);
-  return table ? { $table: table } : answer;
+/** Bytes cannot stand in JSON, and the names of its fields would be most of a long list. */
+function encodeValue(value: unknown): unknown {
+  if (value instanceof Uint8Array) return { $bytes: Buffer.from(value).toString('base64') };
+  const table = Array.isArray(value) && value.length > LONG_LIST && packRows(value);
+  return table ? { $table: table } : value;
 }
+
+/** The answer as it travels. Of a record, such as an estimate with its lines, each member is encoded. */
+const encodeAnswer = (answer: unknown): unknown => (isPlainRecord(answer) ? mapMembers(answer, encodeValue) : encodeValue(answer));
 
 const written = (answer: unknown, enveloped: boolean): string =>
   enveloped ? JSON.stringify({ success: true, data: encodeAnswer(answer) }) : (JSON.stringify(encodeAnswer(answer)) ?? 'null');
@@ -95,7 +98,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     if (refused?.code === 'NOT_AUTHENTICATED') connection.window?.notify('session:ended');
     // The screens of accounts have texts of their own.
     if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
-    const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...given));
+    const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...given.map(joinSlices)));
     if (answer instanceof Promise) {
       return answer
         .then(

@@ -26,9 +26,9 @@ function assertBytes(bytes: unknown): asserts bytes is Uint8Array {
   if (bytes.length === 0) throw new Error('empty_bytes');
 }
 
-const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
+export const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
 
-async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
+export async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
   assertHtml(html);
   const settle = /<script/i.test(html) ? SETTLE : 0;
   return desktop().pdf(withPrintCSP(await withPictures(html)), { ...options, settle, tagged: html.length < TAGGED });
@@ -38,13 +38,25 @@ interface Saving {
   /** Taken when the user has chosen a place. */
   bytes(): Uint8Array | Promise<Uint8Array>;
   name: string;
+  title?: string;
   filter?: string;
+  extension?: string;
   autoOpen?: boolean;
 }
 
 /** Asks where to save, writes the file and opens it. Null when the dialog was closed. */
-async function saveAs({ bytes, name, filter = 'PDF Files', autoOpen = true }: Saving): Promise<string | null> {
-  const path = await desktop().choosePathToSave({ startPath: name, filters: [{ name: filter, extensions: ['pdf'] }] }, caller().window);
+export async function saveAs({
+  bytes,
+  name,
+  title,
+  filter = 'PDF Files',
+  extension = 'pdf',
+  autoOpen = true,
+}: Saving): Promise<string | null> {
+  const path = await desktop().choosePathToSave(
+    { title, startPath: name, filters: [{ name: filter, extensions: [extension] }] },
+    caller().window,
+  );
   if (!path) return null;
   const content = await bytes();
   try {

@@ -1,8 +1,7 @@
 import DOMPurify from 'dompurify';
+import { escapeHtml } from '../../../rules/values/text.ts';
 
-const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-export const escapeHtml = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, sign => SIGNS[sign]!);
+export { escapeHtml };
 
 /** A finished piece of a document. Everything else is text and is written as text. */
 export class Html {

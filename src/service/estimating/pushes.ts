@@ -1,0 +1,85 @@
+/** What an estimate hands on to the rest of its project. */
+import type { estimating } from '../../contract/estimating.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
+import { componentQuantity, lineKind } from '../../rules/estimating/lines.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { num, strictNum, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, rowById, rows, run } from '../core/database.ts';
+import { today } from '../core/today.ts';
+import { logEstimateChange } from './records.ts';
+import { rowInserter } from './row-inserter.ts';
+import { preTaxTotal } from './tree.ts';
+
+function changeOrderLinesTotal(project: number): number {
+  const lines = rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
+  return sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
+}
+
+export const estimatePushes: Handlers<typeof estimating, 'convertEstimateToContract' | 'pushEstimateToProcurement'> = {
+  /** `contractAmount` is before GST/HST: claims add the tax. */
+  convertEstimateToContract: ({ estimateId, contractDate, contractAmount }) =>
+    inTransaction(() => {
+      if (!estimateId) throw new Error('estimateId required');
+      const estimate = rowById('estimates', estimateId);
+      if (!estimate) throw new Error('estimate not found');
+      if (estimate.status !== 'Approved') {
+        throw new Error(`Only Approved estimates can be converted. Current status: ${estimate.status || 'Draft'}`);
+      }
+      const date = contractDate || today();
+      const amount = strictNum(contractAmount) || preTaxTotal(estimate);
+      const project = estimate.project_id;
+      run(
+        "update estimates set converted_to_contract_at = ?, contract_baseline_amount = ?, status = 'Contract' where id = ?",
+        date,
+        amount,
+        estimateId,
+      );
+      run(
+        `update projects set contract_signed_date = coalesce(nullif(contract_signed_date, ''), @date),
+           contract_baseline_amount = @amount, contract_value = @value where id = @project`,
+        { date, amount, value: roundCents(amount + changeOrderLinesTotal(project)), project },
+      );
+      logEstimateChange({
+        estimate_id: estimateId,
+        field: 'status',
+        before_value: 'Approved',
+        after_value: 'Contract',
+        changed_by: 'user',
+        reason: 'Converted to signed contract',
+      });
+      return { estimateId, projectId: project, contractDate: date, contractAmount: amount };
+    }),
+
+  pushEstimateToProcurement({ estimate_id, project_id, component_ids }) {
+    if (!estimate_id || !project_id || !component_ids?.length) return { inserted: 0 };
+    return inTransaction(() => {
+      const insertItem = rowInserter('procurement_items');
+      let inserted = 0;
+      for (const id of new Set(component_ids)) {
+        const component = rowById('estimate_components', id);
+        const assembly = component && rowById('estimate_assemblies', component.assembly_id);
+        const trade = assembly && rowById('estimate_trades', assembly.trade_id);
+        if (!trade) continue;
+        const wastage = lineKind(component, assembly) === 'priced' ? num(component.material_wastage_pct) : 0;
+        const quantity = componentQuantity(component, assembly) * (1 + wastage / 100);
+        const unit_price = num(component.material_rate);
+        const item = {
+          item: `${trade.name} · ${assembly.name} · ${component.name}`,
+          supplier: '',
+          po_number: '',
+          quantity,
+          unit: (component.unit || 'EA').toUpperCase(),
+          unit_price,
+          total: quantity * unit_price,
+          status: 'Pending',
+          notes: component.specs || null,
+        };
+        insertItem(item, { project_id });
+        inserted++;
+      }
+      return { inserted };
+    });
+  },
+};

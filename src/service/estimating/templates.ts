@@ -1,0 +1,113 @@
+import type { estimating } from '../../contract/estimating.ts';
+import type { estimatingLibrary, SheetTemplateData } from '../../contract/estimating-library.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import { num, strictNum } from '../../rules/values/values.ts';
+import { inTransaction, rowById, rows, run, value } from '../core/database.ts';
+import { today } from '../core/today.ts';
+import { insertRow, knownFields, upsert } from '../core/writer.ts';
+import { NewIds, rowInserter } from './row-inserter.ts';
+import { touchEstimate } from './tree.ts';
+
+function makeDefault(id: Id, tradeName: string): void {
+  run('update trade_templates set is_default = 0 where trade_name = ?', tradeName);
+  run('update trade_templates set is_default = 1 where id = ?', id);
+}
+
+export const estimateTemplates: Handlers<typeof estimatingLibrary> = {
+  getTradeTemplate(id) {
+    const template = rowById('trade_templates', id);
+    if (!template) return null;
+    return {
+      ...template,
+      assemblies: rows('select * from template_assemblies where template_id = ? order by sort_order, id', id),
+      components: rows('select * from template_components where template_id = ? order by assembly_id, sort_order, id', id),
+    };
+  },
+  saveTradeTemplate: ({ template, assemblies = [], components = [] }) =>
+    inTransaction(() => {
+      // What a user has saved is theirs: the next seed must not replace it.
+      const head = { ...knownFields('trade_templates', template), is_seeded: 0, id: template.id };
+      const template_id = upsert('trade_templates', head, template.id).id;
+      run('delete from template_components where template_id = ?', template_id);
+      run('delete from template_assemblies where template_id = ?', template_id);
+
+      const insertAssembly = rowInserter('template_assemblies');
+      const assemblyIds = new NewIds();
+      for (const assembly of assemblies) assemblyIds.add(assembly, insertAssembly(assembly, { template_id }));
+      const insertComponent = rowInserter('template_components');
+      for (const component of components) {
+        insertComponent(component, { template_id, assembly_id: assemblyIds.parent(component.client_assembly_id, component.assembly_id) });
+      }
+      if (template.is_default) makeDefault(template_id, rowById('trade_templates', template_id)!.trade_name);
+      return { id: template_id };
+    }),
+  setDefaultTemplate({ id, trade_name }) {
+    inTransaction(() => makeDefault(id, trade_name));
+    return { id };
+  },
+
+  listEstimateSheetTemplates: () =>
+    rows('select id, name, description, is_seeded, created_at from estimate_sheet_templates order by is_seeded desc, name'),
+  getEstimateSheetTemplate(id) {
+    const template = rowById('estimate_sheet_templates', id);
+    return template ? { ...template, data: JSON.parse(template.data_json || '{}') as SheetTemplateData } : null;
+  },
+  saveEstimateSheetTemplate({ name: typedName, description, data }) {
+    if (typeof typedName !== 'string') throw new Error('name required');
+    const name = typedName.trim();
+    const { id } = insertRow('estimate_sheet_templates', {
+      name,
+      description: description || '',
+      data_json: JSON.stringify(data),
+      updated_at: new Date().toISOString(),
+    });
+    return { id, name };
+  },
+  updateEstimateSheetTemplate({ id, name, description }) {
+    const sql = 'update estimate_sheet_templates set name = ?, description = ?, updated_at = ? where id = ?';
+    return run(sql, name.trim(), description || '', new Date().toISOString(), id).changes > 0 ? { id } : { error: 'Not found' };
+  },
+  deleteEstimateSheetTemplate(id) {
+    const template = rowById('estimate_sheet_templates', id);
+    if (!template) return { error: 'Not found' };
+    if (template.is_seeded) return { error: 'Cannot delete built-in templates' };
+    run('delete from estimate_sheet_templates where id = ?', id);
+    return { id };
+  },
+};
+
+export const takeoffImport: Handlers<typeof estimating, 'importTakeoffTrade'> = {
+  /** Adds one measured assembly to the estimate's trade of that name, or to a new trade. */
+  importTakeoffTrade({ estimateId: estimate_id, trade, assembly = {}, components = [] }) {
+    if (!estimate_id) throw new Error('estimateId required');
+    if (!trade?.name) throw new Error('trade with name required');
+    return inTransaction(() => {
+      const trade_id =
+        value<Id>('select id from estimate_trades where estimate_id = ? and name = ? order by id', estimate_id, trade.name) ??
+        insertRow('estimate_trades', { estimate_id, name: trade.name, color: trade.color || '#3b82f6', sort_order: trade.sort_order || 99 })
+          .id;
+      const assembly_id = insertRow('estimate_assemblies', {
+        estimate_id,
+        trade_id,
+        name: assembly.name || `Takeoff — ${today()}`,
+        sort_order: assembly.sort_order || 1,
+        primary_qty: assembly.primary_qty || 0,
+      }).id;
+      const insertComponent = rowInserter('estimate_components');
+      components.forEach((item, index) => {
+        const component = {
+          name: item.name || item.description || 'Item',
+          description: item.description || '',
+          qty: strictNum(item.qty) || 1,
+          unit: item.unit || 'ea',
+          material_rate: num(item.unit_cost) || num(item.unit_price),
+          sort_order: item.sort_order ?? index + 1,
+          notes: item.notes || '',
+        };
+        insertComponent(component, { estimate_id, assembly_id });
+      });
+      touchEstimate(estimate_id);
+      return { trade_id, assembly_id, components: components.length };
+    });
+  },
+};
