@@ -1,0 +1,81 @@
+import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { calcHoldback, calcUsRetainage, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
+import { getProvinceHoldbackSummary, getUsRetainageRule, lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
+import { percentOf, subtractMoney, sumMoney } from '../../../rules/values/money.ts';
+import { isLiveClaim } from '../../../rules/values/statuses.ts';
+import { num } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Project, Question, Settings } from '../../kit/index.ts';
+
+export type HoldbackRelease = Row<'holdback_releases'>;
+export type TrackedRelease = Row<'lien_holdback_releases'>;
+type Claim = Partial<Row<'progress_claims'>>;
+
+/** What the law of the project's place calls holdback, and how much of it is kept. */
+export function holdbackTerms(project: Partial<Project> | undefined, settings: Settings) {
+  const { province, isUS } = taxPlaceOf(project, settings);
+  const contractValue = num(project?.contract_value);
+  return {
+    province,
+    isUS,
+    contractValue,
+    word: isUS ? 'Retainage' : 'Holdback',
+    rule: isUS ? getUsRetainageRule(province) : getProvinceHoldbackSummary(province),
+    // At completion the states that reduce retainage halfway keep their reduced rate, which is the rate shown beside it.
+    atCompletion: (isUS ? calcUsRetainage(contractValue, province, 100) : calcHoldback(contractValue, province)).holdback,
+  };
+}
+
+export type HoldbackTerms = ReturnType<typeof holdbackTerms>;
+
+export interface HoldbackPosition {
+  heldToDate: number;
+  released: number;
+  /** Never below 0. */
+  outstanding: number;
+  /** The owner's releases. What was paid to subcontractors does not count against what the owner holds. */
+  releases: HoldbackRelease[];
+}
+
+export function holdbackPosition(claims: readonly Claim[], all: readonly HoldbackRelease[]): HoldbackPosition {
+  const releases = all.filter(release => !release.sub_id);
+  return {
+    heldToDate: sumMoney(claims.filter(isLiveClaim).map(claim => num(claim.holdback_amount))),
+    released: sumMoney(releases.map(release => release.amount)),
+    outstanding: holdbackReceivable(claims, releases),
+    releases,
+  };
+}
+
+/** The question before a new release on completion that comes before the lien period has ended. */
+export function earlyReleaseQuestion(release: Partial<HoldbackRelease>, project: Partial<Project>, terms: HoldbackTerms): Question | undefined {
+  if (terms.isUS || release.id || !['Substantial Performance', 'Final Completion'].includes(release.basis ?? '')) return undefined;
+  const end = lienPeriodEnd(project.substantial_performance_date, terms.province);
+  if (end && (release.release_date ?? '') >= end) return undefined;
+  const { days } = terms.rule;
+  return {
+    title: 'Release before the lien period ends?',
+    message: end
+      ? `The ${days}-day lien period runs to ${end}. Releasing holdback earlier exposes you to liens for this amount unless no liens are preserved.`
+      : `No Substantial Performance date is set. Holdback normally can't be released until ${days} days after the certificate is published.`,
+    confirmLabel: 'Record anyway',
+    danger: true,
+  };
+}
+
+/** A claim's holdback and net; worked out where an old claim has none stored. */
+export function claimHoldbackRow(claim: Claim) {
+  const gross = num(claim.gross_amount);
+  const percent = num(claim.holdback_pct, 10);
+  const held = num(claim.holdback_amount, percentOf(gross, percent));
+  return { ...claim, gross, percent, held, net: num(claim.net_amount, subtractMoney(gross, held)) };
+}
+
+/** The expiry day itself is still within the lien period. */
+export const isPastLienExpiry = (record: Partial<TrackedRelease>, today: string): boolean =>
+  Boolean(record.lien_expiry_date) && today > record.lien_expiry_date!;
+
+export function trackerReleaseStatus(record: Partial<TrackedRelease>, today: string): 'released' | 'eligible' | 'pending' {
+  if (record.status === 'released') return 'released';
+  return isPastLienExpiry(record, today) ? 'eligible' : 'pending';
+}

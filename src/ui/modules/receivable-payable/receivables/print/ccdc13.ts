@@ -1,0 +1,115 @@
+import { DISPLAY_NAME } from '../../../../../data/product.ts';
+import { claimHoldbackPct, claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
+import type { SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
+import { toIsoDate } from '../../../../../rules/values/dates.ts';
+import { addMoney, formatLedgerCad as money, percentOf, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { companyAddressLine } from '../../../../../rules/values/text.ts';
+import { num } from '../../../../../rules/values/values.ts';
+import { block } from '../../../../kit/print/block.ts';
+import { html } from '../../../../kit/print/html.ts';
+import type { PrintDocument } from '../../../../kit/print/page.ts';
+import type { PrintedClaim } from '../../../../shared/billing/claim-invoice.ts';
+import { columns, deducted, facts, formHead, formPage, joinFilled, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
+
+/** A claim as an application for payment: it stands among the project's other claims and change orders. */
+export interface PaymentApplication extends PrintedClaim {
+  claims: readonly PrintedClaim['claim'][];
+  /** The approved change orders, signed. */
+  coTotal: number;
+}
+
+export const CERTIFICATION =
+  'The undersigned Contractor certifies that, to the best of its knowledge, the work covered by this application has been completed in accordance with the contract documents, that all amounts for work covered by previous certificates for payment have been paid, and that the current payment shown is now due.';
+
+function scheduleOfValues(lines: readonly SovLine[], holdbackPct: number) {
+  const rows = lines.map(line => {
+    const previous = num(line.prev_billed ?? line.previous_billings);
+    const current = num(line.this_period ?? line.current_billing);
+    const stored = num(line.stored_materials);
+    const done = sumMoney([previous, current, stored]);
+    const scheduled = num(line.scheduled_value);
+    return {
+      division: line.division_id ?? '',
+      description: line.description,
+      ...{ scheduled, previous, current, stored, done },
+      percent: scheduled > 0 ? Math.min(100, (done / scheduled) * 100) : 0,
+      holdback: line.holdback_applies === 0 ? 0 : percentOf(done, holdbackPct),
+    };
+  });
+  type Amount = 'scheduled' | 'previous' | 'current' | 'stored' | 'done' | 'holdback';
+  const total = (key: Amount) => sumMoney(rows.map(row => row[key]));
+  const amount = (key: Amount, label: string) => ({ key, label, align: 'right', as: money }) as const;
+  const percent = (value: unknown) => `${num(value).toFixed(1)}%`;
+  const totals = [
+    ...(['scheduled', 'previous', 'current', 'stored', 'done'] as const).map(key => money(total(key))),
+    percent(total('scheduled') > 0 ? (total('done') / total('scheduled')) * 100 : 0),
+    money(total('holdback')),
+  ];
+  return block.table(
+    [
+      { key: 'division', label: 'Div.' },
+      { key: 'description', label: 'Description of Work' },
+      amount('scheduled', 'Scheduled'),
+      amount('previous', 'Prev Billing'),
+      amount('current', 'This Billing'),
+      amount('stored', 'Stored'),
+      amount('done', 'Total Done'),
+      { key: 'percent', label: '%', align: 'right', as: percent },
+      amount('holdback', 'Holdback'),
+    ],
+    rows,
+    {
+      empty: 'No schedule of values entered yet.',
+      foot: html`<tr class="total-row"><td colspan="2">TOTALS</td>${totals.map(text => html`<td class="right">${text}</td>`)}</tr>`,
+    },
+  );
+}
+
+/** `lines` is the whole schedule of values. */
+export function buildCcdc13ApplicationHtml(application: PaymentApplication): PrintDocument {
+  const { claim, claims, lines, project, settings, coTotal, today = toIsoDate(new Date()) } = application;
+  const original = contractPriceOf(project);
+  const contractSum = addMoney(original, coTotal);
+  const { completed, retained, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
+  const [tax, deductions] = [num(claim.tax_amount), num(claim.deductions_amount)];
+  const payable = roundMoney(nowDue + tax - deductions);
+  const [company, contact] = [settings['company_name'], settings['company_signatory_name']];
+  const certifier = settings['certifier_title'] || 'Payment Certifier';
+  const css = 'body { font-size: 9pt; } td { font-size: 8pt; } .sums td { padding-block: 3px; font-size: 9pt; }';
+  return formPage({ title: 'CCDC 13 — Application & Certificate for Payment', margins: '0.6in 0.5in', css }, [
+    formHead(
+      html`<h1>Application & Certificate for Payment</h1>Per CCDC 13 — Canadian Construction Documents Committee`,
+      textLines(html`<b>Application No. ${claim.claim_number ?? '—'}</b>`, `Period ending ${claim.period_end || '—'}`, `Date issued: ${today}`),
+    ),
+    html`<div class="columns">
+<div class="box"><h3>Project</h3>${facts({ Name: project.name || '—', Code: project.project_code || '—', Site: project.address || '—', Owner: clientOf(project) || '—' })}</div>
+<div class="box"><h3>Contractor</h3>${facts({ Company: company || '—', Address: companyAddressLine(settings), Contact: contact || '—' })}</div></div>`,
+    block.heading('Summary of Application', 3),
+    sums([
+      ['A. Original Contract Sum', money(original)],
+      ['B. Net Approved Change Orders', money(coTotal)],
+      ['C. Contract Sum to Date (A + B)', money(contractSum), 'strong'],
+      ['D. Total Completed & Stored to Date', money(completed)],
+      ['E. Holdback Retained (per Construction Act)', money(retained)],
+      ['F. Total Earned Less Holdback (D − E)', money(earned)],
+      ['G. Less Previous Certificates for Payment', money(previouslyCertified)],
+      ['H. Current Payment Due before tax (F − G)', money(nowDue), 'strong'],
+      tax !== 0 && ['Plus sales tax (GST/HST/PST)', money(tax)],
+      deductions !== 0 && ['Less deductions / back-charges', deducted(deductions, money)],
+      ['Total Payable This Application', money(payable), 'total-row'],
+      ['I. Balance to Finish (C − D)', money(contractSum - completed)],
+    ]),
+    block.heading('Schedule of Values', 3),
+    scheduleOfValues(lines, claimHoldbackPct(claim)),
+    html`<div style="break-inside:avoid"><p><b>Contractor's Certification:</b> ${CERTIFICATION}</p>${columns(
+      signLine(contact || company, 'Contractor — authorized signature', 'Date: ____________________'),
+      signLine(settings['certifier_name'], joinFilled(', ', certifier, settings['certifier_firm']), 'Date certified: ____________________'),
+    )}</div>`,
+    html`<div class="box"><h3>Certificate for Payment</h3>
+<p>On the basis of site observations and the data in this application, the ${certifier} certifies to the Owner that, to the best of the ${certifier}'s knowledge, the work has progressed as indicated, its quality accords with the contract documents, and the Contractor is entitled to payment of the amount certified.</p>
+<p><b>AMOUNT CERTIFIED ............ ${money(payable)}</b></p>
+<div class="fine">This certificate is no statement by the ${certifier} that the work is free of liens, or as to how the Contractor has used the amounts paid or settled its accounts.</div></div>`,
+    html`<p class="fine">Form template generated by ${DISPLAY_NAME} — based on CCDC 13 (2018 form) structure. Use it only after checking it against the current CCDC 13 standard form, available from www.ccdc.org. This is a working document, not legal advice.</p>`,
+  ]);
+}

@@ -1,0 +1,112 @@
+import { claimHoldbackPct, claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
+import { billedToDate, linesWork, pctComplete, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
+import { toIsoDate } from '../../../../../rules/values/dates.ts';
+import { addMoney, formatLedgerCad as money, percentOf, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { companyAddressLine } from '../../../../../rules/values/text.ts';
+import { num } from '../../../../../rules/values/values.ts';
+import { html } from '../../../../kit/print/html.ts';
+import type { PrintDocument } from '../../../../kit/print/page.ts';
+import { deducted, formPage, joinFilled, type SumRow, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
+import { CERTIFICATION, type PaymentApplication } from './ccdc13.ts';
+
+const CSS = `
+h1 { text-align: center; }
+.sub { margin-bottom: 8px; text-align: center; }
+.parties { display: grid; grid-template-columns: 1fr 1fr; margin-bottom: 10px; border: solid #999; border-width: 1px 0 0 1px; }
+.parties > div { display: flex; padding: 4px 8px; border: solid #999; border-width: 0 1px 1px 0; }
+.parties > div > div { flex: 1; }
+.parties > .across { grid-column: span 2; }
+.across b { font-size: 13px; }
+.sums { margin-bottom: 10px; }
+.sums td { padding-block: 2px; }
+.box p { margin-bottom: 4px; font-size: 10px; }
+.sign { display: flex; justify-content: space-between; margin-top: 24px; font-size: 10px; }
+.continuation { break-before: page; }
+.continuation table { table-layout: fixed; }
+.continuation td { padding: 3px 5px; font-size: 9px; }
+.continuation th { font-size: 8px; letter-spacing: 0; text-align: center; text-transform: none; }
+`;
+
+const WIDTHS = [4, 24, 10, 10, 10, 7, 10, 5.5, 10, 9.5];
+
+const head = (letter: string, text: string, rows = 2) => html`<th rowspan="${rows}">${letter}<br>${text}</th>`;
+
+const HEAD = html`<colgroup>${WIDTHS.map(width => html`<col style="width:${width}%">`)}</colgroup><thead>
+<tr>${[head('A', 'No.'), head('B', 'Description of Work'), head('C', 'Scheduled Value')]}<th colspan="2">D+E — Work Completed</th>${[
+  head('F', 'Materials Stored'),
+  head('G', 'Total Completed & Stored (D+E+F)'),
+  head('H', '% (G÷C)'),
+  head('I', 'Balance to Finish (C−G)'),
+  head('J', 'Retainage'),
+]}</tr>
+<tr><th>D — Previous</th><th>E — This Period</th></tr></thead>`;
+
+const amounts = (texts: readonly string[]) => texts.map(text => html`<td class="right">${text}</td>`);
+
+function continuationRow(line: SovLine, index: number, holdbackPct: number) {
+  const done = billedToDate(line);
+  return html`<tr><td class="center">${index + 1}</td><td>${line.description || line.scope}</td>${amounts([
+    ...[line.scheduled_value, line.prev_billed, line.this_period, 0, done].map(money),
+    `${Math.round(pctComplete(line))}%`,
+    money(subtractMoney(line.scheduled_value, done)),
+    money(percentOf(done, holdbackPct)),
+  ])}</tr>\n`;
+}
+
+const labelled = (label: string, value: unknown, below?: unknown) =>
+  html`<div><span class="label">${label}</span>${textLines(html`<b>${value || '—'}</b>`, below)}</div>`;
+
+/** The application for payment and, on a new page, its continuation sheet. No sales tax enters either. */
+export function buildG702G703Html(application: PaymentApplication): PrintDocument {
+  const { claim, claims, lines, project, settings, coTotal, today = toIsoDate(new Date()) } = application;
+  const original = contractPriceOf(project) || sumMoney(lines.map(line => line.scheduled_value));
+  const baseline = num(project.contract_baseline_amount);
+  const changes = coTotal || (baseline ? Math.max(0, subtractMoney(project.contract_value, baseline)) : 0);
+  const contractSum = addMoney(original, changes);
+  const holdbackPct = claimHoldbackPct(claim);
+  const { completed, retained, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
+  const balance = subtractMoney(contractSum, earned);
+  const percent = `${(contractSum > 0 ? (completed / contractSum) * 100 : 0).toFixed(2)}%`;
+  const company = settings['company_name'];
+  const summary: SumRow[] = [
+    ['Original Contract Sum', money(original)],
+    ['Net Change by Change Orders', money(changes)],
+    ['Contract Sum to Date (1 + 2)', money(contractSum), 'strong'],
+    ['Total Completed & Stored to Date (G703, Col. G)', money(completed)],
+    [`Retainage / Holdback: ${holdbackPct}% of Completed Work`, money(retained)],
+    ['Total Earned Less Retainage (4 − 5)', money(earned), 'strong'],
+    ['Less Previous Certificates for Payment', deducted(previouslyCertified, money)],
+    ['CURRENT PAYMENT DUE (6 − 7)', money(nowDue), 'total-row'],
+    ['Balance to Finish, Including Retainage (3 − 6)', money(balance)],
+    ['Overall % Complete (4 ÷ 3)', percent],
+  ];
+  // The totals row carries the summary's figures, which cover all claims to date and not only the rows above it.
+  const totals = [...[original, previouslyCertified, linesWork(lines), 0, completed].map(money), percent, money(balance), money(retained)];
+  const title = `AIA G702/G703 — Application #${claim.claim_number ?? claim.id}`;
+  return formPage({ title, landscape: true, margins: '1cm', css: CSS }, [
+    html`<h1>Application and Certificate for Payment</h1><div class="sub">AIA Document G702™ · Adapted for Canadian Construction</div>`,
+    html`<div class="parties">
+<div>${labelled('To Owner', clientOf(project), project.client_address)}</div>
+<div>${labelled('Application No.', claim.claim_number)}${labelled('Period To', claim.period_end || claim.invoice_date)}</div>
+<div>${labelled('From Contractor', company, companyAddressLine(settings))}</div>
+<div>${labelled('Contract Date', project.start_date)}${labelled('Contract No.', '')}</div>
+<div class="across">${labelled('Project', project.name, project.address)}</div></div>`,
+    sums(summary.map(([label, ...rest], index) => [`${index + 1}. ${label}`, ...rest])),
+    html`<div class="columns">
+<div class="box"><h3>Contractor's Application for Payment</h3><p>${CERTIFICATION}</p><p>Contractor: ${company || '—'}</p>
+${signLine('Authorized Signature', `Date: ${today}`)}${signLine('Printed Name / Title')}</div>
+<div class="box"><h3>Certificate for Payment</h3>
+<p>On the basis of site observations and the data in this application, the Owner's Representative certifies that the work has progressed as indicated, its quality accords with the contract documents, and the Contractor is entitled to payment of the amount certified.</p>
+<p><b>AMOUNT CERTIFIED: ${money(nowDue)}</b> <span class="fine">(Attach explanation if amount certified differs from the amount applied.)</span></p>
+${signLine('Owner / Representative Signature', 'Date: ___________')}${signLine('Printed Name / Title')}</div></div>`,
+    html`<div class="continuation"><h1>Continuation Sheet</h1>
+<div class="sub">AIA Document G703™ | Application No. ${claim.claim_number} | ${project.name}</div>
+<table>${HEAD}<tbody>${lines.map((line, index) => continuationRow(line, index, holdbackPct))}
+<tr class="total-row"><td colspan="2">TOTALS</td>${amounts(totals)}</tr></tbody></table>
+<div class="fine">${textLines(
+      `Prepared by: ${joinFilled(' · ', company, settings['contact_name'], today)}`,
+      'This is an adaptation of AIA Document G702/G703 for Canadian construction projects. Retainage held per applicable provincial Construction Act requirements.',
+    )}</div></div>`,
+  ]);
+}

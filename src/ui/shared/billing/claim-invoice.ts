@@ -1,0 +1,99 @@
+import { claimHoldbackPct, claimTaxLines, claimTotals, invoiceDueDate, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { formatLedgerCad as money } from '../../../rules/values/money.ts';
+import { companyAddressLine } from '../../../rules/values/text.ts';
+import { num } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Project, Settings } from '../../kit/data/app-context.ts';
+import { block } from '../../kit/print/block.ts';
+import { html } from '../../kit/print/html.ts';
+import type { PrintDocument } from '../../kit/print/page.ts';
+import { columns, deducted, formHead, formPage, joinFilled, phoneAndEmail, type SumRow, signedBy, sums, textLines } from './paper.ts';
+
+export type ProgressClaim = Row<'progress_claims'>;
+
+export interface PrintedClaim {
+  claim: Partial<ProgressClaim>;
+  /** From `claimPrintLines`. */
+  lines: readonly SovLine[];
+  project: Partial<Project>;
+  settings: Settings;
+  today?: string;
+}
+
+const CSS = `
+body { font: 11pt/1.35 Arial, sans-serif; }
+h1 { margin-bottom: 4px; font-size: 15pt; }
+.head { font-size: 9.5pt; }
+td { font-size: 8.5pt; }
+.sums { width: 55%; margin-left: auto; }
+.sums td { font-size: 10.5pt; }
+.sums .total-row > td { padding: 8px 6px; font-size: 13pt; }
+.remit { margin-top: 14px; }
+`;
+
+export function buildClaimInvoiceHtml({ claim, lines, project, settings, today = toIsoDate(new Date()) }: PrintedClaim): PrintDocument {
+  const holdbackPct = claimHoldbackPct(claim);
+  const { work, tax, gross, holdback, net } = claimTotals(linesWork(lines), holdbackPct, num(claim.tax_amount));
+  const taxRows = claimTaxLines(tax, taxPlaceOf(project, settings)).map(({ label, amount }): SumRow => [label, money(amount)]);
+  const ofLine = (line: SovLine) => claimTotals(num(line.this_period), holdbackPct, 0);
+  const amount = (label: string, value: (line: SovLine) => unknown) => ({ label, value, align: 'right', as: money }) as const;
+  return formPage({ title: `Invoice #${claim.claim_number ?? ''}`, css: CSS }, [
+    formHead(
+      html`<h1>${settings['company_name'] || '⚠ Set company name in Settings → Company Profile'}</h1>${textLines(
+        settings['company_tagline'] && html`<i>${settings['company_tagline']}</i>`,
+        companyAddressLine(settings),
+        phoneAndEmail(settings),
+        settings['company_website'],
+        settings['hst_number'] && `HST/GST #: ${settings['hst_number']}`,
+      )}`,
+      html`<h1>PROGRESS CLAIM / INVOICE</h1>${textLines(
+        html`<b>Invoice #:</b> ${claim.claim_number}`,
+        html`<b>Date:</b> ${claim.invoice_date}`,
+        html`<b>Due:</b> ${invoiceDueDate(claim, today)}`,
+        html`<b>Terms:</b> ${claim.payment_terms}`,
+      )}`,
+    ),
+    columns(
+      textLines(
+        html`<span class="label">Bill To</span>`,
+        html`<b>${claim.bill_to_name || clientOf(project)}</b>`,
+        claim.bill_to_address || project.client_address,
+      ),
+      textLines(
+        html`<span class="label">Project</span>`,
+        html`<b>${project.name}</b>`,
+        `Period: ${claim.period_start ?? ''} – ${claim.period_end ?? ''}`,
+      ),
+    ),
+    block.table<SovLine>(
+      [
+        { label: 'Description', value: line => joinFilled(' — ', line.scope, line.description) },
+        amount('Sched Value', line => line.scheduled_value),
+        amount('Prev Billed', line => line.prev_billed),
+        amount('This Period', line => line.this_period),
+        { label: '% Complete', align: 'right', value: line => `${num(line.pct_complete).toFixed(1)}%` },
+        amount('Holdback', line => ofLine(line).holdback),
+        amount('Net This Period', line => ofLine(line).net),
+      ],
+      lines,
+    ),
+    sums([
+      ['Subtotal', money(work)],
+      ...taxRows,
+      taxRows.length === 0 && ['Tax Excluded — amounts are pre-tax', '—'],
+      ['Gross Amount', money(gross), 'strong'],
+      [`Holdback (${holdbackPct}%)`, deducted(holdback, money)],
+      ['NET AMOUNT DUE', money(net), 'total-row'],
+    ]),
+    claim.notes ? html`<p><i>Notes: ${claim.notes}</i></p>` : false,
+    block.disclaimer('invoice'),
+    html`<div class="fine remit">${textLines(
+      'Please remit payment to [Bank Name, Account #, Transit # — add your banking details here].',
+      `This invoice is subject to ${project.province || 'Ontario'} construction lien holdback requirements under the applicable Construction Act.`,
+    )}</div>`,
+    signedBy(settings, 48),
+  ]);
+}
