@@ -28,6 +28,7 @@ export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } fro
 export { ProgressBar } from './controls/progress-bar.tsx';
 export { StarRating } from './controls/stars.tsx';
 export { InlineStatusSelect } from './controls/status-select.tsx';
+export { Tabs } from './controls/tabs.tsx';
 export { appContext, ModuleVisible, type Project, type Settings, useAppContext, useMayWrite } from './data/app-context.ts';
 export type { Cell, Key } from './data/cell.ts';
 export { band, type Choices, choices, type Option, option, type Tone } from './data/choices.ts';
@@ -72,7 +73,7 @@ export * from './print/index.ts';
 export type { Action, ExportOptions, RecordColumn, RecordList, RegisterOptions } from './screens/options.ts';
 export { type RegisterData, type RowOf, type Source, useRecords } from './screens/records.ts';
 export { register } from './screens/register.tsx';
-export { Switch } from './screens/register-parts.tsx';
+export { Skeleton, Switch } from './screens/register-parts.tsx';
 export { type Formula, FormulaPanel, report } from './screens/report.tsx';
 export { Heading, type Register, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
 export { SettingsHelpBox, settingsForm } from './screens/settings-form.tsx';

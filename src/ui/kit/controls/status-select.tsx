@@ -7,6 +7,7 @@ export interface InlineStatusSelectProps {
   options: readonly Offered[];
   onChange: (value: string) => Promise<Outcome<unknown>>;
   title?: string;
+  savingTitle?: string;
   disabled?: boolean;
 }
 
@@ -19,7 +20,14 @@ const toneOf = toneWords({
 });
 
 /** A status that is changed where it stands: it shows the choice at once and puts the old one back unless the save went through. */
-export function InlineStatusSelect({ value, options, onChange, title = 'Change status', disabled }: InlineStatusSelectProps) {
+export function InlineStatusSelect({
+  value,
+  options,
+  onChange,
+  title = 'Change status',
+  savingTitle = 'Saving…',
+  disabled,
+}: InlineStatusSelectProps) {
   const [shown, setShown] = useState(String(value ?? ''));
   const [saving, setSaving] = useState(false);
   useEffect(() => setShown(String(value ?? '')), [value]);
@@ -36,7 +44,7 @@ export function InlineStatusSelect({ value, options, onChange, title = 'Change s
   return (
     <select
       className={`status-select tone-${current?.tone ?? toneOf(shown.trim())}`}
-      title={saving ? 'Saving…' : title}
+      title={saving ? savingTitle : title}
       aria-label={title}
       disabled={disabled || saving}
       value={current?.value ?? shown}

@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useRef } from 'react';
+import { createContext, useContext, useEffect, useMemo, useRef } from 'react';
 import { api } from '../../api.ts';
 import { confirm, type Question } from './confirm.tsx';
 
@@ -61,6 +61,15 @@ export async function mayLeave(part: ReadonlySet<symbol> = unsaved): Promise<boo
     if (part.has(editor) && !(await save?.())) return confirm(question);
   }
   return true;
+}
+
+/** For a part of a screen that can go by itself, such as a tab: wrap it in `<UnsavedHere value={here}>` and ask `mayLeave` before it goes. */
+export function useUnsavedPart() {
+  const around = useContext(UnsavedHere);
+  return useMemo(() => {
+    const part = new Set<symbol>();
+    return { here: [...around, part], any: () => part.size > 0, mayLeave: () => mayLeave(part) };
+  }, [around]);
 }
 
 /** Lets the page go without a further question, after the user has answered one. */

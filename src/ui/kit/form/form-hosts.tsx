@@ -7,6 +7,8 @@ export interface FormHostProps<State extends FormState = FormState> {
   title: string;
   /** The button that does the thing says so: "Save claim". */
   saveLabel?: string;
+  /** For a form that shows by itself what keeps it from being saved. */
+  saveDisabled?: boolean;
   size?: ModalSize;
   /** Stands at the left of the buttons. */
   footer?: ReactNode;
@@ -16,14 +18,14 @@ export interface FormHostProps<State extends FormState = FormState> {
 /** Where a form stands. Every host brings Save and Cancel, Enter and Escape, the busy state and the question on closing. */
 export type FormHost<State extends FormState = FormState> = (props: FormHostProps<State>) => ReactNode;
 
-const Buttons = ({ form, saveLabel = 'Save', footer }: FormHostProps) => (
+const Buttons = ({ form, saveLabel = 'Save', saveDisabled, footer }: FormHostProps) => (
   <>
     {footer && <div className="footer-left">{footer}</div>}
     <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>
       {form.readOnly ? 'Close' : 'Cancel'}
     </button>
     {!form.readOnly && (
-      <button type="button" className="button main" disabled={form.saving} onClick={() => form.save()}>
+      <button type="button" className="button main" disabled={form.saving || saveDisabled} onClick={() => form.save()}>
         {form.saving ? 'Saving…' : saveLabel}
       </button>
     )}

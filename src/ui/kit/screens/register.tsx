@@ -1,4 +1,4 @@
-import { Pencil, Plus, Trash2 } from 'lucide-react';
+import { Eye, EyeOff, Pencil, Plus, Trash2 } from 'lucide-react';
 import { type ReactNode, type RefObject, useContext, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { Banner, Figures } from '../controls/cards.tsx';
@@ -8,9 +8,10 @@ import { NOT_LOADED, readAgain } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { Fields, type FormState, useForm } from '../form/form.tsx';
 import { FormDialog, FormPage } from '../form/form-hosts.tsx';
+import { DocumentPanel } from '../print/document-panel.tsx';
 import { Table } from '../table/table.tsx';
 import { type FilterState, Filters, keptRows, searchedText, startState } from './filters.tsx';
-import type { RecordList, RegisterOptions } from './options.ts';
+import type { Action, RecordList, RegisterOptions } from './options.ts';
 import { actionColumn, recordColumns, tickColumn } from './record-columns.tsx';
 import { type OwnerOf, type RegisterData, type RowOf, type Saves, type Source, TEXTS, type Texts, useRecords } from './records.ts';
 import { ActionButtons, Beside, CsvButton, Legend, PrintButton, Skeleton, Switch } from './register-parts.tsx';
@@ -53,6 +54,11 @@ interface Opened {
 const NONE: never[] = [];
 let formCount = 0;
 const NOBODY: ReadonlySet<Id> = new Set();
+
+const previewActions = (noun: string, previewed: Id | undefined, show: (id?: Id) => void): Action<Row, Row, Known>[] => [
+  { label: `View ${noun} below`, icon: <Eye />, reads: true, when: row => row.id !== previewed, run: row => show(row.id) },
+  { label: 'Hide preview', icon: <EyeOff className="text-blue" />, reads: true, when: row => row.id === previewed, run: () => show() },
+];
 
 function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
   const place = useContext(Placement);
@@ -113,11 +119,17 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
   const removes = mayWrite && Boolean(source.remove ?? options.remove);
   const own = useMemo(() => recordColumns(options.columns, fields, options.actions ?? NONE, list, writes), [options, fields, list, writes]);
   const tickable = options.bulk && mayWrite ? shown : undefined;
+  const { preview } = options;
+  const previewed = preview && selected;
+  const actions = useMemo(
+    () => (preview ? [...previewActions(preview.noun, previewed, setSelected), ...(options.actions ?? NONE)] : options.actions),
+    [options, preview, previewed],
+  );
   const columns = useMemo(() => {
     const all = tickable ? [tickColumn<Row, Known>(ticked, setTicked, tickable), ...own] : [...own];
-    if (edits || removes || options.actions) all.push(actionColumn(options.actions, list, edits, removes, texts));
+    if (edits || removes || actions) all.push(actionColumn(actions, list, edits, removes, texts));
     return all;
-  }, [options, tickable, ticked, own, edits, removes, list, texts]);
+  }, [actions, tickable, ticked, own, edits, removes, list, texts]);
 
   const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
   // What a filter hides stays ticked, and counts.
@@ -137,6 +149,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
 
   const press = (row: Row) => {
     if (options.beside) setSelected(row.id);
+    else if (preview) setSelected(now => (now === row.id ? undefined : row.id));
     options.click?.(row, list);
   };
   const table = () => (
@@ -151,7 +164,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       emptyMessage={filtered ? texts.noMatch : texts.empty}
       emptyAction={filtered ? undefined : addButton}
       under={under}
-      onRowClick={options.click || options.beside ? press : undefined}
+      onRowClick={options.click || options.beside || preview ? press : undefined}
       {...options.table}
     />
   );
@@ -166,7 +179,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
         {options.csv && <CsvButton paper={options.csv} options={options} list={list} />}
         {options.print && <PrintButton paper={options.print} options={options} list={list} />}
         <ActionButtons of={options.buttons} on={shown} list={list} />
-        {addButton}
+        {opened && texts.closeButton ? <ActionButton label={texts.closeButton} run={() => form.current?.close()} /> : addButton}
       </Heading>
       {inner(options.above)}
       {options.figures && <Figures of={options.figures(context)} />}
@@ -213,6 +226,15 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
           </Beside>
         )}
       </div>
+      {chosen && preview && drawn === 'table' && (
+        <DocumentPanel
+          key={chosen.id}
+          noun={preview.noun}
+          {...preview.texts(chosen)}
+          build={() => preview.document(chosen, context)}
+          onClose={() => setSelected(undefined)}
+        />
+      )}
       {inner(options.below)}
     </section>
   );

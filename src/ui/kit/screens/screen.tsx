@@ -1,19 +1,10 @@
-import {
-  type ComponentType,
-  createContext,
-  type KeyboardEvent,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentType, createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Id } from '../../../contract/operation.ts';
+import { Tabs } from '../controls/tabs.tsx';
 import { type Project, useAppContext } from '../data/app-context.ts';
 import { useRead } from '../data/read.ts';
-import { mayLeave, UnsavedHere } from '../dialogs/unsaved.ts';
+import { UnsavedHere, useUnsavedPart } from '../dialogs/unsaved.ts';
 import type { Source } from './records.ts';
 
 /** Where a list stands: it is a screen itself, a tab that lends its buttons to the heading, or one list under another. */
@@ -92,28 +83,20 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
   const line = typeof lineOf === 'function' ? lineOf(project) : lineOf;
   const [picked, setPicked] = useState(tab ?? first);
   const [buttons, setButtons] = useState<HTMLElement | null>(null);
-  const unsaved = useRef(new Set<symbol>());
+  const unsaved = useUnsavedPart();
   const current = tabs.find(one => one.title === picked) ?? tabs[0];
   useEffect(() => {
     if (tab) setPicked(tab);
   }, [tab]);
 
   const open = async (name: string) => {
-    if (name !== current?.title && (unsaved.current.size === 0 || (await mayLeave(unsaved.current)))) setPicked(name);
-  };
-  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-    if (!step) return;
-    const all = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')];
-    const next = all.at((all.indexOf(document.activeElement as HTMLElement) + step) % all.length);
-    next?.focus();
-    next?.click();
+    if (name !== current?.title && (!unsaved.any() || (await unsaved.mayLeave()))) setPicked(name);
   };
 
   const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
   const place = useMemo(() => ({ buttons }), [buttons]);
-  const around = useContext(UnsavedHere);
-  const here = useMemo(() => [...around, unsaved.current], [around]);
+  const badgeOf = (one: Register | Tab) =>
+    'badge' in one ? one.badge : counts && 'source' in one && one.source && <Count of={one.source} />;
   const lent = <div className="buttons" ref={setButtons} data-no-print />;
   return (
     <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
@@ -128,25 +111,8 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
       ) : (
         lent
       )}
-      {tabs.length > 0 && (
-        <div className="tabs" role="tablist" onKeyDown={onKeyDown}>
-          {tabs.map(one => (
-            <button
-              key={one.title}
-              type="button"
-              role="tab"
-              aria-selected={one === current}
-              tabIndex={one === current ? 0 : -1}
-              onClick={() => open(one.title)}
-            >
-              {one.title}
-              {'badge' in one && one.badge}
-              {counts && 'source' in one && one.source && <Count of={one.source} />}
-            </button>
-          ))}
-        </div>
-      )}
-      <UnsavedHere.Provider value={here}>
+      {tabs.length > 0 && <Tabs of={tabs.map(one => ({ title: one.title, badge: badgeOf(one) }))} value={current?.title} onChange={open} />}
+      <UnsavedHere.Provider value={unsaved.here}>
         {Shown && (
           <Placement.Provider value={place}>
             <OpenTab value={open}>

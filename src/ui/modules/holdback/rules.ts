@@ -48,7 +48,11 @@ export function holdbackPosition(claims: readonly Claim[], all: readonly Holdbac
 }
 
 /** The question before a new release on completion that comes before the lien period has ended. */
-export function earlyReleaseQuestion(release: Partial<HoldbackRelease>, project: Partial<Project>, terms: HoldbackTerms): Question | undefined {
+export function earlyReleaseQuestion(
+  release: Partial<HoldbackRelease>,
+  project: Partial<Project>,
+  terms: HoldbackTerms,
+): Question | undefined {
   if (terms.isUS || release.id || !['Substantial Performance', 'Final Completion'].includes(release.basis ?? '')) return undefined;
   const end = lienPeriodEnd(project.substantial_performance_date, terms.province);
   if (end && (release.release_date ?? '') >= end) return undefined;

@@ -42,7 +42,11 @@ export function buildClaimDocumentHtml(doc: ClaimDocument, project: Partial<Proj
         doc.period_ending && `Period Ending: ${doc.period_ending}`,
       ),
     ),
-    columns(labelled('Project', project.name), labelled('Status', (doc.status || 'draft').toUpperCase()), labelled('Contract Type', type.label)),
+    columns(
+      labelled('Project', project.name),
+      labelled('Status', (doc.status || 'draft').toUpperCase()),
+      labelled('Contract Type', type.label),
+    ),
     block.heading('Progress Claim Summary', 3),
     block.ledger(
       [{ label: 'Description' }, { label: 'Amount', align: 'right' }],

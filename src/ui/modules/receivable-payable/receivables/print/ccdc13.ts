@@ -80,7 +80,11 @@ export function buildCcdc13ApplicationHtml(application: PaymentApplication): Pri
   return formPage({ title: 'CCDC 13 — Application & Certificate for Payment', margins: '0.6in 0.5in', css }, [
     formHead(
       html`<h1>Application & Certificate for Payment</h1>Per CCDC 13 — Canadian Construction Documents Committee`,
-      textLines(html`<b>Application No. ${claim.claim_number ?? '—'}</b>`, `Period ending ${claim.period_end || '—'}`, `Date issued: ${today}`),
+      textLines(
+        html`<b>Application No. ${claim.claim_number ?? '—'}</b>`,
+        `Period ending ${claim.period_end || '—'}`,
+        `Date issued: ${today}`,
+      ),
     ),
     html`<div class="columns">
 <div class="box"><h3>Project</h3>${facts({ Name: project.name || '—', Code: project.project_code || '—', Site: project.address || '—', Owner: clientOf(project) || '—' })}</div>

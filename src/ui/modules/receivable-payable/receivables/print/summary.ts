@@ -13,7 +13,12 @@ import { CLAIM_STATUSES } from '../choices.ts';
 import { type ReceivableTotals, receivableFigures } from '../rules.ts';
 
 /** Every claim in a row. The totals are those of the screen: live claims only, before tax. */
-export function claimsSummary(claims: readonly ProgressClaim[], project: Project, totals: ReceivableTotals, now = new Date()): PrintDocument {
+export function claimsSummary(
+  claims: readonly ProgressClaim[],
+  project: Project,
+  totals: ReceivableTotals,
+  now = new Date(),
+): PrintDocument {
   const name = project.name || 'Project';
   const { totalBilled, taxCollected, holdbackHeld } = totals;
   const amount = (key: keyof ProgressClaim, label: string) => ({ key, label, align: 'right', as: formatCurrency }) as const;

@@ -1,0 +1,85 @@
+import { claimHoldbackPct, claimTotals, includesTax, newestFirst, type TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
+import { claimNetOfTax } from '../../../../rules/billing/claims.ts';
+import type { SettlementState } from '../../../../rules/billing/settlement.ts';
+import { isOverBilled, linesWork, pctComplete, type SovLine } from '../../../../rules/billing/sov-lines.ts';
+import { clientOf } from '../../../../rules/projects/projects.ts';
+import { sumMoney } from '../../../../rules/values/money.ts';
+import { isLiveClaim } from '../../../../rules/values/statuses.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { type Figure, figure } from '../../../kit/data/figure.ts';
+import { formatCurrency } from '../../../kit/data/formats.ts';
+import type { Project, Question } from '../../../kit/index.ts';
+import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
+
+export type ReceivableTotals = ReturnType<typeof receivableTotals>;
+
+export function receivableTotals(claims: readonly ProgressClaim[], settlementOf: (claim: ProgressClaim) => SettlementState) {
+  const sum = (amount: (claim: ProgressClaim) => unknown) => sumMoney(claims.filter(isLiveClaim).map(amount));
+  return {
+    totalBilled: sum(claimNetOfTax),
+    taxCollected: sum(claim => claim.tax_amount),
+    holdbackHeld: sum(claim => claim.holdback_amount),
+    outstanding: sum(claim => settlementOf(claim).outstanding),
+  };
+}
+
+/** Dashes while the totals are not known. */
+export function receivableFigures(totals?: ReceivableTotals): Figure[] {
+  const money = (key: keyof ReceivableTotals) => (totals ? formatCurrency(totals[key]) : '—');
+  return [
+    figure('Total Billed', money('totalBilled')),
+    figure('HST Collected', money('taxCollected')),
+    figure('Holdback Held', money('holdbackHeld')),
+    figure('Outstanding', money('outstanding'), { tone: totals?.outstanding ? 'red' : undefined }),
+  ];
+}
+
+/** A line while it is edited. The id only tells the rows apart: saving the schedule gives every line a new one. */
+export type EditedLine = SovLine & { id: number };
+
+/** A claim in the editor, with its lines. */
+export type EditedClaim = ProgressClaim & { lines: readonly EditedLine[] };
+
+export const numbered = (lines: readonly SovLine[]): EditedLine[] => lines.map((line, index) => ({ ...line, id: index + 1 }));
+
+/** A new claim is taxed like the one before it. */
+export function blankClaim(claims: readonly ProgressClaim[], project: Project, today: string): Partial<ProgressClaim> {
+  const [previous] = newestFirst(claims);
+  return {
+    project_id: project.id,
+    claim_number: claims.length + 1,
+    invoice_date: today,
+    period_end: today,
+    status: 'draft',
+    payment_terms: 'Net 30',
+    notes: '',
+    holdback_pct: claimHoldbackPct(null, project),
+    tax_override: null,
+    tax_excluded: !previous || includesTax(previous) ? 0 : 1,
+    bill_to_name: clientOf(project),
+    bill_to_address: project.client_address ?? '',
+  };
+}
+
+/** A stored claim with what older rows lack filled in. */
+export const claimToEdit = (claim: ProgressClaim, project: Project): ProgressClaim => ({
+  ...claim,
+  status: claim.status || 'draft',
+  holdback_pct: claimHoldbackPct(claim, project),
+  tax_excluded: includesTax(claim) ? 0 : 1,
+});
+
+export const editedTotals = (claim: Partial<EditedClaim>, place: TaxPlace) =>
+  claimTotals(linesWork(claim.lines ?? []), num(claim.holdback_pct), claim.tax_excluded ? 0 : num(claim.tax_override, place));
+
+export function overBillingQuestion(lines: readonly SovLine[]): Question | undefined {
+  const over = lines.filter(isOverBilled);
+  if (over.length === 0) return undefined;
+  const named = over.map(line => `• ${line.description || line.scope || 'Line'} — ${pctComplete(line).toFixed(1)}%`);
+  const opening = over.length === 1 ? '1 line is billed over 100%:' : `${over.length} lines are billed over 100%:`;
+  return {
+    title: 'Billing past the scheduled value',
+    message: [opening, '', ...named, '', 'Save anyway?'].join('\n'),
+    confirmLabel: 'Save anyway',
+  };
+}
