@@ -36,8 +36,8 @@ export interface GstHstReconciliation extends Required<GstHstPeriod> {
 }
 
 export const accounting = {
-  getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock', later: true }),
-  setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock', later: true }),
+  getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock' }),
+  setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock' }),
   ...records('bank_reconciliations', { list: 'getBankRecs', by: 'project_id', order: '-statement_date, -id' }),
   saveBankRec:
     write<
@@ -47,9 +47,7 @@ export const accounting = {
       }
     >(),
   deleteBankRec: write<(reconciliation: { project_id: Id; id: Id }) => { deleted: Id }>(),
-  getGstHstReconciliation: read<(period?: GstHstPeriod) => GstHstReconciliation>({
-    later: true,
-  }),
+  getGstHstReconciliation: read<(period?: GstHstPeriod) => GstHstReconciliation>(),
   t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => { ok: true; filePath: string; sizeBytes: number } | Declined>({
     channel: 't5018:save-xml',
     later: true,

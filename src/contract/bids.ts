@@ -49,7 +49,7 @@ export interface BidLeveling {
 export const bids = {
   ...records('bid_tracker', { list: 'getBidTracker', order: 'bid_due_date' }),
   saveBidTracker: write<(bid: Saved<'bid_tracker'>) => { id: Id; project_id: Id | null; autoCreatedProject?: true }>(),
-  deleteBidTracker: write<(bid: Id | { id: Id; deleteLinkedProject?: boolean }) => BidDeleted>({ later: true }),
+  deleteBidTracker: write<(bid: Id | { id: Id; deleteLinkedProject?: boolean }) => BidDeleted>(),
   ...records('bidding_documents', {
     list: 'getBiddingDocuments',
     remove: 'deleteBiddingDocument',
@@ -57,7 +57,7 @@ export const bids = {
     order: '-created_at',
     all: {},
   }),
-  saveBiddingDocument: write<(document: Saved<'bidding_documents'>) => { id: Id }>({ later: true }),
+  saveBiddingDocument: write<(document: Saved<'bidding_documents'>) => { id: Id }>(),
   ...records('bid_packages', {
     list: 'getBidPackages',
     save: 'saveBidPackage',
@@ -65,10 +65,10 @@ export const bids = {
     by: 'bid_tracker_id',
     order: 'created_at',
   }),
-  getBidComparison: read<(bid?: Id | null) => BidComparison | null>({ later: true }),
-  saveBidComparison: write<(comparison: BidComparison) => { ok: true }>({ later: true }),
-  getBidLeveling: read<(bid: Id) => BidLeveling | null>({ later: true }),
-  saveBidLeveling: write<(leveling: Partial<BidLeveling> & { bid_tracker_id: Id }) => { ok: true }>({ later: true }),
+  getBidComparison: read<(bid?: Id | null) => BidComparison | null>(),
+  saveBidComparison: write<(comparison: BidComparison) => { ok: true }>(),
+  getBidLeveling: read<(bid: Id) => BidLeveling | null>(),
+  saveBidLeveling: write<(leveling: Partial<BidLeveling> & { bid_tracker_id: Id }) => { ok: true }>(),
   ...records('bidder_registry', { list: 'getBidderRegistry', save: 'saveBidder', remove: 'deleteBidder', order: 'company_name' }),
 
   ...records('leads', {

@@ -78,7 +78,7 @@ export interface PaymentScorecard {
 
 const claims = {
   /** The bill-to name and address are the project's present ones. */
-  getProgressClaims: read<(project: Id) => Row<'progress_claims'>[]>({ later: true }),
+  getProgressClaims: read<(project: Id) => Row<'progress_claims'>[]>(),
 };
 const invoices = records('invoices', {
   list: 'getInvoices',
@@ -91,24 +91,23 @@ const invoices = records('invoices', {
 export const billing = {
   ...claims,
   getARClaims: alias('getProgressClaims', claims.getProgressClaims),
-  saveProgressClaim: write<(claim: Saved<'progress_claims'>) => { id: Id }>({ later: true }),
-  reviewProgressClaim: write<
-    (review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }
-  >({ later: true }),
-  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>({ later: true }),
+  saveProgressClaim: write<(claim: Saved<'progress_claims'>) => { id: Id }>(),
+  reviewProgressClaim:
+    write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }>(),
+  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>(),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
   saveSOV:
     write<(lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]>(),
-  pushEstimateToSov: write<
-    (push: { estimate_id: Id; project_id: Id; overhead_pct?: number; profit_pct?: number; replace?: boolean }) => {
-      inserted: number;
-      total: number;
-    }
-  >({ later: true }),
+  pushEstimateToSov:
+    write<
+      (push: { estimate_id: Id; project_id: Id; overhead_pct?: number; profit_pct?: number; replace?: boolean }) => {
+        inserted: number;
+        total: number;
+      }
+    >(),
   /** Raises the contract value of every project that lags behind its latest estimate. */
-  repairProjectContractValues: write<
-    () => { updated: number; projects: { project_id: Id; old_value: number | null; new_value: number; name: string }[] }
-  >({ later: true }),
+  repairProjectContractValues:
+    write<() => { updated: number; projects: { project_id: Id; old_value: number | null; new_value: number; name: string }[] }>(),
   ...records('progress_claim_documents', {
     list: 'getProgressClaimDocs',
     save: 'saveProgressClaimDoc',
@@ -116,18 +115,16 @@ export const billing = {
     by: 'project_id',
     order: '-claim_number',
   }),
-  getOwnerStatement: read<(project: Id) => OwnerStatement | null>({ later: true }),
+  getOwnerStatement: read<(project: Id) => OwnerStatement | null>(),
 
   ...invoices,
   getAPInvoices: alias('getInvoices', invoices.getInvoices),
   ...records('payments', { list: 'getPayments', by: 'project_id', order: '-payment_date' }),
-  savePayment: write<(payment: Saved<'payments'>) => { id: Id }>({ later: true }),
-  deletePayment: write<(id: Id) => { id: Id }>({ later: true }),
-  saveCreditNote: write<(note: Saved<'credit_notes'>) => { id: Id }>({ later: true }),
-  deleteCreditNote: write<(id: Id) => { id: Id }>({ later: true }),
-  getSettlements: read<(project: Id) => Settlements>({
-    later: true,
-  }),
-  getReceivablesFromGc: read<() => Receivables>({ later: true }),
-  getGcPaymentScorecard: read<() => { scorecards: PaymentScorecard[] }>({ later: true }),
+  savePayment: write<(payment: Saved<'payments'>) => { id: Id }>(),
+  deletePayment: write<(id: Id) => { id: Id }>(),
+  saveCreditNote: write<(note: Saved<'credit_notes'>) => { id: Id }>(),
+  deleteCreditNote: write<(id: Id) => { id: Id }>(),
+  getSettlements: read<(project: Id) => Settlements>(),
+  getReceivablesFromGc: read<() => Receivables>(),
+  getGcPaymentScorecard: read<() => { scorecards: PaymentScorecard[] }>(),
 };

@@ -22,24 +22,23 @@ export interface ChangeOrderReversal {
 
 export const changes = {
   ...records('change_orders', { list: 'getChangeOrders', by: 'project_id', order: 'co_number' }),
-  getAllChangeOrders: read<() => (Row<'change_orders'> & { project_name: string | null })[]>({ later: true }),
-  saveChangeOrder: write<(changeOrder: Saved<'change_orders'>) => { id: Id; posted?: ChangeOrderPosting; reverted?: ChangeOrderReversal }>({
-    later: true,
-  }),
-  deleteChangeOrder: write<(id: Id) => { id: Id; jeRemoved: number; ceRemoved: number } & Partial<ChangeOrderReversal>>({ later: true }),
-  revertChangeOrderImpact: write<
-    (changeOrder: { project_id: Id; id: Id }) => ({ success: true } & ChangeOrderReversal) | { success: false; error: string }
-  >({ later: true }),
-  createCoFromEstimate: write<
-    (changeOrder: {
-      project_id: Id;
-      estimate_id: Id;
-      name?: string;
-      description?: string;
-      co_value: number;
-      contract_price_before?: number;
-    }) => { id: Id; co_number: string }
-  >({ later: true }),
+  getAllChangeOrders: read<() => (Row<'change_orders'> & { project_name: string | null })[]>(),
+  saveChangeOrder:
+    write<(changeOrder: Saved<'change_orders'>) => { id: Id; posted?: ChangeOrderPosting; reverted?: ChangeOrderReversal }>(),
+  deleteChangeOrder: write<(id: Id) => { id: Id; jeRemoved: number; ceRemoved: number } & Partial<ChangeOrderReversal>>(),
+  revertChangeOrderImpact:
+    write<(changeOrder: { project_id: Id; id: Id }) => ({ success: true } & ChangeOrderReversal) | { success: false; error: string }>(),
+  createCoFromEstimate:
+    write<
+      (changeOrder: {
+        project_id: Id;
+        estimate_id: Id;
+        name?: string;
+        description?: string;
+        co_value: number;
+        contract_price_before?: number;
+      }) => { id: Id; co_number: string }
+    >(),
   ...records('scope_changes', {
     list: 'getScopeChanges',
     save: 'saveScopeChange',

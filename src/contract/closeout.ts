@@ -22,7 +22,7 @@ export const closeout = {
   }),
 
   /** A project's steps to closeout; reading them the first time creates the standard ones. */
-  getCloseoutChecklist: read<(project: Id) => Row<'project_closeout_steps'>[]>({ channel: 'db:get-closeout-steps', later: true }),
+  getCloseoutChecklist: read<(project: Id) => Row<'project_closeout_steps'>[]>({ channel: 'db:get-closeout-steps' }),
   ...records('project_closeout_steps', { save: 'saveCloseoutStep' }),
   ...records('closeout_checklist', { list: 'getCloseoutItems', save: 'saveCloseoutItem', by: 'project_id', order: 'category, item' }),
   ...records('warranty_items', { list: 'getWarrantyItems', save: 'saveWarrantyItem', by: 'project_id', order: 'expiry_date' }),

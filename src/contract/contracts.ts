@@ -8,9 +8,9 @@ export const contracts = {
     remove: 'deleteContractTemplate',
     order: 'name',
   }),
-  getContractTemplate: read<(id: Id) => Row<'contract_templates'> | undefined>({ later: true }),
+  getContractTemplate: read<(id: Id) => Row<'contract_templates'> | undefined>(),
   ...records('contract_clauses', { list: 'getContractClauses', remove: 'deleteContractClause', order: 'category, title' }),
-  saveContractClause: write<(clause: Saved<'contract_clauses'>) => { id: Id }>({ later: true }),
+  saveContractClause: write<(clause: Saved<'contract_clauses'>) => { id: Id }>(),
   ...records('ccdc_contracts', {
     list: 'getCcdcContracts',
     save: 'saveCcdcContract',

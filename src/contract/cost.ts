@@ -65,34 +65,36 @@ export const cost = {
   saveBudget: write<(line: Saved<'masterformat_budget'>) => { id: Id }>(),
   saveBudgetBatch: write<(lines: Saved<'masterformat_budget'>[]) => { ok: true; count: number }>(),
   /** `contractValue` is the bid before GST/HST; the project's change-order lines are added to it. */
-  pushEstimateToBudget: write<
-    (push: { projectId: Id; lines: Saved<'masterformat_budget'>[]; contractValue?: number }) => { inserted: number; updated: number }
-  >({ later: true }),
+  pushEstimateToBudget:
+    write<
+      (push: { projectId: Id; lines: Saved<'masterformat_budget'>[]; contractValue?: number }) => { inserted: number; updated: number }
+    >(),
   ...records('masterformat_budget', { remove: 'deleteBudget' }),
   ...records('budget_transfers', { list: 'getBudgetTransfers', by: 'project_id', order: '-transfer_date, -id' }),
   saveBudgetTransfer: write<(transfer: Saved<'budget_transfers'>) => { id: Id }>(),
-  countScopeImpact: read<(project: Id, scope: string) => ScopeCounts>({ later: true }),
-  deleteScopeCascade: write<(project: Id, scope: string) => { project_id: Id; scope: string; removed: ScopeCounts }>({ later: true }),
-  renameScopeCascade: write<
-    (
-      project: Id,
-      oldScope: string,
-      newScope: string,
-    ) => { project_id: Id; oldScope: string; newScope: string; renamed: Partial<ScopeCounts> & { total: number } }
-  >({ later: true }),
+  countScopeImpact: read<(project: Id, scope: string) => ScopeCounts>(),
+  deleteScopeCascade: write<(project: Id, scope: string) => { project_id: Id; scope: string; removed: ScopeCounts }>(),
+  renameScopeCascade:
+    write<
+      (
+        project: Id,
+        oldScope: string,
+        newScope: string,
+      ) => { project_id: Id; oldScope: string; newScope: string; renamed: Partial<ScopeCounts> & { total: number } }
+    >(),
 
   ...entries,
   getCostItems: alias('getCostEntries', entries.getCostEntries),
-  getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>({ later: true }),
-  addCostEntry: write<(entry: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>({ later: true }),
-  updateCostEntry: write<(id: Id, changes: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>({ later: true }),
+  getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>(),
+  addCostEntry: write<(entry: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),
+  updateCostEntry: write<(id: Id, changes: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),
   ...records('cost_entries', { remove: 'deleteCostEntry' }),
 
   ...records('evm_snapshots', { list: 'getEvmSnapshots', save: 'saveEvmSnapshot', by: 'project_id', order: 'snapshot_date' }),
-  getEvmSnapshot: read<(project: Id) => LiveEarnedValue | null>({ later: true }),
-  getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: ActualCashflow[] }>({ later: true }),
-  saveCashflow: write<(period: CashflowSave) => { id: Id }>({ later: true }),
-  deleteCashflow: write<(id: Id, type?: CashflowType) => { id: Id }>({ later: true }),
+  getEvmSnapshot: read<(project: Id) => LiveEarnedValue | null>(),
+  getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: ActualCashflow[] }>(),
+  saveCashflow: write<(period: CashflowSave) => { id: Id }>(),
+  deleteCashflow: write<(id: Id, type?: CashflowType) => { id: Id }>(),
   ...records('scenarios', {
     list: 'getScenarios',
     save: 'saveScenario',

@@ -11,13 +11,19 @@ export interface RfiImpact {
 
 export const documents = {
   /** With a folder, the documents filed there or of that type. */
-  getDocuments: read<(project: Id, folder?: string) => Row<'documents'>[]>({ later: true }),
+  getDocuments: read<(project: Id, folder?: string) => Row<'documents'>[]>(),
   ...records('documents', { save: 'saveDocument', remove: 'deleteDocument' }),
-  ...records('rfis', { list: 'getRFIs', save: 'saveRFI', by: 'project_id', order: 'rfi_number' }),
-  getRFIImpactRollup: read<(project: Id) => RfiImpact>({ later: true }),
-  deleteRFI: write<(id: Id) => { id: Id }>({ later: true }),
+  ...records('rfis', {
+    list: 'getRFIs',
+    save: 'saveRFI',
+    remove: 'deleteRFI',
+    by: 'project_id',
+    order: 'rfi_number',
+    parts: { rfi_files: 'rfi_id' },
+  }),
+  getRFIImpactRollup: read<(project: Id) => RfiImpact>(),
   ...records('rfi_files', { list: 'getRFIFiles', save: 'saveRFIFile', by: 'rfi_id' }),
-  convertRfiToCo: write<(rfi: { rfiId: Id }) => { id: Id; alreadyConverted?: true }>({ later: true }),
+  convertRfiToCo: write<(rfi: { rfiId: Id }) => { id: Id; alreadyConverted?: true }>(),
   ...records('submittals', {
     list: 'getSubmittals',
     save: 'saveSubmittal',

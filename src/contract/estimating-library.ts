@@ -73,15 +73,15 @@ export const estimatingLibrary = {
 
   ...records('takeoff_sessions', {
     list: 'takeoffListSessions',
+    remove: 'takeoffDeleteSession',
     by: 'project_id',
     order: '-updated_at',
-    channels: { list: 'takeoff:list-sessions' },
+    parts: { takeoff_measurements: 'session_id', takeoff_page_scales: 'session_id' },
+    channels: { list: 'takeoff:list-sessions', remove: 'takeoff:delete-session' },
   }),
   takeoffSaveSession: write<(session: Pick<Saved<'takeoff_sessions'>, 'id' | 'project_id' | 'name' | 'pdf_name'>) => { id: Id }>({
     channel: 'takeoff:save-session',
-    later: true,
   }),
-  takeoffDeleteSession: write<(id: Id) => { id: Id }>({ channel: 'takeoff:delete-session', later: true }),
   ...records('takeoff_measurements', {
     list: 'takeoffGetMeasurements',
     save: 'takeoffSaveMeasurement',
@@ -97,6 +97,5 @@ export const estimatingLibrary = {
   }),
   takeoffSavePageScale: write<(scale: { session_id: Id; page_num: number; px_per_ft: number }) => { ok: true }>({
     channel: 'takeoff:save-page-scale',
-    later: true,
   }),
 };

@@ -30,7 +30,7 @@ export const financing = {
     by: 'project_id',
     order: 'draw_number, -requested_at',
   }),
-  getBondingCapacity: read<() => Row<'bonding_capacity'> | null>({ later: true }),
-  saveBondingCapacity: write<(capacity: Saved<'bonding_capacity'>) => { id: Id }>({ later: true }),
-  getBondedInFlight: read<() => { bonded_in_flight: number }>({ later: true }),
+  getBondingCapacity: read<() => Row<'bonding_capacity'> | null>(),
+  saveBondingCapacity: write<(capacity: Saved<'bonding_capacity'>) => { id: Id }>(),
+  getBondedInFlight: read<() => { bonded_in_flight: number }>(),
 };

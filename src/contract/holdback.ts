@@ -12,7 +12,7 @@ export interface LienSafety {
 }
 
 export const holdback = {
-  getHoldback: read<(project: Id) => HoldbackPosition[]>({ later: true }),
+  getHoldback: read<(project: Id) => HoldbackPosition[]>(),
   ...records('holdback_summary', { save: 'saveHoldback' }),
   ...records('holdback_releases', {
     list: 'getHoldbackReleases',
@@ -20,7 +20,7 @@ export const holdback = {
     by: 'project_id',
     order: '-release_date',
   }),
-  saveHoldbackRelease: write<(release: Saved<'holdback_releases'>) => { id: Id }>({ later: true }),
+  saveHoldbackRelease: write<(release: Saved<'holdback_releases'>) => { id: Id }>(),
   ...records('lien_holdback_releases', {
     list: 'getLienHoldbackReleases',
     save: 'saveLienHoldbackRelease',
@@ -36,5 +36,5 @@ export const holdback = {
     by: 'project_id',
     order: '-created_at',
   }),
-  checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => LienSafety>({ later: true }),
+  checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => LienSafety>(),
 };

@@ -3,7 +3,7 @@ import { type Id, read, records } from './operation.ts';
 
 export const insurance = {
   /** A project's policies and the company's; without a project the company's. */
-  listInsurancePolicies: read<(project?: Id | null) => Row<'insurance_policies'>[]>({ later: true }),
+  listInsurancePolicies: read<(project?: Id | null) => Row<'insurance_policies'>[]>(),
   ...records('insurance_policies', { save: 'saveInsurancePolicy', remove: 'deleteInsurancePolicy' }),
   ...records('project_bonds', {
     list: 'listProjectBonds',

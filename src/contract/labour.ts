@@ -13,14 +13,12 @@ export type TimeClockSave =
   | { key: 'geofences'; put?: Record<string, unknown>; remove?: Id[] };
 
 export const labour = {
-  listCrewTimeSheets: read<(period: Period) => Row<'crew_time_sheets'>[]>({ later: true }),
-  saveCrewTimeSheet: write<(sheet: Saved<'crew_time_sheets'>) => { id: Id }>({ later: true }),
+  listCrewTimeSheets: read<(period: Period) => Row<'crew_time_sheets'>[]>(),
+  saveCrewTimeSheet: write<(sheet: Saved<'crew_time_sheets'>) => { id: Id }>(),
   ...records('crew_time_sheets', { remove: 'deleteCrewTimeSheet' }),
-  pushTimeSheetsToCost: write<(period: Period) => { pushed: number }>({ later: true }),
-  getCertifiedPayroll: read<(week: { projectId?: Id | null; weekEnding: string }) => Row<'certified_payroll'> | undefined>({ later: true }),
-  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: string | object[] }) => { id: Id }>({
-    later: true,
-  }),
+  pushTimeSheetsToCost: write<(period: Period) => { pushed: number }>(),
+  getCertifiedPayroll: read<(week: { projectId?: Id | null; weekEnding: string }) => Row<'certified_payroll'> | undefined>(),
+  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: string | object[] }) => { id: Id }>(),
 
   ...records('workers', { list: 'getWorkers', save: 'saveWorker', remove: 'deleteWorker', order: 'name' }),
   ...records('worker_certifications', {

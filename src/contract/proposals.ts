@@ -4,9 +4,9 @@ import { type Id, read, records, type Saved, write } from './operation.ts';
 export type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & { project_name: string | null; project_code: string | null };
 
 export const proposals = {
-  getProposals: read<(project?: Id | null) => ProposalHead[]>({ later: true }),
-  getProposal: read<(id: Id) => Row<'proposals'> | undefined>({ later: true }),
-  saveProposal: write<(proposal: Saved<'proposals'>) => { id: Id }>({ later: true }),
+  getProposals: read<(project?: Id | null) => ProposalHead[]>(),
+  getProposal: read<(id: Id) => Row<'proposals'> | undefined>(),
+  saveProposal: write<(proposal: Saved<'proposals'>) => { id: Id }>(),
   ...records('proposals', { remove: 'deleteProposal' }),
 
   listProposalTemplates: read<(scope?: string) => Row<'proposal_templates'>[]>({ channel: 'proposal-templates:list' }),

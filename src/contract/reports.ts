@@ -1,4 +1,5 @@
 import type { Row } from '../schema/tables.ts';
+import type { StoredEstimate } from './estimate-tree.ts';
 import { type Id, read } from './operation.ts';
 
 /** A project has only the figures for which it has rows. */
@@ -18,14 +19,7 @@ export interface ReportBundle {
   settings: Record<string, string>;
   estimates: Row<'estimates'>[];
   /** The latest approved estimate, else the latest. */
-  estimate:
-    | (Row<'estimates'> & {
-        trades: Row<'estimate_trades'>[];
-        assemblies: Row<'estimate_assemblies'>[];
-        components: Row<'estimate_components'>[];
-        oh_components: Row<'estimate_oh_components'>[];
-      })
-    | null;
+  estimate: StoredEstimate | null;
   /** As stored, not rolled up. */
   budget: Row<'masterformat_budget'>[];
   costEntries: Row<'cost_entries'>[];
@@ -93,8 +87,8 @@ export interface JobCostSummary {
 
 export const reports = {
   /** By project id. */
-  getProjectFinancialAggregates: read<() => Record<Id, FinancialAggregates | undefined>>({ later: true }),
-  getProjectReportBundle: read<(project: Id) => ReportBundle | null>({ later: true }),
-  getProjectInHand: read<(project: Id) => ProjectInHand | null>({ later: true }),
-  reportsJobCostSummary: read<(project: Id) => JobCostSummary>({ channel: 'reports:job-cost-summary', later: true }),
+  getProjectFinancialAggregates: read<() => Record<Id, FinancialAggregates | undefined>>(),
+  getProjectReportBundle: read<(project: Id) => ReportBundle | null>(),
+  getProjectInHand: read<(project: Id) => ProjectInHand | null>(),
+  reportsJobCostSummary: read<(project: Id) => JobCostSummary>({ channel: 'reports:job-cost-summary' }),
 };

@@ -9,7 +9,7 @@ export const schedule = {
     by: 'project_id',
     order: 'id',
   }),
-  getDependencies: read<(project: Id) => Row<'task_dependencies'>[]>({ later: true }),
+  getDependencies: read<(project: Id) => Row<'task_dependencies'>[]>(),
   ...records('task_dependencies', { save: 'saveDependency' }),
   ...records('weather_days', { list: 'getWeatherDays', remove: 'deleteWeatherDay', by: 'project_id', order: '-weather_date' }),
   logWeatherDay:

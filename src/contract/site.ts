@@ -11,7 +11,7 @@ export const site = {
     by: 'project_id',
     order: '-report_date',
   }),
-  getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>({ later: true }),
+  getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>(),
   getFieldLogs: read<(project: Id) => { date: string }[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
   saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>(),

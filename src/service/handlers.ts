@@ -3,12 +3,18 @@ import { accountsHandlers } from './accounts/index.ts';
 import { auditHandlers } from './audit/index.ts';
 import { bidsHandlers } from './bids/index.ts';
 import { billingHandlers } from './billing/index.ts';
+import { changesHandlers } from './changes/index.ts';
 import { closeoutHandlers } from './closeout/index.ts';
+import { contractsHandlers } from './contracts/index.ts';
 import type { HandlerTable } from './core/dispatcher.ts';
 import { costHandlers } from './cost/index.ts';
+import { documentsHandlers } from './documents/index.ts';
 import { equipmentHandlers } from './equipment/index.ts';
 import { estimatingHandlers } from './estimating/index.ts';
 import { filesHandlers } from './files/index.ts';
+import { financingHandlers } from './financing/index.ts';
+import { holdbackHandlers } from './holdback/index.ts';
+import { insuranceHandlers } from './insurance/index.ts';
 import { labourHandlers } from './labour/index.ts';
 import { mailHandlers } from './mail/index.ts';
 import { printingHandlers } from './printing/index.ts';
@@ -16,6 +22,7 @@ import { projectsHandlers } from './projects/index.ts';
 import { proposalsHandlers } from './proposals/index.ts';
 import { purchasingHandlers } from './purchasing/index.ts';
 import { qualityHandlers } from './quality/index.ts';
+import { reportsHandlers } from './reports/index.ts';
 import { scheduleHandlers } from './schedule/index.ts';
 import { settingsHandlers } from './settings/index.ts';
 import { siteHandlers } from './site/index.ts';
@@ -30,11 +37,17 @@ export const handlers: HandlerTable[] = [
   ...auditHandlers,
   ...bidsHandlers,
   ...billingHandlers,
+  ...changesHandlers,
   ...closeoutHandlers,
+  ...contractsHandlers,
   ...costHandlers,
+  ...documentsHandlers,
   ...equipmentHandlers,
   ...estimatingHandlers,
   ...filesHandlers,
+  ...financingHandlers,
+  ...holdbackHandlers,
+  ...insuranceHandlers,
   ...labourHandlers,
   ...mailHandlers,
   ...printingHandlers,
@@ -42,6 +55,7 @@ export const handlers: HandlerTable[] = [
   ...proposalsHandlers,
   ...purchasingHandlers,
   ...qualityHandlers,
+  ...reportsHandlers,
   ...scheduleHandlers,
   ...settingsHandlers,
   ...siteHandlers,

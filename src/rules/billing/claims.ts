@@ -1,7 +1,7 @@
 import { getProvinceRules, isPromptPaymentInForce } from '../law/jurisdictions.ts';
 import { addDaysIso } from '../values/dates.ts';
 import { roundCents } from '../values/money.ts';
-import { num, type Stored } from '../values/values.ts';
+import { normalized, num, type Stored } from '../values/values.ts';
 
 export interface ClaimFields {
   total_amount?: Stored;
@@ -41,4 +41,28 @@ export function claimDueDate(claim: ClaimFields, province: string | null | undef
   const byLaw = isPromptPaymentInForce(province) ? getProvinceRules(province)?.promptPayment.ownerToContractorDays : null;
   const dated = day(claim.invoice_date) ?? day(claim.submitted_date) ?? day(claim.claim_date);
   return addDaysIso(dated, byLaw || num(claim.terms_days) || 30);
+}
+
+/** The statuses that a claim passes, each with the date that it stamps. */
+const STAGES = [
+  ['submitted', 'submitted_date'],
+  ['approved', 'approved_date'],
+  ['paid', 'paid_date'],
+] as const;
+
+type ClaimDates = Partial<Record<(typeof STAGES)[number][1] | 'due_date', string | null>>;
+type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored };
+
+/**
+ * The dates to write with a claim: today for each stage that it has reached for the first time, and the due date, which
+ * is worked out once. A stored date is kept when the record sends none.
+ */
+export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string): ClaimDates {
+  const reached = STAGES.findIndex(([status]) => status === normalized(incoming.status ?? stored?.status));
+  const stages = STAGES.slice(0, reached + 1).map(([, field]) => field);
+  const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || today]));
+  const claim = { ...incoming, ...dates };
+  const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
+  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, Math.trunc(num(incoming.terms_days)) || 30);
+  return due_date ? { ...dates, due_date } : dates;
 }

@@ -51,6 +51,9 @@ export const isIssuedClaim = (claim: WithStatus): boolean => !!claim && !isOne(w
 /** Money owed to the company. A claim that a subcontractor sent is owed by it. */
 export const isOutgoingClaim = (claim: { role?: Stored } | null | undefined): boolean => !!claim && normalized(claim.role) !== 'incoming';
 
+/** A cost entry that was not withdrawn, whether or not it is actual cost yet. Its tax goes on the return. */
+export const isLiveCostEntry = (entry: WithStatus): boolean => !!entry && !isOne(deadCost, entry.status);
+
 export function isActualCostEntry(entry: { status?: Stored; category?: Stored } | null | undefined): boolean {
   if (!entry || isOne(deadCost, entry.status)) return false;
   return isOne(settledCost, entry.status) || isOne(actualCategory, entry.category);

@@ -1,4 +1,4 @@
-import { row, value } from './database.ts';
+import { row, type Value, value } from './database.ts';
 
 /** Money tables under the books lock: the fields that date a row, in order of precedence, and those that a closed period protects. */
 export const PERIOD_LOCK: Record<string, { dates: string[]; guarded: string[] }> = {
@@ -61,4 +61,12 @@ export function assertDeleteOpen(table: string, id: unknown): void {
   const stored = storedRow(table, id);
   const date = stored ? rowDate(table, stored) : '';
   if (date && date <= lock) throw periodLockError(lock);
+}
+
+/** Refuses the deletion of all rows that meet an SQL condition when one of them lies in a closed period. */
+export function assertDeletesOpen(table: string, condition: string, ...values: Value[]): void {
+  const lock = table in PERIOD_LOCK ? booksLockedThrough() : '';
+  if (!lock) return;
+  const date = `coalesce(${PERIOD_LOCK[table]!.dates.map(field => `nullif(${field}, '')`).join(', ')}, null)`;
+  if (value(`select 1 from ${table} where ${condition} and substr(${date}, 1, 10) <= ?`, ...values, lock)) throw periodLockError(lock);
 }

@@ -3,6 +3,7 @@ import { idInWords } from '../../rules/values/text.ts';
 import { isNothing } from '../../rules/values/values.ts';
 import type { Columns } from '../../schema/columns.ts';
 import { type Row, type TableName, tables } from '../../schema/tables.ts';
+import { assertAmounts } from './amounts.ts';
 import { assertPeriodOpen } from './books-lock.ts';
 import { rowById, rows, run } from './database.ts';
 
@@ -72,6 +73,7 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
   if (!Object.hasOwn(tables, table) || tables[table].rules.closed) throw new Error(`upsert: disallowed table "${table}"`);
   const storedId = isGiven(id) ? fields.id : undefined;
   assertValidValues(table, fields, storedId);
+  assertAmounts(table, fields);
   assertPeriodOpen(table, fields, storedId);
 
   const known = columns(table);
@@ -99,4 +101,11 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
 export function insertRow(table: TableName, record: Record<string, unknown>): { id: number } {
   const keys = Object.keys(record);
   return { id: run(`insert into ${table} (${keys.join(', ')}) values (${keys.map(key => `@${key}`).join(', ')})`, record).id };
+}
+
+/** The counterpart of `insertRow`, for a row that the caller has found. */
+export function updateRow<T extends TableName>(table: T, id: number, changes: Partial<Row<T>> | Record<string, unknown>): { id: number } {
+  const assignments = Object.keys(changes).map(key => `${key} = @${key}`);
+  run(`update ${table} set ${assignments.join(', ')} where id = @id`, { ...changes, id });
+  return { id };
 }

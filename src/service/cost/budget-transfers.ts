@@ -1,10 +1,10 @@
 import type { cost } from '../../contract/cost.ts';
-import type { Handlers } from '../../contract/operation.ts';
+import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { availableToTransfer } from '../../rules/cost/costs.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { callerName } from '../core/caller.ts';
-import { inTransaction, run, value } from '../core/database.ts';
+import { inTransaction, rowById, run, value } from '../core/database.ts';
+import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { budgetOf } from './budget.ts';
 
@@ -18,45 +18,49 @@ function recomputeTransfers(project: number): void {
   );
 }
 
-export const budgetTransfers: Handlers<typeof cost, 'saveBudgetTransfer'> = {
-  /** A transfer is final: it is undone by one in the other direction, once. */
-  saveBudgetTransfer(transfer) {
-    if (transfer.id) throw new Error("Transfers can't be edited — reverse it and make a new one");
-    const [project, from, to, reversed] = [transfer.project_id, transfer.from_line_id, transfer.to_line_id, transfer.reverses_id].map(
-      Number,
-    );
-    const amount = roundCents(transfer.amount);
-    const reason = String(transfer.reason ?? '').trim();
-    if (!project) throw new Error('Transfer needs a project');
-    if (amount <= 0) throw new Error('Amount must be more than $0');
-    if (!reason) throw new Error('Give a reason for the transfer');
-    if (!from || !to || from === to) throw new Error('Pick two different budget lines');
+type Transfer = Saved<'budget_transfers'>;
 
-    return inTransaction(() => {
+/** A reversal mirrors the stored transfer, whatever lines and amount the request names. */
+function reversalOf(id: Id, project: Id): Transfer {
+  const stored = rowById('budget_transfers', id);
+  if (stored?.project_id !== project) throw new Error('Transfer to reverse not found');
+  if (value('select 1 from budget_transfers where reverses_id = ?', id)) throw new Error('That transfer is already reversed');
+  return { from_line_id: stored.to_line_id, to_line_id: stored.from_line_id, amount: stored.amount };
+}
+
+export const budgetTransfers: Handlers<typeof cost> = {
+  /** A transfer is final: it is undone by one in the other direction, once, which may take a line below zero. */
+  saveBudgetTransfer: transfer =>
+    inTransaction(() => {
+      if (transfer.id) throw new Error("Transfers can't be edited — reverse it and make a new one");
+      const project = Number(transfer.project_id);
+      if (!project) throw new Error('Transfer needs a project');
+      const reverses_id = transfer.reverses_id || null;
+      const moved = reverses_id ? reversalOf(reverses_id, project) : transfer;
+      const [from, to] = [Number(moved.from_line_id), Number(moved.to_line_id)];
+      const amount = roundCents(moved.amount);
+      const reason = String(transfer.reason ?? '').trim();
+      if (amount <= 0) throw new Error('Amount must be more than $0');
+      if (!reason) throw new Error('Give a reason for the transfer');
+      if (!from || !to || from === to) throw new Error('Pick two different budget lines');
+
       const lines = budgetOf(project);
       const giving = lines.find(line => line.id === from);
       if (!giving || !lines.some(line => line.id === to)) throw new Error('Budget line not found on this project');
-      if (reversed) {
-        if (!value('select 1 from budget_transfers where id = ? and project_id = ?', reversed, project)) {
-          throw new Error('Transfer to reverse not found');
-        }
-        if (value('select 1 from budget_transfers where reverses_id = ?', reversed)) throw new Error('That transfer is already reversed');
-      } else {
-        const available = availableToTransfer(giving);
-        if (amount > available + 0.005) throw new Error(`Only $${available.toFixed(2)} available on that line to move`);
-      }
+      const available = availableToTransfer(giving);
+      if (!reverses_id && amount > available + 0.005) throw new Error(`Only $${available.toFixed(2)} available on that line to move`);
+
       const saved = upsert('budget_transfers', {
         project_id: project,
         from_line_id: from,
         to_line_id: to,
         amount,
         reason,
-        transfer_date: transfer.transfer_date?.slice(0, 10) || toIsoDate(new Date()),
+        transfer_date: transfer.transfer_date?.slice(0, 10) || today(),
         created_by: callerName(),
-        reverses_id: reversed || null,
+        reverses_id,
       });
       recomputeTransfers(project);
       return saved;
-    });
-  },
+    }),
 };

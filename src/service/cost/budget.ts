@@ -1,8 +1,23 @@
 import type { BudgetLine, cost } from '../../contract/cost.ts';
-import type { Handlers, Saved } from '../../contract/operation.ts';
-import { rollUpBudget } from '../../rules/cost/costs.ts';
-import { inTransaction, rows } from '../core/database.ts';
+import type { Handlers, Id, Saved } from '../../contract/operation.ts';
+import { type CostFields, rollUpBudget } from '../../rules/cost/costs.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { isActualCostEntry } from '../../rules/values/statuses.ts';
+import { num, sumOf } from '../../rules/values/values.ts';
+import { setContractAmount } from '../billing/contract-value.ts';
+import { assertNumber } from '../core/amounts.ts';
+import { existing, inTransaction, rows } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
+
+/** The cost entries of a project, or of one of its divisions, added up by all that decides where and whether they count. */
+export const costSums = (project: Id, division: string | null = null) =>
+  rows<CostFields>(
+    `select division_id, scope, status, category, total(amount) as amount from cost_entries
+     where project_id = @project ${division === null ? '' : 'and division_id = @division'} group by division_id, scope, status, category`,
+    { project, division },
+  );
+
+export const actualCostOf = (project: Id): number => roundCents(sumOf(costSums(project).filter(isActualCostEntry), sum => num(sum.amount)));
 
 /** The budget lines with their change orders, cost, commitments and revised budget as they are now. */
 export function budgetOf(project: number): BudgetLine[] {
@@ -11,11 +26,7 @@ export function budgetOf(project: number): BudgetLine[] {
   return rollUpBudget(
     lines,
     rows('select scope, division_id, type, co_value, status from change_orders where project_id = ?', project),
-    rows(
-      `select scope, division_id, status, category, sum(amount) as amount from cost_entries where project_id = ?
-       group by scope, division_id, status, category`,
-      project,
-    ),
+    costSums(project),
     rows('select id, scope, division_id, amount, commitment_amount, status from purchase_orders where project_id = ?', project),
     rows(
       'select id, trade, division_id, contract_value, approved_cos, revised_contract, status from subcontractors where project_id = ?',
@@ -29,7 +40,7 @@ function saveLine({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) {
   return upsert('masterformat_budget', line, line.id);
 }
 
-export const budget: Handlers<typeof cost, 'getBudget' | 'saveBudget' | 'saveBudgetBatch'> = {
+export const budget: Handlers<typeof cost> = {
   getBudget: budgetOf,
   saveBudget: saveLine,
   saveBudgetBatch(lines) {
@@ -37,4 +48,26 @@ export const budget: Handlers<typeof cost, 'getBudget' | 'saveBudget' | 'saveBud
     inTransaction(() => lines.forEach(saveLine));
     return { ok: true, count: lines.length };
   },
+
+  /** A line of the same scope takes the new amount and keeps its division and its progress. */
+  pushEstimateToBudget: ({ projectId, lines = [], contractValue }) =>
+    inTransaction(() => {
+      existing('projects', projectId, `project ${projectId} not found`);
+      assertNumber(contractValue, 'contract_value');
+      const latestFirst = rows<BudgetLine>('select id, scope from masterformat_budget where project_id = ? order by id desc', projectId);
+      const firstOfScope = new Map(latestFirst.map(line => [line.scope, line.id]));
+      let inserted = 0;
+      for (const { scope = null, description, original_budget = 0, division_id, division_name } of lines) {
+        const id = firstOfScope.get(scope);
+        const pushed = { description: description || scope, original_budget };
+        if (id) saveLine({ id, ...pushed });
+        else {
+          const placed = { project_id: projectId, scope, division_id: division_id ?? '', division_name: division_name ?? '' };
+          firstOfScope.set(scope, saveLine({ ...placed, ...pushed, forecast_cost: null }).id);
+          inserted += 1;
+        }
+      }
+      if (num(contractValue) > 0) setContractAmount(projectId, num(contractValue));
+      return { inserted, updated: lines.length - inserted };
+    }),
 };

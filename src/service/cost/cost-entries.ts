@@ -1,16 +1,57 @@
-import type { cost } from '../../contract/cost.ts';
-import type { Handlers } from '../../contract/operation.ts';
-import { rows } from '../core/database.ts';
-import { pageOf } from '../core/page.ts';
+import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
+import type { Handlers, Saved } from '../../contract/operation.ts';
+import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
+import { inTransaction, rowById, rows } from '../core/database.ts';
+import { pageOf, wholeBetween } from '../core/page.ts';
+import { upsert } from '../core/writer.ts';
+import { costSums } from './budget.ts';
+import { withDivision } from './divisions.ts';
 
-const LARGEST_PAGE = 5000;
 const USUAL_PAGE = 2000;
+const LARGEST_PAGE = 5000;
+const USUAL_COMPANY_LIST = 20_000;
+const LARGEST_COMPANY_LIST = 50_000;
 
-export const costEntries: Handlers<typeof cost, 'getCostEntries'> = {
+type Entry = Saved<'cost_entries'>;
+
+/** The warnings of the entry's division; for an entry without one, those of the whole project. */
+function warningsAfter({ project_id, division_id }: Entry): BudgetWarning[] {
+  if (!project_id) return [];
+  const division = division_id ? String(division_id) : null;
+  const lines = rows<BudgetLine>(
+    `select scope, division_id, division_name, original_budget, actual_cost from masterformat_budget
+     where project_id = @project and (@division is null or division_id = @division) order by division_id, id`,
+    { project: project_id, division },
+  );
+  return lines.length === 0 ? [] : budgetWarnings(lines, rollUpBudget(lines, [], costSums(project_id, division), [], []));
+}
+
+const saveEntry = (record: Entry) =>
+  inTransaction(() => {
+    const entry = withDivision(record, rowById('cost_entries', record.id));
+    const { id } = upsert('cost_entries', entry, entry.id);
+    return { id, budget_warnings: warningsAfter(entry) };
+  });
+
+export const costEntries: Handlers<typeof cost> = {
   getCostEntries: (project, page) =>
     rows(
       'select * from cost_entries where project_id = ? order by entry_date desc, id desc limit ? offset ?',
       project,
-      ...pageOf({ limit: USUAL_PAGE, ...page }, LARGEST_PAGE),
+      ...pageOf({ ...page, limit: wholeBetween(1, LARGEST_PAGE, page?.limit, USUAL_PAGE) }, LARGEST_PAGE),
     ),
+
+  getAllCostEntries: options =>
+    rows(
+      `select c.*, p.name as project_name, p.status as project_status, p.province as project_province, p.trade_type as project_trade
+       from cost_entries c left join projects p on p.id = c.project_id order by c.entry_date desc, c.id desc limit ?`,
+      wholeBetween(1, LARGEST_COMPANY_LIST, options?.limit || undefined, USUAL_COMPANY_LIST),
+    ),
+
+  addCostEntry: ({ id: _, ...entry }) => saveEntry(entry),
+
+  updateCostEntry(id, changes) {
+    if (!id) throw new Error(`upsert: cost_entries row ${id} not found`);
+    return saveEntry({ ...changes, id });
+  },
 };

@@ -1,6 +1,9 @@
 import type { HandlerTable } from '../core/dispatcher.ts';
 import { budget } from './budget.ts';
 import { budgetTransfers } from './budget-transfers.ts';
+import { cashFlow } from './cash-flow.ts';
 import { costEntries } from './cost-entries.ts';
+import { earnedValue } from './earned-value.ts';
+import { scopeCascades } from './scopes.ts';
 
-export const costHandlers: HandlerTable[] = [budget, budgetTransfers, costEntries];
+export const costHandlers: HandlerTable[] = [budget, budgetTransfers, costEntries, scopeCascades, cashFlow, earnedValue];

@@ -1,8 +1,8 @@
-import { divisionForScope } from '../../rules/cost/costs.ts';
 import type { Row } from '../../schema/tables.ts';
 import { assertDeleteOpen, assertPeriodOpen } from '../core/books-lock.ts';
-import { rows, run } from '../core/database.ts';
+import { run } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
+import { withDivision } from './divisions.ts';
 
 type CostEntry = Partial<Row<'cost_entries'>> & { project_id: number };
 
@@ -15,10 +15,5 @@ export function replacePostedCosts(posted: (number | null | undefined)[], entry?
   for (const id of old) assertDeleteOpen('cost_entries', id);
   if (entry) assertPeriodOpen('cost_entries', entry);
   for (const id of old) run('delete from cost_entries where id = ?', id);
-  return entry ? upsert('cost_entries', { ...entry, division_id: entry.division_id || divisionOf(entry) }).id : null;
-}
-
-function divisionOf({ project_id, scope }: CostEntry): string | null {
-  const lines = rows('select scope, division_id from masterformat_budget where project_id = ? order by division_id, id', project_id);
-  return divisionForScope(scope, lines) || null;
+  return entry ? upsert('cost_entries', withDivision(entry)).id : null;
 }

@@ -7,6 +7,7 @@ import { libraryScopeRepair } from './library-scopes.ts';
 import { estimatePushes } from './pushes.ts';
 import { estimateRecords } from './records.ts';
 import { sampleProject } from './sample-project.ts';
+import { takeoffSessions } from './takeoff-sessions.ts';
 import { estimateTemplates, takeoffImport } from './templates.ts';
 import { estimateTrees } from './tree.ts';
 
@@ -22,4 +23,5 @@ export const estimatingHandlers: HandlerTable[] = [
   buyout,
   sampleProject,
   libraryScopeRepair,
+  takeoffSessions,
 ];

@@ -72,26 +72,29 @@ async function add(kind: Kind, parent: number, sourcePath: string, further: { do
 const stored = (kind: Kind, id: number) =>
   row<Stored>(`select file_path, ${KINDS[kind].parent} as parent from ${KINDS[kind].table} where id = ?`, id);
 
-const isNamedElsewhere = (path: string) =>
-  value<number>(
-    'select (select count(*) from bid_attachments where file_path = @path) + (select count(*) from project_attachments where file_path = @path)',
-    { path },
-  )! > 1;
+const isAttached = (path: string) =>
+  value('select 1 from bid_attachments where file_path = @path union all select 1 from project_attachments where file_path = @path', {
+    path,
+  });
 
-/** Rows may come from a bundle or another computer and name any file: only a copy of this bid's or project's own is deleted. */
+/**
+ * Deletes the file of an attachment whose row is gone. Rows may come from a bundle or another computer and name any file:
+ * only a copy of this bid's or project's own is deleted, and only when no other row names it.
+ */
+export function deleteAttachedFile(kind: Kind, parent: number, storedPath: string): void {
+  const path = resolve(storedPath);
+  if (!isInside(path, attachmentFolder(kind, parent)) || !isFile(path) || isAttached(storedPath)) return;
+  try {
+    rmSync(path);
+  } catch (error) {
+    console.warn(`[files] attachment ${path} could not be deleted`, error);
+  }
+}
+
 function remove(kind: Kind, id: number): { ok: true } {
   const found = stored(kind, id);
-  if (found?.file_path) {
-    const path = resolve(found.file_path);
-    if (isInside(path, attachmentFolder(kind, found.parent)) && isFile(path) && !isNamedElsewhere(found.file_path)) {
-      try {
-        rmSync(path);
-      } catch (error) {
-        console.warn(`[files] attachment ${path} could not be deleted`, error);
-      }
-    }
-  }
   run(`delete from ${KINDS[kind].table} where id = ?`, id);
+  if (found?.file_path) deleteAttachedFile(kind, found.parent, found.file_path);
   return { ok: true };
 }
 

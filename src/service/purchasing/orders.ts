@@ -2,13 +2,14 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
 import { vendorBillFromOrder } from '../../rules/law/tax.ts';
 import { provinceOf } from '../../rules/projects/projects.ts';
-import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
+import { addDaysIso } from '../../rules/values/dates.ts';
 import { nextOrderNumber } from '../../rules/values/numbering.ts';
 import { SQL_BILL_LIVE } from '../../rules/values/statuses.ts';
 import { normalized } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
+import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { setting } from '../settings/store.ts';
 
@@ -22,11 +23,12 @@ export function orderNumberFor(project: number | null): string {
   return nextOrderNumber(orders.map(order => order.po_number));
 }
 
-/** The bill that stands in the way of a second one for this order. */
-export const billOf = (order: number) =>
+/** The bill that stands in the way of a second one for this order, whether it names the order by its id or by its number. */
+export const billOf = (order: Order) =>
   row<{ id: number; invoice_number: string | null }>(
-    `select id, invoice_number from invoices where po_id = ? and ${SQL_BILL_LIVE} order by id limit 1`,
-    order,
+    `select id, invoice_number from invoices
+     where project_id is @project and (po_id = @id or lower(trim(po_number)) = lower(@number)) and ${SQL_BILL_LIVE} order by id limit 1`,
+    { project: order.project_id, id: order.id, number: order.po_number?.trim() || null },
   );
 
 export const vendorNameOf = (order: Order): string =>
@@ -34,11 +36,8 @@ export const vendorNameOf = (order: Order): string =>
 
 /** Drafts the vendor's bill for what was ordered, unless the order has one. */
 function draftBill(order: Order): boolean {
+  if (billOf(order)) return false;
   const number = order.po_number?.trim() || null;
-  const isBilled = number && value('select 1 from invoices where project_id = ? and po_number = ?', order.project_id, number);
-  if (isBilled || billOf(order.id)) return false;
-
-  const today = toIsoDate(new Date());
   const province = provinceOf(rowById('projects', order.project_id), setting('market'));
   upsert('invoices', {
     project_id: order.project_id,
@@ -46,8 +45,8 @@ function draftBill(order: Order): boolean {
     vendor_name: vendorNameOf(order),
     po_number: number,
     invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
-    invoice_date: today,
-    due_date: addDaysIso(today, DAYS_TO_PAY),
+    invoice_date: today(),
+    due_date: addDaysIso(today(), DAYS_TO_PAY),
     ...vendorBillFromOrder(order.amount, order.tax_amount, province),
     po_id: order.id,
     status: 'pending',
@@ -58,13 +57,19 @@ function draftBill(order: Order): boolean {
   return true;
 }
 
-export const purchaseOrders: Handlers<typeof purchasing, 'getPurchaseOrders' | 'savePurchaseOrder'> = {
+export const purchaseOrders: Handlers<typeof purchasing> = {
   getPurchaseOrders: project =>
     rows(
       `select o.*, coalesce(v.name, o.vendor_name) as vendor_name from purchase_orders o left join vendors v on v.id = o.vendor_id
        where o.project_id = ? order by o.po_number`,
       project,
     ),
+
+  threeWayMatch: project => ({
+    pos: rows('select * from purchase_orders where project_id = ?', project),
+    invoices: rows('select * from invoices where project_id = ? order by invoice_date desc', project),
+    payments: rows('select * from payments where project_id = ? order by payment_date desc', project),
+  }),
 
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
   savePurchaseOrder(order) {

@@ -1,28 +1,21 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { strictNum } from '../../rules/values/values.ts';
-import type { Row } from '../../schema/tables.ts';
-import { inTransaction, rowById, run } from '../core/database.ts';
+import { assertNumber } from '../core/amounts.ts';
+import { existing, inTransaction, run } from '../core/database.ts';
+import { today } from '../core/today.ts';
 import { insertRow, upsert } from '../core/writer.ts';
 import { billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
-const today = () => toIsoDate(new Date());
+const existingOrder = (id: number) => existing('purchase_orders', id, `purchase_order ${id} not found`);
 
-function existingOrder(id: number): Row<'purchase_orders'> {
-  const order = rowById('purchase_orders', id);
-  if (!order) throw new Error(`purchase_order ${id} not found`);
-  return order;
-}
-
-/** From the item to buy over the order and the delivery to the vendor's bill. */
-const chain: Handlers<typeof wiring, 'procurementToPO' | 'receivePO' | 'apFromPO'> = {
+/** From the item to buy over the order and the delivery to the vendor's bill, and what is used on site to its cost. */
+const chain: Handlers<typeof wiring> = {
   procurementToPO: id =>
     inTransaction(() => {
-      const item = rowById('procurement_items', id);
-      if (!item) throw new Error(`procurement_item ${id} not found`);
+      const item = existing('procurement_items', id, `procurement_item ${id} not found`);
       if (item.po_id) throw new Error(`procurement_item already promoted to PO #${item.po_id}`);
       const po_number = orderNumberFor(item.project_id);
       const expected_amount = strictNum(item.unit_price) * strictNum(item.quantity);
@@ -74,7 +67,7 @@ const chain: Handlers<typeof wiring, 'procurementToPO' | 'receivePO' | 'apFromPO
     inTransaction(() => {
       const order = existingOrder(id);
       const name = order.po_number || id;
-      const bill = billOf(id);
+      const bill = billOf(order);
       if (bill) {
         throw new Error(`PO ${name} already has AP invoice ${bill.invoice_number || `#${bill.id}`} — open it in Accounts Payable instead`);
       }
@@ -97,10 +90,43 @@ const chain: Handlers<typeof wiring, 'procurementToPO' | 'receivePO' | 'apFromPO
         approval_status: 'pending',
         notes: `Auto-drafted from PO ${name}`,
         po_id: id,
+        po_number: order.po_number?.trim() || null,
         variance_amount: variance,
         variance_reason: Math.abs(variance) > 0.01 ? '3-way-match variance vs PO expected' : null,
       });
       return { invoice_id: drafted.id, po_id: id, variance };
+    }),
+
+  consumeMaterial: (fieldLog, { project_id, inventory_item_id, cost_code, qty: quantity, unit, unit_cost: price, notes }) =>
+    inTransaction(() => {
+      existing('projects', project_id, 'Material use needs a project');
+      assertNumber(quantity, 'quantity');
+      assertNumber(price, 'unit_cost');
+      const [qty, unit_cost] = [strictNum(quantity), strictNum(price)];
+      const amount = qty * unit_cost;
+      const charge = { project_id, cost_code: cost_code || null, amount };
+      const { id } = insertRow('material_consumption', {
+        ...charge,
+        field_log_id: fieldLog,
+        inventory_item_id: inventory_item_id || null,
+        qty,
+        unit: unit || '',
+        unit_cost,
+        consumed_date: today(),
+        notes: notes || '',
+      });
+      if (inventory_item_id) {
+        const issue = { item_id: inventory_item_id, project_id, type: 'issue', qty: -qty, unit_cost };
+        upsert('inventory_transactions', { ...issue, ref_no: `MC-${id}`, performed_by: 'field-log' });
+      }
+      upsert('cost_entries', {
+        ...charge,
+        description: `Field consumption (MC-${id})`,
+        entry_date: today(),
+        status: 'pending',
+        category: 'direct',
+      });
+      return { material_consumption_id: id, amount };
     }),
 };
 export const procurementChain = { wiring: chain };

@@ -1,4 +1,5 @@
 import type { HandlerTable } from '../core/dispatcher.ts';
+import { taskDependencies } from './dependencies.ts';
 import { weatherDays } from './weather-days.ts';
 
-export const scheduleHandlers: HandlerTable[] = [weatherDays];
+export const scheduleHandlers: HandlerTable[] = [weatherDays, taskDependencies];

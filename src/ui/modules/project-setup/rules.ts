@@ -1,8 +1,8 @@
 import type { Project } from '../../../contract/projects.ts';
 import { compRateForTrade, divisionsForTrade, labourRatesForTrade, TRADE_TYPES } from '../../../rules/estimating/catalogues.ts';
-import { getProvinceHoldbackSummary, getUsRetainageRule } from '../../../rules/law/jurisdictions.ts';
-import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates, getTaxRate, getUSStateRate } from '../../../rules/law/tax.ts';
+import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates } from '../../../rules/law/tax.ts';
 import { clientOf, provinceOf } from '../../../rules/projects/projects.ts';
+import { defaultRegion, holdbackPercent, regionHoldback, regionPreset } from '../../../rules/projects/regions.ts';
 import { daysBetween, toIsoDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized, num, searchable } from '../../../rules/values/values.ts';
@@ -55,16 +55,13 @@ export const moduleFor = (project: Draft): string => FIRST_MODULE[statusOf(proje
 export const regionsOf = (market: Market) =>
   (market === 'US' ? getAllUSStates() : getAllProvinces()).map(({ code, label }) => ({ value: code, label: `${label} (${code})` }));
 
-const percentOf = (rate: number) => Math.round(rate * 1000) / 10;
-
-/** The taxes and the holdback that a new contract in a province or state starts with. */
+/** The taxes and the holdback that a new contract in a province or state starts with, and how they are named. */
 export function regionRules(region: string, market: Market) {
-  const holdback = market === 'US' ? getUsRetainageRule(region) : getProvinceHoldbackSummary(region);
-  const tax = market === 'US' ? getUSStateRate(region).rate : getTaxRate(region);
+  const preset = regionPreset(region, market);
   return {
-    preset: { tax_rate: tax, holdback_rate: holdback.rate, holdback_pct: percentOf(holdback.rate) },
-    taxLabel: market === 'US' ? `Sales tax ${formatRatePercent(tax)}` : formatTaxLabel(region),
-    legislation: holdback.legislation,
+    preset,
+    taxLabel: market === 'US' ? `Sales tax ${formatRatePercent(preset.tax_rate)}` : formatTaxLabel(region),
+    legislation: regionHoldback(region, market).legislation,
   };
 }
 
@@ -77,7 +74,7 @@ export function tradePreset(trade: string | null | undefined, labourType: string
 
 export function blankProject(settings: Settings, today: Date): Draft {
   const market = marketOf(settings);
-  const province = settings[market === 'US' ? 'default_state' : 'default_province'] || provinceOf(null, market);
+  const province = defaultRegion(settings);
   return {
     ...{ project_code: '', name: '', client: '', location: '', site_contact: '', address: '', trade_type: '', notes: '' },
     province,
@@ -102,7 +99,7 @@ export const projectInForm = (project: Project, market: Market): Project => ({
   client: clientOf(project),
   province: provinceOf(project, market),
   status: statusOf(project) || 'active',
-  holdback_pct: project.holdback_pct ?? percentOf(project.holdback_rate ?? 0.1),
+  holdback_pct: project.holdback_pct ?? holdbackPercent(project.holdback_rate ?? 0.1),
 });
 
 // Lines under the fields

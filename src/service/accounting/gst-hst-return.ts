@@ -1,0 +1,112 @@
+import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { isSameBill } from '../../rules/cost/costs.ts';
+import { federalReturnRate, inputTaxCredit } from '../../rules/law/tax.ts';
+import { monthKey, quarterStart } from '../../rules/values/dates.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
+import { docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { rows } from '../core/database.ts';
+import { today } from '../core/today.ts';
+
+type Period = Required<GstHstPeriod>;
+type Dated<Document> = Document & { date: string | null; province: string | null };
+
+/** One document's part in the return. */
+interface ReturnItem {
+  side: 'output' | 'input';
+  date: string | null;
+  net: number;
+  tax: number;
+}
+
+const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
+
+/** The date that places a document `d` in the return. */
+const DATES = {
+  progress_claims: { accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`, cash: 'd.paid_date' },
+  cost_entries: { accrual: 'd.entry_date', cash: `coalesce(nullif(d.payment_date, ''), d.entry_date)` },
+  invoices: {
+    accrual: 'd.invoice_date',
+    cash: `coalesce((select nullif(max(payment_date), '') from payments where invoice_id = d.id), d.invoice_date)`,
+  },
+};
+
+const IN_PERIOD = 'date between @fromDate and @toDate';
+
+const documents = <Table extends keyof typeof DATES>(table: Table, fields: string, condition: string, period: Period) =>
+  rows<Dated<Row<Table>>>(
+    `select ${fields}, substr(${DATES[table][period.accountingBasis]}, 1, 10) as date, p.province
+     from ${table} d left join projects p on p.id = d.project_id
+     where ${condition} ${period.projectId ? 'and d.project_id = @projectId' : ''}`,
+    period,
+  );
+
+/** The tax on a sale follows from its province, not from what the claim stored. */
+const sales = (period: Period): ReturnItem[] =>
+  documents('progress_claims', 'gross_amount, tax_amount, tax_excluded', `${IN_PERIOD} and ${SQL_CLAIM_LIVE}`, period).map(claim => {
+    const net = num(claim.gross_amount) - num(claim.tax_amount);
+    return { side: 'output', date: claim.date, net, tax: claim.tax_excluded ? 0 : net * federalReturnRate(claim.province) };
+  });
+
+/** A bill that also stands as a cost entry is claimed once: as the bill, in whichever period that falls. */
+function purchases(period: Period): ReturnItem[] {
+  const common = 'project_id, invoice_number, amount, tax_amount, d.status';
+  const bills = documents('invoices', `${common}, vendor_name`, SQL_BILL_COUNTING, period).filter(
+    bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid',
+  );
+  const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => `${document.project_id} ${docNumber(document.invoice_number)}`;
+  const billsByNumber = groupBy(bills, numberOf);
+  const entries = documents('cost_entries', `${common}, vendor, tax_amount_gst_hst, tax_amount_pst`, IN_PERIOD, period).filter(
+    isLiveCostEntry,
+  );
+
+  const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
+    side: 'input',
+    date: document.date,
+    net: num(document.amount),
+    tax: inputTaxCredit(document, kind, document.province),
+  });
+  return [
+    ...bills.filter(({ date }) => date && date >= period.fromDate && date <= period.toDate).map(bill => item(bill, 'bill')),
+    ...entries
+      .filter(entry => !billsByNumber.get(numberOf(entry))?.some(bill => isSameBill(entry, bill)))
+      .map(entry => item(entry, 'cost entry')),
+  ];
+}
+
+function figuresOf(items: ReturnItem[]): GstHstFigures {
+  const [output, input] = (['output', 'input'] as const).map(side => items.filter(item => item.side === side));
+  const [outputTax, inputTax] = [output, input].map(side => sumOf(side, item => item.tax));
+  return {
+    outputTax: roundCents(outputTax),
+    outputNetSales: roundCents(sumOf(output, item => item.net)),
+    claimCount: output.length,
+    inputTax: roundCents(inputTax),
+    inputNetCost: roundCents(sumOf(input, item => item.net)),
+    costEntryCount: input.length,
+    netOwing: roundCents(outputTax - inputTax),
+  };
+}
+
+function checkedPeriod({ fromDate, toDate, projectId, accountingBasis = 'accrual' }: GstHstPeriod): Period {
+  if (accountingBasis !== 'cash' && accountingBasis !== 'accrual') throw new Error('invalid accountingBasis');
+  for (const [name, date] of Object.entries({ fromDate, toDate })) {
+    if (date && !/^\d{4}-\d\d-\d\d$/.test(date)) throw new Error(`invalid ${name}`);
+  }
+  return { fromDate: fromDate || quarterStart(today())!, toDate: toDate || today(), projectId: projectId || null, accountingBasis };
+}
+
+export const gstHstReturn: Handlers<typeof accounting> = {
+  getGstHstReconciliation(request) {
+    const period = checkedPeriod(request ?? {});
+    const months = [...groupBy([...sales(period), ...purchases(period)], item => monthKey(item.date))]
+      .map(([month, items]) => ({ period: month, ...figuresOf(items) }))
+      .sort((a, b) => a.period.localeCompare(b.period));
+    // The totals add up the months as they are shown.
+    const totals = figuresOf([]);
+    for (const figure of Object.keys(totals) as (keyof GstHstFigures)[]) totals[figure] = roundCents(sumOf(months, month => month[figure]));
+    return { ...period, months, totals };
+  },
+};

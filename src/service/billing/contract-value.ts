@@ -1,0 +1,62 @@
+import type { billing } from '../../contract/billing.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import { preTaxTotal } from '../../rules/billing/contract-value.ts';
+import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { groupBy, num, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, rows, run } from '../core/database.ts';
+import { scheduleOf } from './schedule-of-values.ts';
+
+type Line = Pick<Row<'schedule_of_values'>, 'project_id' | 'co_id' | 'description' | 'scheduled_value'>;
+
+/** A contract value counts as equal to its estimate down to this share of it. */
+const CLOSE_ENOUGH = 0.999;
+
+const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
+
+/**
+ * Sets what a project's base scope is worth before GST/HST. The contract value is that and the change orders that stand
+ * in the schedule of values; it is answered.
+ */
+export function setContractAmount(project: Id, amount: number): number {
+  const contractValue = roundCents(amount + changeOrderLinesTotal(scheduleOf(project)));
+  run(
+    `update projects set contract_baseline_amount = ?, contract_value = ?, updated_at = ? where id = ?`,
+    roundCents(amount),
+    contractValue,
+    new Date().toISOString(),
+    project,
+  );
+  return contractValue;
+}
+
+type ProjectEstimate = Pick<Row<'estimates'>, 'total_amount' | 'include_tax' | 'tax_override_pct' | 'province'> & {
+  project_id: Id;
+  name: string;
+  contract_value: number | null;
+};
+
+export const contractValues: Handlers<typeof billing> = {
+  repairProjectContractValues: () =>
+    inTransaction(() => {
+      const lines = groupBy(
+        rows<Line>('select project_id, co_id, description, scheduled_value from schedule_of_values'),
+        line => line.project_id,
+      );
+      const latestFirst = rows<ProjectEstimate>(
+        `select e.total_amount, e.include_tax, e.tax_override_pct, coalesce(nullif(e.province, ''), p.province) as province,
+           p.id as project_id, p.name, p.contract_value
+         from estimates e join projects p on p.id = e.project_id
+         where e.total_amount > 0 and e.updated_at is not null order by datetime(e.updated_at) desc, e.id desc`,
+      );
+      const projects = [...groupBy(latestFirst, estimate => estimate.project_id)].flatMap(([project_id, estimates]) => {
+        const changes = changeOrderLinesTotal(lines.get(project_id) ?? []);
+        const ahead = estimates.find(estimate => num(estimate.contract_value) < (preTaxTotal(estimate, null) + changes) * CLOSE_ENOUGH);
+        if (!ahead) return [];
+        const new_value = setContractAmount(project_id, preTaxTotal(ahead, null));
+        return [{ project_id, old_value: ahead.contract_value, new_value, name: ahead.name }];
+      });
+      return { updated: projects.length, projects };
+    }),
+};

@@ -1,0 +1,103 @@
+import type { billing } from '../../contract/billing.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import type { wiring } from '../../contract/wiring.ts';
+import { includedTaxRate } from '../../rules/billing/contract-value.ts';
+import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
+import type { TradeTotals } from '../../rules/estimating/calculation.ts';
+import type { ComponentLine } from '../../rules/estimating/lines.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
+import { num, safeJsonParse, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { existing, inTransaction, run, value } from '../core/database.ts';
+import { updateRow, upsert } from '../core/writer.ts';
+import { priceEstimate } from '../estimating/tree.ts';
+import { setContractAmount } from './contract-value.ts';
+import { scheduleOf } from './schedule-of-values.ts';
+
+interface ScopeValue {
+  name: string;
+  value: number;
+}
+
+const scopesOf = (estimate: Id): TradeTotals[] => priceEstimate(estimate)?.totals.tradeTotals ?? [];
+const linesOf = (scope: TradeTotals): ComponentLine[] => scope.assemblies.flatMap(assembly => assembly.lines);
+
+/** Makes room for a new base scope. The lines of change orders stay, and nothing goes once a claim has billed against it. */
+function clearBaseScope(project: Id): void {
+  if (value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE}`, project)) {
+    throw new Error(
+      'This project already has progress claims — awarding would overwrite the billed Schedule of Values. Use a change order instead.',
+    );
+  }
+  const base = scheduleOf(project).filter(line => !isChangeOrderLine(line));
+  run('delete from schedule_of_values where id in (select value from json_each(?))', JSON.stringify(base.map(line => line.id)));
+}
+
+const addLine = (line: Partial<Row<'schedule_of_values'>>, amount: number) =>
+  upsert('schedule_of_values', { ...line, scheduled_value: amount, balance_to_finish: amount });
+
+/** Every component counts, chosen or not, and only material carries wastage. */
+const pushedCost = ({ component, effectiveQty }: ComponentLine): number =>
+  effectiveQty * (num(component.labour_rate) + num(component.material_rate) * (1 + num(component.material_wastage_pct) / 100));
+
+/** The prices that the editor stored for the scopes, without their tax. */
+function storedPrices(estimate: Row<'estimates'>, taxRate: number): ScopeValue[] {
+  return Object.entries(safeJsonParse<object>(estimate.scope_totals_json, {}))
+    .map(([name, price]) => ({ name, value: roundCents(num(price) / (1 + taxRate)) }))
+    .filter(scope => scope.value > 0);
+}
+
+/** For an estimate saved without them: the bid before tax, shared among the scopes by their cost. */
+function pricesByCost(estimate: Row<'estimates'>, taxRate: number): ScopeValue[] {
+  const cost = ({ component, effectiveQty }: ComponentLine) => effectiveQty * (num(component.labour_rate) + num(component.material_rate));
+  const scopes = scopesOf(estimate.id)
+    .map(scope => ({ name: scope.name, lines: linesOf(scope).filter(({ component }) => Number(component.included ?? 1) !== 0) }))
+    .filter(({ lines }) => lines.length > 0)
+    .map(({ name, lines }) => ({ name, value: roundCents(sumOf(lines, cost)) }))
+    .sort((a, b) => a.name.localeCompare(b.name));
+  const totalCost = sumOf(scopes, scope => scope.value);
+  const bid = num(estimate.total_amount) / (1 + taxRate);
+  if (totalCost <= 0 || bid <= 0) return scopes;
+  return scopes.map(({ name, value: scopeCost }) => ({ name, value: roundCents((scopeCost / totalCost) * bid) }));
+}
+
+const push: Handlers<typeof billing> = {
+  pushEstimateToSov: ({ estimate_id, project_id, overhead_pct, profit_pct, replace }) =>
+    inTransaction(() => {
+      const estimate = existing('estimates', estimate_id, `estimate ${estimate_id} not found`);
+      const project = existing('projects', project_id, `project ${project_id} not found`);
+      if (estimate.project_id && estimate.project_id !== project.id) throw new Error('That estimate belongs to another project');
+      if (replace) clearBaseScope(project.id);
+      const markup = (1 + num(overhead_pct) / 100) * (1 + num(profit_pct) / 100);
+      const scopes = scopesOf(estimate.id).toSorted((a, b) => num(a.trade.id) - num(b.trade.id));
+      const priceOf = (scope: TradeTotals) => sumOf(linesOf(scope), pushedCost) * markup;
+      for (const scope of scopes) {
+        const { id, name } = scope.trade;
+        addLine({ project_id, division_id: String(id), description: name, scope: name }, roundCents(priceOf(scope)));
+      }
+      return { inserted: scopes.length, total: roundCents(sumOf(scopes, priceOf)) };
+    }),
+};
+
+const award: Handlers<typeof wiring> = {
+  awardEstimate: id =>
+    inTransaction(() => {
+      const estimate = existing('estimates', id, `estimate ${id} not found`);
+      if (!estimate.project_id) throw new Error('estimate has no project_id — cannot award');
+      const project = existing('projects', estimate.project_id, `project ${estimate.project_id} not found`);
+      const taxRate = includedTaxRate(estimate, project);
+      const stored = storedPrices(estimate, taxRate);
+      const scopes = stored.length > 0 ? stored : pricesByCost(estimate, taxRate);
+      const baseTotal = sumOf(scopes, scope => scope.value);
+      if (baseTotal <= 0) throw new Error('estimate has no priced scopes — cannot award');
+
+      clearBaseScope(project.id);
+      for (const scope of scopes) addLine({ project_id: project.id, description: scope.name || 'General' }, scope.value);
+      updateRow('estimates', estimate.id, { status: 'Awarded' });
+      return { project_id: project.id, estimate_id: estimate.id, sov_rows: scopes.length, total: setContractAmount(project.id, baseTotal) };
+    }),
+};
+
+/** The two roads from an estimate to the schedule of values. */
+export const scheduleFromEstimate = { ...push, wiring: award };

@@ -1,0 +1,49 @@
+import type { Id } from '../../contract/operation.ts';
+import { settlementFinder } from '../../rules/billing/settlement.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
+import { num, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { rows, value } from '../core/database.ts';
+
+type Claim = Pick<
+  Row<'progress_claims'>,
+  'id' | 'claim_number' | 'period_end' | 'gross_amount' | 'tax_amount' | 'holdback_amount' | 'net_amount' | 'paid_date' | 'status'
+>;
+
+/** Tells where a claim stands, for the claims of one project or of all. */
+export function claimSettlements(project?: Id) {
+  const entries = (table: string, amounts: string) =>
+    project
+      ? rows(`select claim_id, ${amounts} from ${table} where claim_id in (select id from progress_claims where project_id = ?)`, project)
+      : rows(`select claim_id, ${amounts} from ${table} where claim_id > 0`);
+  return settlementFinder('claim', entries('payments', 'amount'), entries('credit_notes', 'amount, tax_amount'));
+}
+
+/** What a project's live claims have billed before tax, what the owner has paid of them, held back and released again. */
+export function billingPosition(project: Id) {
+  const claims = rows<Claim>(
+    `select id, claim_number, period_end, gross_amount, tax_amount, holdback_amount, net_amount, paid_date, status
+     from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE} order by claim_number, id`,
+    project,
+  );
+  const settlementOf = claimSettlements(project);
+  const total = (amount: (claim: Claim) => number) => roundCents(sumOf(claims, amount));
+  return {
+    claims,
+    billed: total(claim => num(claim.gross_amount) - num(claim.tax_amount)),
+    paid: total(claim => settlementOf(claim).paid),
+    held: total(claim => num(claim.holdback_amount)),
+    // What subcontractors were paid back is no part of what the owner holds.
+    released: roundCents(
+      value(`select total(amount) from holdback_releases where project_id = ? and coalesce(sub_id, '') in ('', 0)`, project),
+    ),
+  };
+}
+
+export type BillingPosition = ReturnType<typeof billingPosition>;
+
+/** The holdback on the claims; when none of them carries any, the rate (a fraction) on what they billed. */
+export const holdbackWithheld = ({ held, billed }: BillingPosition, rate: number): number => (held > 0 ? held : roundCents(billed * rate));
+
+export const stillHeld = (held: number, released: number): number => Math.max(0, roundCents(held - released));

@@ -1,0 +1,121 @@
+import type { billing } from '../../contract/billing.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import {
+  DOCUMENT_LINKS,
+  type DocumentKind,
+  documentBalance,
+  exceedsRoom,
+  paymentRoom,
+  settledStatus,
+} from '../../rules/billing/settlement.ts';
+import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
+import { num, strictNum } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { booksLockedThrough } from '../core/books-lock.ts';
+import { existing, rowById, rows } from '../core/database.ts';
+import { removing, saving } from '../core/records.ts';
+import { today } from '../core/today.ts';
+import { updateRow } from '../core/writer.ts';
+
+const DOCUMENT_TABLES = { claim: 'progress_claims', invoice: 'invoices' } as const;
+const KINDS: DocumentKind[] = ['claim', 'invoice'];
+
+type Document = Row<'progress_claims'> | Row<'invoices'>;
+/** A payment or a credit note. */
+type Entry = { project_id?: Id | null; claim_id?: Id | null; invoice_id?: Id | null };
+
+const linkOf = (entry: Entry | undefined, kind: DocumentKind): Id => Number(entry?.[DOCUMENT_LINKS[kind]] ?? 0);
+
+function balanceOf(kind: DocumentKind, document: Document) {
+  const link = DOCUMENT_LINKS[kind];
+  const payments = rows<Row<'payments'>>(`select * from payments where ${link} = ? order by payment_date desc`, document.id);
+  const notes = rows<Row<'credit_notes'>>(`select * from credit_notes where ${link} = ?`, document.id);
+  return { ...documentBalance(kind, document, payments, notes), lastPaid: payments[0]?.payment_date };
+}
+
+/** The claim or bill that an entry is recorded against, which must be one of the entry's own project. */
+function documentOf(kind: DocumentKind, entry: Entry): Document {
+  const document = existing(DOCUMENT_TABLES[kind], linkOf(entry, kind), `That ${kind} no longer exists`);
+  if (document.project_id !== Number(entry.project_id)) throw new Error(`That ${kind} belongs to another project`);
+  return document;
+}
+
+function syncDocument(kind: DocumentKind, id: Id, entryRemoved: boolean): void {
+  const document = rowById(DOCUMENT_TABLES[kind], id);
+  if (!document) return;
+  const balance = balanceOf(kind, document);
+  const status = settledStatus(document, balance, entryRemoved);
+  if (!status) return;
+  const paidDate = kind === 'claim' && status === 'paid' && balance.lastPaid ? { paid_date: balance.lastPaid } : {};
+  updateRow(DOCUMENT_TABLES[kind], id, { status, ...paidDate });
+}
+
+/** Brings the status of the documents in step that an entry names now, or named before it was moved or deleted. */
+function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined): void {
+  for (const kind of KINDS) {
+    const [now, before] = [linkOf(entry, kind), linkOf(previous, kind)];
+    if (now) syncDocument(kind, now, false);
+    if (before && before !== now) syncDocument(kind, before, true);
+  }
+}
+
+function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> | undefined): void {
+  const [kind, second] = KINDS.filter(named => linkOf(payment, named));
+  if (!kind) return;
+  const document = documentOf(kind, payment);
+  if (second) documentOf(second, payment);
+  const room = paymentRoom(balanceOf(kind, document), linkOf(stored, kind) === document.id ? num(stored?.amount) : 0);
+  if (exceedsRoom(strictNum(payment.amount), room)) throw new Error(`Payment is more than what's owing ($${room.toFixed(2)})`);
+}
+
+function nextNoteNumber(project: Id, kind: keyof typeof creditNotes): string {
+  const notes = rows<{ note_number: string }>('select note_number from credit_notes where project_id = ?', project);
+  return nextInSeries(
+    notes.map(note => note.note_number),
+    creditNotes[kind],
+  );
+}
+
+const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.hasOwn(creditNotes, String(kind));
+
+/** An update may carry only some fields: the checks see it completed from the stored row. */
+export const settlement: Handlers<typeof billing> = {
+  getSettlements: project => ({
+    payments: rows('select * from payments where project_id = ? order by payment_date desc, id desc', project),
+    creditNotes: rows('select * from credit_notes where project_id = ? order by note_date desc, id desc', project),
+    lockedThrough: booksLockedThrough(),
+  }),
+
+  savePayment: saving('payments', {
+    before(changes, stored) {
+      const payment = { ...stored, ...changes };
+      if (!payment.project_id) throw new Error('Payment needs a project');
+      if (strictNum(payment.amount) <= 0) throw new Error('Payment amount must be more than $0');
+      assertRoom(payment, stored);
+      return { ...payment, payment_date: payment.payment_date || today(), created_at: payment.created_at || new Date().toISOString() };
+    },
+    after: syncSettledStatus,
+  }),
+  deletePayment: removing('payments', { after: removed => syncSettledStatus(undefined, removed) }),
+
+  saveCreditNote: saving('credit_notes', {
+    before(changes, stored) {
+      const note = { ...stored, ...changes };
+      if (!note.project_id) throw new Error('Credit note needs a project');
+      if (strictNum(note.amount) <= 0) throw new Error('Credit note amount must be more than $0');
+      if (!isNoteKind(note.kind)) throw new Error('Unknown credit note type');
+      if (note.kind === 'owner_credit' && !note.claim_id) throw new Error('Pick the claim this credit is against');
+      if (note.kind !== 'owner_credit' && !note.invoice_id && !note.sub_id && !note.vendor_id) {
+        throw new Error('Pick the invoice, vendor or sub this is against');
+      }
+      for (const kind of KINDS) if (linkOf(note, kind) && linkOf(note, kind) !== linkOf(stored, kind)) documentOf(kind, note);
+      return {
+        ...note,
+        note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),
+        note_date: note.note_date || (stored ? stored.note_date : today()),
+      };
+    },
+    after: syncSettledStatus,
+  }),
+  deleteCreditNote: removing('credit_notes', { after: removed => syncSettledStatus(undefined, removed) }),
+};

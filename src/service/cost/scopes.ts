@@ -1,0 +1,72 @@
+import type { cost, ScopeCounts } from '../../contract/cost.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import { SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
+import { sumOf } from '../../rules/values/values.ts';
+import type { Row, TableName } from '../../schema/tables.ts';
+import { memosOf, reversePostings } from '../changes/postings.ts';
+import { assertDeleteOpen, assertDeletesOpen } from '../core/books-lock.ts';
+import { inTransaction, rows, run, value } from '../core/database.ts';
+import { columns } from '../core/writer.ts';
+
+/** The tables that a scope's name ties together, by the key under which each is counted. */
+const SCOPED_TABLES = {
+  budget: 'masterformat_budget',
+  cost_entries: 'cost_entries',
+  change_orders: 'change_orders',
+  scope_changes: 'scope_changes',
+  invoices: 'invoices',
+  sov: 'schedule_of_values',
+} satisfies Record<Exclude<keyof ScopeCounts, 'total'>, TableName>;
+
+const OF_SCOPE = 'project_id = ? and scope = ?';
+
+/** Acts on each table in turn; `act` answers how many rows it met. */
+function inEachTable(act: (table: TableName) => number): ScopeCounts {
+  const counts = Object.entries(SCOPED_TABLES).map(([key, table]) => [key, columns(table).has('scope') ? act(table) : 0] as const);
+  return { ...Object.fromEntries(counts), total: sumOf(counts, ([, count]) => count) } as ScopeCounts;
+}
+
+function assertScope(project: Id, scope: string): void {
+  if (!project || !scope) throw new Error('projectId and scope are required');
+}
+
+export const scopeCascades: Handlers<typeof cost> = {
+  countScopeImpact(project, scope) {
+    assertScope(project, scope);
+    return inEachTable(table => value<number>(`select count(*) from ${table} where ${OF_SCOPE}`, project, scope)!);
+  },
+
+  /** One row in closed books refuses the whole removal. */
+  deleteScopeCascade(project, scope) {
+    assertScope(project, scope);
+    return inTransaction(() => {
+      for (const changeOrder of rows<Row<'change_orders'>>(
+        `select * from change_orders where ${OF_SCOPE} and ${SQL_CO_APPROVED}`,
+        project,
+        scope,
+      )) {
+        for (const memo of memosOf(changeOrder)) assertDeleteOpen('journal_entries', memo.id);
+        reversePostings(changeOrder);
+      }
+      const removed = inEachTable(table => {
+        assertDeletesOpen(table, OF_SCOPE, project, scope);
+        return run(`delete from ${table} where ${OF_SCOPE}`, project, scope).changes;
+      });
+      return { project_id: project, scope, removed };
+    });
+  },
+
+  renameScopeCascade(project, oldScope, newScope) {
+    if (!project || !oldScope || !newScope) throw new Error('projectId, oldScope and newScope are required');
+    const names = { project_id: project, oldScope, newScope };
+    if (oldScope === newScope) return { ...names, renamed: { total: 0 } };
+    const rename = (table: TableName, column = 'scope') =>
+      run(`update ${table} set ${column} = ? where project_id = ? and ${column} = ?`, newScope, project, oldScope).changes;
+    return inTransaction(() => {
+      // Commitments are not counted, but they find their budget line by the same name.
+      rename('purchase_orders');
+      rename('subcontractors', 'trade');
+      return { ...names, renamed: inEachTable(table => rename(table)) };
+    });
+  },
+};

@@ -1,0 +1,34 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { proposals } from '../../contract/proposals.ts';
+import { inTransaction, rowById, rows, value } from '../core/database.ts';
+import { knownFields, upsert } from '../core/writer.ts';
+
+export const proposalRecords: Handlers<typeof proposals> = {
+  /** Without the rendered documents. The client is the project's present one; the stored name only serves where there is no project. */
+  getProposals: project =>
+    rows(
+      `select r.id, r.project_id, r.estimate_id, r.bid_id, r.proposal_no, r.name, r.total_amount, r.tax_amount, r.subtotal, r.include_tax,
+         r.status, r.sent_to, r.sent_at, r.selected_scopes_json, r.created_at, r.updated_at, p.name as project_name, p.project_code,
+         iif(p.id is null, r.client_name, coalesce(nullif(p.client_name, ''), p.client, '')) as client_name
+       from proposals r left join projects p on p.id = r.project_id
+       where @project is null or r.project_id = @project order by julianday(r.updated_at) desc, r.id desc`,
+      { project: project || null },
+    ),
+
+  getProposal: id => rowById('proposals', id),
+
+  /** Saves of one number for one estimate land on one row, also when the builder does not know its id yet. */
+  saveProposal: proposal =>
+    inTransaction(() => {
+      const now = new Date().toISOString();
+      const fields = { ...knownFields('proposals', proposal), updated_at: now };
+      const id =
+        proposal.id ||
+        value<number>(
+          'select id from proposals where proposal_no = ? and estimate_id = ? order by id',
+          proposal.proposal_no || null,
+          proposal.estimate_id || null,
+        );
+      return id ? upsert('proposals', { ...fields, id }, id) : upsert('proposals', { ...fields, created_at: now });
+    }),
+};
