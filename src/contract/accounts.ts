@@ -152,7 +152,8 @@ export const projectLock = {
   status: read.unwrapped<(project: Id) => { ok: true; held: false } | { ok: true; held: true; lock: ProjectLock; stale: boolean }>(),
   acquire: write.unwrapped<(project: Id) => Locked>(),
   heartbeat: write.unwrapped<(project: Id) => Locked>(),
-  release: write.unwrapped<(project: Id) => { ok: true; released: boolean } | Refusal>(),
+  /** Open, since it follows the sign-out; it only ever removes this computer's own lock. */
+  release: open.unwrapped<(project: Id) => { ok: true; released: boolean } | Refusal>(),
   forceTake: write.unwrapped<(project: Id) => Locked>(),
 };
 

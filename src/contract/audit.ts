@@ -6,10 +6,8 @@ export interface AuditRecord {
   entity?: string;
   entity_id?: Id | string | null;
   changes?: unknown;
-  timestamp?: string;
   project_id?: Id | null;
   module?: string;
-  user_name?: string;
   field_name?: string;
   old_value?: unknown;
 }

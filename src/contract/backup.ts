@@ -23,8 +23,9 @@ export type BundleCheck =
 export type BundleExport =
   { success: true; path: string; size: number; file_count: number; file_bytes: number } | { success: false; error: string };
 export type BundleImport =
-  /** `files_missing`: the project is there, but not every file of its bundle could be unpacked. */
-  { success: true; newProjectId: Id; name: string; files_extracted: boolean; files_missing?: true } | { success: false; error: string };
+  /** `files_missing`: the project is there, but not every file of its bundle could be unpacked. `rows_left_out`: records that name one which the bundle lacks. */
+  | { success: true; newProjectId: Id; name: string; files_extracted: boolean; files_missing?: true; rows_left_out?: number }
+  | { success: false; error: string };
 
 export interface BundleFile {
   path: string;

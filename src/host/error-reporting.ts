@@ -37,6 +37,10 @@ const about = () => ({
 export function startErrorReporting(): void {
   const key = process.env.SENTRY_DSN;
   if (!key) return;
+  if (!URL.canParse(key)) {
+    console.warn('[error-reporting] SENTRY_DSN is no address; errors stay on this computer');
+    return;
+  }
   const { protocol, host, username, pathname } = new URL(key);
   const address = `${protocol}//${host}/api/${pathname.slice(1)}/envelope/`;
   const headers = { 'X-Sentry-Auth': `Sentry sentry_version=7, sentry_client=${APP_IDENTITY.NAME}/${version()}, sentry_key=${username}` };

@@ -1,4 +1,5 @@
 import type { OwnDesktop } from '../platform/start.ts';
+import { isMainWindowClosed, openMainWindow } from './main-window.ts';
 import { isQuitting, startAfterwards } from './quit.ts';
 
 const OPEN = '--open-project=';
@@ -20,6 +21,8 @@ export function launchRequest(given: unknown): [notice: string, payload: number 
 export async function takeSecondStart(desktop: OwnDesktop, given: unknown): Promise<void> {
   // Whoever closes the program and opens it again at once would else wait in vain.
   if (isQuitting()) return startAfterwards(textsIn(given));
+  // A print window may have kept the program running after its main window was closed.
+  if (!desktop.mainWindow() && isMainWindowClosed()) await openMainWindow(desktop, Promise.resolve());
   const main = desktop.mainWindow();
   if (!main) return;
   await main.focus();

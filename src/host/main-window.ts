@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Desktop, DesktopWindow, WindowEvents } from '../platform/desktop.ts';
 import type { OwnDesktop } from '../platform/start.ts';
 import type { OwnWindow } from '../platform/windows.ts';
+import { reportFailure } from '../service/core/errors.ts';
 import { backupDB } from './backups/backups.ts';
 import { bootPhase, closeSplash } from './boot.ts';
 import { keepCrashReport } from './error-reporting.ts';
@@ -10,20 +11,22 @@ import { followAddress } from './links.ts';
 import { startAfterwards } from './quit.ts';
 import { loadWindowState, saveWindowState } from './window-state.ts';
 
+const stateFileOf = (desktop: Desktop) => join(desktop.folders.userData, 'window-state.json');
+
+let wasClosed = false;
+/** Whether the main window was open and has been closed, rather than being still on its way. */
+export const isMainWindowClosed = () => wasClosed;
+
 /** Opens the main window where it was last. Its page loads `after` the service is there. */
 export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown>): Promise<void> {
-  const stateFile = join(desktop.folders.userData, 'window-state.json');
+  wasClosed = false;
   let shown = false;
   const window: OwnWindow = await desktop.openWindow({
     path: '/',
-    place: areas => loadWindowState(stateFile, areas),
+    place: areas => loadWindowState(stateFileOf(desktop), areas),
     after,
     events: {
-      ...guarded(
-        desktop,
-        () => window,
-        () => saveWindowState(stateFile, window.geometry()),
-      ),
+      ...guarded(desktop, () => window),
       loaded() {
         if (shown) return;
         shown = true;
@@ -35,7 +38,8 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
       maximized: on => window.notify('window:maximized', on),
       crashed: (reason, exitCode) => void afterCrash(desktop, window, reason, exitCode),
       closed(last) {
-        saveWindowState(stateFile, last);
+        wasClosed = true;
+        saveWindowState(stateFileOf(desktop), last);
         // Closed before it had loaded, it would leave the splash alone.
         void closeSplash();
         void backupDB();
@@ -49,13 +53,10 @@ const unsaved = new Set<string>();
 const asking = new Set<string>();
 
 /** What every window with the interface in it has in common. */
-export function guarded(desktop: Desktop, window: () => DesktopWindow, onRefused: () => void = () => {}): WindowEvents {
+export function guarded(desktop: Desktop, window: () => DesktopWindow): WindowEvents {
   return {
     address: (address, where) => followAddress(desktop, address, where),
-    closeRefused() {
-      onRefused();
-      void requestClose(desktop, window());
-    },
+    closeRefused: () => void requestClose(desktop, window()),
   };
 }
 
@@ -67,9 +68,15 @@ export async function setUnsaved(window: DesktopWindow, on: boolean): Promise<vo
 }
 
 export async function requestClose(desktop: Desktop, window: DesktopWindow): Promise<void> {
+  // Saved also when the user then cancels.
+  if (window === desktop.mainWindow()) await saveGeometry(desktop, window).catch(() => {});
   if (!(await mayClose(desktop, window))) return;
   unsaved.delete(window.id);
   await window.close();
+}
+
+async function saveGeometry(desktop: Desktop, window: DesktopWindow): Promise<void> {
+  saveWindowState(stateFileOf(desktop), { bounds: await window.bounds(), maximized: await window.isMaximized() });
 }
 
 async function mayClose(desktop: Desktop, window: DesktopWindow): Promise<boolean> {
@@ -112,6 +119,7 @@ async function afterCrash(desktop: OwnDesktop, window: OwnWindow, reason: string
   unsaved.delete(window.id);
   if (reason === 'normal') return;
   void keepCrashReport({ reason, exitCode });
+  reportFailure(new Error(`The page of a window crashed: ${reason} (exit code ${exitCode})`));
   if (reason === 'killed') return desktop.quit();
   const pressed = await desktop.ask({
     kind: 'error',

@@ -4,10 +4,10 @@ import { recordFailure } from '../service/core/errors.ts';
 export function catchProcessErrors(): void {
   process.on('unhandledRejection', reason => {
     const error = reason instanceof Error ? reason : new Error(String(reason));
-    recordFailure('UnhandledRejection', error);
+    recordFailure('UnhandledRejection', error, '[Main] Unhandled promise rejection:');
   });
   process.on('uncaughtException', error => {
-    if ((error as NodeJS.ErrnoException).code !== 'EPIPE') recordFailure('UncaughtException', error);
+    if ((error as NodeJS.ErrnoException).code !== 'EPIPE') recordFailure('UncaughtException', error, '[Main] Uncaught exception:');
   });
   for (const stream of [process.stdout, process.stderr]) {
     stream.on('error', (error: NodeJS.ErrnoException) => {

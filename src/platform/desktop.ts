@@ -85,6 +85,8 @@ export interface WindowPage {
   /** The window may open before this is done; its page loads after it. */
   after?: Promise<unknown>;
   events?: WindowEvents;
+  /** A finished document: it is sandboxed, opens no window and navigates nowhere. */
+  isDocument?: true;
 }
 
 export interface DesktopWindow {

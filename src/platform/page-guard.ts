@@ -50,6 +50,14 @@ export function guardPage(locked: boolean): void {
     });
   }
 
+  // The browser's menu offers to reload and inspect. It stays where it is of use: to paste, to copy, to correct a word.
+  addEventListener('contextmenu', event => {
+    const field = (event.target as Element | null)?.closest?.('input, textarea, [contenteditable]');
+    const isTextField = field && !field.matches('[type=checkbox], [type=radio], [type=range], [type=date], [type=color], :disabled');
+    if (!isTextField && !String(getSelection())) event.preventDefault();
+  });
+
+  const functionKeys = ['f1', 'f5', 'f7'];
   const withControl = ['d', 'h', 'j', 'n', 'o', 'r', 's', 't', 'u'];
   const withShift = ['c', 'i', 'j'];
   addEventListener(
@@ -58,10 +66,11 @@ export function guardPage(locked: boolean): void {
       const key = event.key.toLowerCase();
       const control = event.ctrlKey || event.metaKey;
       const tools = key === 'f12' || (control && event.shiftKey && withShift.includes(key));
+      const isBrowserKey = functionKeys.includes(key) || (event.shiftKey && (key === 'escape' || (control && key === 'p')));
       if (locked && tools) {
         event.preventDefault();
         event.stopImmediatePropagation();
-      } else if (key === 'f5' || (control && !event.altKey && !tools && withControl.includes(key))) {
+      } else if (isBrowserKey || (control && !event.altKey && !tools && withControl.includes(key))) {
         // After the page's own listeners, which take a key that is already spoken for as none of theirs.
         addEventListener('keydown', last => last === event && last.preventDefault(), { once: true });
       }

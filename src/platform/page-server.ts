@@ -160,8 +160,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   });
   const line = new WebSocketServer({ noServer: true, maxPayload: LARGEST_READ, perMessageDeflate: false });
   server.on('upgrade', (request, socket, head) => {
-    const address = new URL(request.url ?? '/', origin);
-    if (!isOurs(request) || request.headers.origin !== origin || address.pathname !== '/socket') {
+    // Node hands the socket over without a listener for its errors, and a reset would be an uncaught exception.
+    socket.on('error', () => socket.destroy());
+    const address = isOurs(request) && request.headers.origin === origin && URL.parse(request.url ?? '/', origin);
+    if (!address || address.pathname !== '/socket') {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }

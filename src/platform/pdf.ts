@@ -8,11 +8,12 @@ const MARGIN = 0.4;
 const IDLE = 5 * 60_000;
 
 /** All pictures and fonts are there. */
-const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))`;
+const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))
+  .then(() => Promise.allSettled([...document.fonts].map(face => face.load())))`;
 const PATIENCE = 60_000;
-/** Spares laying a document out and painting it for a screen that nobody sees. Fonts of its own load only when they are shown. */
+/** Spares laying a document out and painting it for a screen that nobody sees. */
 const ON_PAPER_ONLY = '<style>@media screen { html { display: none } }</style>';
-const needsScreen = (html: string) => /<script|@font-face/i.test(html);
+const needsScreen = (html: string) => /<script/i.test(html);
 
 async function inTime(work: Promise<unknown>): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
@@ -53,6 +54,11 @@ export function keepPdfPrinter(executable: string, profile: string) {
       '--host-resolver-rules=MAP * ~NOTFOUND',
       'about:blank',
     ]);
+    // A document that navigates away would be printed as the browser's error page. An aborted request leaves it in place.
+    started.on(({ method, params, sessionId }) => {
+      if (method !== 'Fetch.requestPaused') return;
+      started.send('Fetch.failRequest', { requestId: params.requestId, errorReason: 'Aborted' }, sessionId).catch(() => {});
+    });
     void started.ended.then(() => {
       if (browser === started) browser = undefined;
     });
@@ -82,6 +88,7 @@ export function keepPdfPrinter(executable: string, profile: string) {
         ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
         const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
         const say = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
+        await say('Fetch.enable');
         await say('Page.setDocumentContent', { frameId: targetId, html: needsScreen(html) ? html : html + ON_PAPER_ONLY });
         await inTime(say('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
         await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));

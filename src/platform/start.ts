@@ -102,7 +102,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
     let window: OwnWindow | undefined;
     await new Promise<void>((resolve, reject) => {
       const events = { loaded: resolve, closed: () => void documents.delete(path) };
-      windows.openWindow({ path, bounds: { ...DOCUMENT_SIZE, ...bounds }, events }).then(opened => {
+      windows.openWindow({ path, bounds: { ...DOCUMENT_SIZE, ...bounds }, events, isDocument: true }).then(opened => {
         window = opened;
       }, reject);
     });

@@ -33,7 +33,12 @@ interface Open {
   arrived: boolean;
   loaded: boolean;
   closing: boolean;
+  isDocument: boolean;
 }
+
+/** Of the screen, for a centred window: the rest is room for the title bar that the system puts around it. */
+const LARGEST_SHARE = 0.9;
+const TITLE_BAR = 40;
 
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
@@ -61,7 +66,10 @@ export function keepWindows(options: WindowsOptions) {
   async function readBounds(one: Open): Promise<void> {
     const { bounds } = await placed(one);
     const { left: x, top: y, width, height, windowState } = bounds;
-    if (windowState === 'normal') one.last.bounds = { x, y, width, height };
+    // While a window is being maximised it has the new size a moment before the new state.
+    const fillsScreen =
+      windowState === 'normal' && (await workAreas()).some(area => width >= area.width && height >= area.height - TITLE_BAR);
+    if (windowState === 'normal' && !fillsScreen) one.last.bounds = { x, y, width, height };
     if (windowState === 'minimized') return;
     const maximized = windowState !== 'normal';
     if (maximized === one.last.maximized) return;
@@ -108,7 +116,11 @@ export function keepWindows(options: WindowsOptions) {
     const one = [...open.values()].find(each => each.session === sessionId);
     if (!one) return;
     if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
-    else if (method === 'Page.loadEventFired' && one.arrived) {
+    else if (method === 'Fetch.requestPaused') {
+      const { requestId, request } = params as { requestId: string; request: { url: string } };
+      if (request.url === one.address) quietly(say(one, 'Fetch.continueRequest', { requestId }));
+      else quietly(say(one, 'Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+    } else if (method === 'Page.loadEventFired' && one.arrived) {
       one.loaded = true;
       // Nothing to go back to.
       quietly(say(one, 'Page.resetNavigationHistory'));
@@ -154,8 +166,10 @@ export function keepWindows(options: WindowsOptions) {
 
   /** Opened from the page of another window, which gives it the place asked for from the start. */
   async function openBeside(address: string, page: WindowPage): Promise<void> {
-    const [beside] = open.values();
-    if (!beside) throw new BrowserEnded();
+    if (open.size === 0) throw new BrowserEnded();
+    const beside = [...open.values()].find(({ isDocument }) => !isDocument);
+    // Started again on the same profile, the browser hands the address to the running one and exits.
+    if (!beside) return options.start(address).ended;
     const { x, y, width, height } = (await placeOf(page)).bounds;
     const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}=${value}`,
@@ -184,8 +198,8 @@ export function keepWindows(options: WindowsOptions) {
     const [area] = areas;
     if (area && find) return find(areas);
     if (!area || !bounds.width || !bounds.height) return { bounds, maximized: false };
-    const width = Math.min(bounds.width, area.width);
-    const height = Math.min(bounds.height, area.height);
+    const width = Math.min(bounds.width, Math.round(area.width * LARGEST_SHARE));
+    const height = Math.min(bounds.height, Math.round(area.height * LARGEST_SHARE));
     const x = Math.round(area.x + (area.width - width) / 2);
     const y = Math.round(area.y + (area.height - height) / 2);
     return { bounds: { x, y, width, height }, maximized: false };
@@ -237,6 +251,7 @@ export function keepWindows(options: WindowsOptions) {
       arrived: !isFirst,
       loaded: false,
       closing: false,
+      isDocument: page.isDocument ?? false,
     };
     one.window = windowOf(id, one);
     open.set(id, one);
@@ -246,13 +261,19 @@ export function keepWindows(options: WindowsOptions) {
       say(one, 'Runtime.enable'),
       say(one, 'Runtime.addBinding', { name: 'tellDesktop' }),
       say(one, 'Page.addScriptToEvaluateOnNewDocument', { source: `if (window.tellDesktop) (${guardPage})(${options.locked})` }),
+      // A sandboxed page lacks the navigation events that the page guard cancels, so its requests are stopped instead.
+      one.isDocument && say(one, 'Fetch.enable'),
       say(one, 'Runtime.runIfWaitingForDebugger'),
     ]);
     const { bounds, maximized } = await placeOf(page);
     const { x: left, y: top, width, height } = bounds;
     if (width) await place(one, { left, top, width, height });
     await readBounds(one);
-    if (maximized) await one.window.maximize();
+    if (maximized) {
+      await one.window.maximize();
+      // The window manager may not have applied the normal bounds yet when they were read.
+      one.last.bounds = { ...one.last.bounds, ...bounds };
+    }
     if (isFirst) {
       await page.after;
       await arrive(one);
@@ -271,11 +292,16 @@ export function keepWindows(options: WindowsOptions) {
     maximize: () => place(one, { windowState: 'maximized' }).then(() => readBounds(one)),
     restore: () => place(one, { windowState: 'normal' }).then(() => readBounds(one)),
     isMaximized: async () => one.last.maximized,
-    bounds: async () => one.last.bounds,
+    bounds: () => readBounds(one).then(() => one.last.bounds),
     geometry: () => one.last,
     async focus() {
       const { bounds } = await placed(one);
-      if (bounds.windowState === 'minimized') await place(one, { windowState: one.last.maximized ? 'maximized' : 'normal' });
+      const { maximized } = one.last;
+      if (bounds.windowState === 'minimized') {
+        // The browser maximises only a window that is in its normal state.
+        await place(one, { windowState: 'normal' });
+        if (maximized) quietly(place(one, { windowState: 'maximized' }));
+      }
       await say(one, 'Page.bringToFront');
     },
     async close() {

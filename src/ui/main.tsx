@@ -1,5 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { api } from './api.ts';
+import '@fontsource/arimo/400.css';
+import '@fontsource/arimo/700.css';
 import './kit/styles.css';
 import './shell/shell.css';
 import { startFont } from './shell/frame/fonts.ts';

@@ -61,6 +61,22 @@ test.each([
   },
 );
 
+test('a last page never holds only the footer', async () => {
+  const printer = await page.context().browser()!.newPage();
+  // One of these lengths just fills the first page, whatever the font.
+  for (let count = 30; count <= 40; count++) {
+    const text = await page.evaluate(async length => {
+      const { block, injectStyle, layOut, page } = window.paper;
+      const rows = Array.from({ length }, (_, index) => ({ name: `row ${index + 1}` }));
+      const text = page({ title: 'List', settings: {}, topic: 'generic' }, [block.table([{ key: 'name' }], rows)]);
+      return injectStyle(text, (await layOut(text, { paper: 'letter', landscape: false })).css);
+    }, count);
+    await printer.setContent(text);
+    expect((await pdfPages(await printer.pdf({ preferCSSPageSize: true }))).at(-1)).toContain(`row ${count}`);
+  }
+  await printer.close();
+});
+
 test('markup in names and notes prints as typed', async () => {
   const found = await page.evaluate(evil => {
     const { block, page } = window.paper;

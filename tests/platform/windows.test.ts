@@ -7,6 +7,7 @@ import { findBrowser } from '../../src/platform/browser.ts';
 import { type OwnDesktop, startDesktop } from '../../src/platform/start.ts';
 import { userFolders } from '../../src/platform/user-folders.ts';
 import { removeUserData } from '../support/application.ts';
+import { pdfPages } from '../support/pdf.ts';
 
 const userData = mkdtempSync(join(tmpdir(), 'hbk-windows-'));
 const addresses: [string, string][] = [];
@@ -91,6 +92,10 @@ test('a finished document prints alone: it reaches neither our storage nor our s
     () => new Promise(resolve => Object.assign(new WebSocket('ws://localhost/socket'), { onerror: () => resolve(true) })),
   );
   expect(await refused).toBe(true);
+  const stopped = document.waitForEvent('requestfailed');
+  await document.evaluate(() => void location.assign('http://localhost:8099/'));
+  expect((await stopped).failure()?.errorText).toBe('net::ERR_ABORTED');
+  expect(await document.title()).toMatch(/null$/);
   await document.close();
 });
 
@@ -106,4 +111,11 @@ test('a document becomes a PDF of the size that was asked for', async () => {
   expect(await sizeOf('<p>Claim</p>', { pageSize: 'A4', landscape: true })).toEqual([842, 596]);
   expect(await sizeOf(legal, { preferPageSize: true })).toEqual([612, 1008]);
   expect(await sizeOf(legal, {})).toEqual([612, 792]);
+});
+
+test('a document that navigates away is still the one that is printed', async () => {
+  const pdf = await desktop.pdf('<p>Claim 7</p><meta http-equiv="refresh" content="0;url=http://localhost:8099/"><script></script>', {
+    settle: 300,
+  });
+  expect(await pdfPages(pdf)).toEqual(['Claim 7']);
 });

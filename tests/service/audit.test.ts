@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Answer } from '../../src/contract/operation.ts';
 import { appendAudit } from '../../src/service/audit/chain.ts';
 import { inTransaction, run } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { startService, type TestService } from '../support/service.ts';
 
 let service: TestService;
@@ -64,12 +65,18 @@ it('lists the newest rows first, by project, user and day', async () => {
     { project_id: 2, user_name: 'Ann Lee', timestamp: '2026-03-03T00:00:00.000Z' },
     { timestamp: '2026-03-04T00:00:00.000Z' },
   ];
-  for (const entry of entries) await data(service.api.logAudit({ action: 'INSERT', ...entry }));
+  for (const entry of entries) insertRow('audit_log', { action: 'INSERT', ...entry });
   const ids = async (answer: Promise<Answer<{ id: number }[]>>) => (await data(answer)).map(({ id }) => id);
   expect(await ids(service.api.getAuditLog(1))).toEqual([2, 1]);
   expect(await ids(service.api.getAuditLog(1, { limit: -5 }))).toEqual([2]);
   expect(await ids(service.api.getAuditLogAll())).toEqual([4, 3, 2, 1]);
   expect(await ids(service.api.getAuditLogAdvanced({ userFilter: 'ann' }))).toEqual([3, 1]);
   expect(await ids(service.api.getAuditLogAdvanced({ projectId: 1, fromDate: '2026-03-02', toDate: '2026-03-02' }))).toEqual([2]);
-  expect((await data(service.api.getAuditLogAll()))[0]).toMatchObject({ project_id: null, user_name: 'User' });
+});
+
+it('signs a row with the name of whoever is signed in and the present time, whatever the window sends', async () => {
+  await data(service.api.logAudit({ action: 'INSERT', user_name: 'Somebody Else', timestamp: '2020-01-01T00:00:00.000Z' } as never));
+  const [logged] = await data(service.api.getAuditLogAll());
+  expect(logged!.user_name).toBe('test-admin');
+  expect(Date.now() - Date.parse(logged!.timestamp!)).toBeLessThan(60_000);
 });

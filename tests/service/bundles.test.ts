@@ -114,7 +114,7 @@ it('carries a project to another office that has one of the same name', async ()
 
   window.choose(bundle);
   const imported = await api.importProject();
-  expect(imported).toEqual({ success: true, newProjectId: 2, name: 'Tower A', files_extracted: true });
+  expect(imported).toEqual({ success: true, newProjectId: 2, name: 'Tower A', files_extracted: true, rows_left_out: 1 });
   const project = 2;
 
   // Every reference of every row names a row that belongs to the new project, or a vendor of this office.

@@ -69,3 +69,8 @@ it('is not kept from a project by a damaged lock, nor led elsewhere by an odd id
   expect(await locks.acquire('../' as never)).toEqual({ ok: false, error: 'WRITE_FAILED', message: 'invalid projectId' });
   expect(await locks.forceTake('../' as never)).toEqual({ ok: false, error: 'invalid projectId' });
 });
+
+it('gives up on a lock that cannot be read', async () => {
+  mkdirSync(join(service.userData, 'locks', 'project-9.lock'));
+  expect(await locks.acquire(9)).toMatchObject({ ok: false, error: 'WRITE_FAILED' });
+});

@@ -89,3 +89,11 @@ it.each(['nobody', 'viewer', 'admin'])(
   },
   120_000,
 );
+
+it('lets only a role that may set projects up delete one', async () => {
+  const { id } = run("insert into projects (name) values ('Depot')");
+  const deleteAs = async (role: string) => JSON.parse(await dispatch({ token: signIn(role) }, 'deleteProject', [id]));
+  expect(await deleteAs('field')).toEqual({ success: false, error: 'Your role cannot delete projects' });
+  expect(await deleteAs('pm')).toMatchObject({ success: true });
+  expect(value("select user_name from audit_log where action = 'project.deleted' order by id desc")).toBe('test-pm');
+});

@@ -11,6 +11,7 @@ import { activeDataRoot } from './storage-mode.ts';
 export const LOCK_STALE_MS = 300_000;
 /** Another computer may be in the middle of writing a lock that cannot be read yet. */
 const UNTIL_WRITTEN = 100;
+const UNREADABLE_ATTEMPTS = 10;
 
 function lockPath(project: Id | string): string {
   const name = String(project).replace(/[^A-Za-z0-9_-]/g, '');
@@ -118,6 +119,9 @@ async function take(
       held.add(project);
       return { taken: true, lock };
     }
+    // Something is there that cannot be read: another user's file, or a folder.
+    if (text === undefined && attempt >= UNREADABLE_ATTEMPTS && readText(path) === undefined)
+      throw new Error(`The lock file ${path} cannot be read`);
   }
 }
 

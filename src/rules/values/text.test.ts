@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { companyAddressLine, companyCityLine, randomToken } from './text.ts';
 
 test.each([
-  [{}, 'ON', 'ON'],
+  [{ default_province: 'ON' }, '', ''],
   [{ company_city: 'Toronto', company_postal: ' M5V 2T6 ' }, 'Toronto ON  M5V 2T6', 'Toronto ON  M5V 2T6'],
   [{ company_address: ' 1 King St \r\n Unit 4 ', company_province: '', default_province: 'QC' }, 'QC', '1 King St, Unit 4, QC'],
 ])('the address of %j', (settings, city, address) => {

@@ -18,6 +18,8 @@ const joined = (separator: string, ...parts: string[]): string => parts.filter(p
 
 /** City, province and postal code: "Toronto ON  M5V 2T6". */
 export const companyCityLine = (settings: Settings): string =>
+  // The default province alone is no address.
+  setting(settings, 'company_city', 'company_postal', 'company_address', 'company_name') &&
   joined(
     '  ',
     joined(' ', setting(settings, 'company_city'), setting(settings, 'company_province', 'default_province') || 'ON'),

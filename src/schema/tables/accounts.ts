@@ -102,7 +102,13 @@ export const accounts = {
       timestamp: text(now),
       chain_hash: text(),
     },
-    { closed: true, indexes: [{ name: 'idx_audit_log_project_ts', on: 'project_id, timestamp desc' }] },
+    {
+      closed: true,
+      indexes: [
+        { name: 'idx_audit_log_project_ts', on: 'project_id, timestamp desc' },
+        { name: 'idx_audit_log_ts', on: 'timestamp' },
+      ],
+    },
   ),
   estimate_audit_log: table(
     {

@@ -81,6 +81,8 @@ export const cost = {
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
         // All that a budget's actual cost is summed up from.
         { name: 'idx_cost_entries_by_line', on: 'project_id, division_id, scope, status, category, amount' },
+        // Health scores and the portfolio's last cost dates are read from these alone.
+        { name: 'idx_cost_entries_project_sums', on: 'project_id, entry_date, status, category, amount' },
         // All that the costs of recent months are summed up from.
         { name: 'idx_cost_entries_by_month', on: 'substr(entry_date, 1, 7), status, category, project_id, amount' },
       ],

@@ -21,6 +21,10 @@ export const isAdministrator = (access: Access) => access.permissions.includes('
 export const mayWrite = (access: Access) =>
   isAdministrator(access) || (access.permissions.length > 0 && !access.permissions.includes('viewer:*'));
 
+/** Whether the role may change records of this module. */
+export const mayWriteIn = (access: Access, module: string) =>
+  isAdministrator(access) || (mayWrite(access) && access.permissions.includes(module));
+
 export interface AccessRefusal {
   /** What the sign-in screens and the user administration know. */
   code: 'NOT_AUTHENTICATED' | 'FORBIDDEN';

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { AuditRecord } from '../../contract/audit.ts';
+import { caller, callerName } from '../core/caller.ts';
 import { inTransaction, run, value } from '../core/database.ts';
 
 /** What the first row of the chain is hashed over. */
@@ -42,8 +43,9 @@ export function appendAudit(record: AuditRecord): void {
     field_name: storedText(record.field_name),
     old_value: storedText(record.old_value),
     new_value: storedText(record.changes),
-    user_name: storedText(record.user_name) ?? 'User',
-    timestamp: typeof record.timestamp === 'string' && record.timestamp ? record.timestamp : new Date().toISOString(),
+    // Never the record's own: a window could sign as somebody else, at any time.
+    user_name: caller().user ? callerName() : 'User',
+    timestamp: new Date().toISOString(),
   };
   inTransaction(() => {
     const previous = value<string | null>('select chain_hash from audit_log order by id desc limit 1') || CHAIN_START;

@@ -61,7 +61,7 @@ export function logErrorLocally(label: string, error: unknown): void {
 /** To the maker, where the user has agreed to that. */
 export const reportFailure = (error: unknown): boolean => reporter(error);
 
-export function recordFailure(label: string, error: unknown): void {
-  console.error(`[${label}]`, error);
+export function recordFailure(label: string, error: unknown, logPrefix = `[${label}]`): void {
+  console.error(logPrefix, error);
   if (!reportFailure(error)) logErrorLocally(label, error);
 }

@@ -3,11 +3,22 @@ import { readFile, writeFile } from 'node:fs/promises';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Choosing } from '../../platform/desktop.ts';
+import { mayWrite } from '../accounts/access.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
-import { setting } from '../settings/store.ts';
-import { appDataRoots, assertExecSafe, assertSafePath, extension, rememberChosen } from './paths.ts';
+import {
+  appDataRoots,
+  assertExecSafe,
+  assertSafePath,
+  extension,
+  isInside,
+  isSaveTarget,
+  rememberChosen,
+  rememberChosenFiles,
+  rememberSaveTarget,
+} from './paths.ts';
+import { rootFolder } from './project-folder.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -39,16 +50,16 @@ function assertPathGiven(path: unknown): asserts path is string {
 }
 
 /** Answers why the system could not open the file; an empty text when it did. */
-function openDocument(path: string, ...further: string[]): Promise<string> {
+function openDocument(path: string): Promise<string> {
   if (typeof path === 'string') assertExecSafe(path);
-  return desktop().openPath(assertSafePath(path, ...further));
+  return desktop().openPath(assertSafePath(path));
 }
 
 /** For a file that a window is to show: answers its path made absolute, or refuses it. */
 export function assertShown(path: unknown): string {
   assertPathGiven(path);
   if (!SHOWN_TYPES[extension(path)]) throw new Error(`file type not allowed: ${extension(path)}`);
-  return assertSafePath(path, desktop().folders.temp, setting('root_folder'));
+  return assertSafePath(path, desktop().folders.temp);
 }
 
 /** A picture or document as an address that holds it. */
@@ -72,13 +83,13 @@ export const fileDialogs: Handlers<
       return [folder];
     }
     const paths = await desktop().chooseFiles({ ...options, several }, caller().window);
-    rememberChosen(paths);
+    rememberChosenFiles(paths);
     if (paths.length === 0) return null;
     return several ? paths : paths[0]!;
   },
   async saveFileDialog(dialog = {}) {
     const path = await desktop().choosePathToSave(choosing(dialog), caller().window);
-    if (path !== null) rememberChosen([path]);
+    if (path !== null) rememberSaveTarget(path);
     return path;
   },
 
@@ -88,7 +99,10 @@ export const fileDialogs: Handlers<
     if (bytes > MAX_TEXT_BYTES) throw new Error('content too large (max 50 MB)');
     const type = typeof path === 'string' ? extension(path) : '';
     if (!WRITE_TEXT_EXTS.includes(type)) throw new Error(`file type not allowed: ${type}`);
-    const target = assertSafePath(path, ...appDataRoots());
+    const target = assertSafePath(path);
+    const { user } = caller();
+    const isGuarded = (user && !mayWrite(user)) || [...appDataRoots(), rootFolder()].some(folder => isInside(target, folder));
+    if (isGuarded && !isSaveTarget(target)) throw new Error('Choose where to save the file first');
     await writeFile(target, content, { mode: 0o644 }).catch(couldNotBe('saved', target));
     return { ok: true, path, bytes };
   },
@@ -103,7 +117,7 @@ export const fileDialogs: Handlers<
   openPath: path => openDocument(path),
   openFile(path) {
     assertPathGiven(path);
-    return openDocument(path, setting('root_folder'));
+    return openDocument(path);
   },
   async showInExplorer(path) {
     assertPathGiven(path);

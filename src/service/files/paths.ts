@@ -1,10 +1,13 @@
-import { extname, isAbsolute, resolve, sep } from 'node:path';
+import { appendFileSync, existsSync, readFileSync, realpathSync } from 'node:fs';
+import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { database, isDatabaseOpen } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { setting } from '../settings/store.ts';
 
 /** Programs and scripts, which are never opened for a user who meant to look at a document. */
 const PROGRAMS = new Set(
-  '.exe .bat .cmd .com .scr .ps1 .psm1 .vbs .vbe .js .jse .wsf .wsh .hta .msi .msp .lnk .url .reg .cpl .jar .pif'.split(' '),
+  `.exe .bat .cmd .com .scr .ps1 .psm1 .vbs .vbe .js .jse .wsf .wsh .hta .msi .msp .lnk .url .reg .cpl .jar .pif
+   .msc .chm .scf .desktop .sh .command .app .py`.split(/\s+/),
 );
 
 export const extension = (path: string) => extname(path).toLowerCase();
@@ -16,11 +19,56 @@ const userFolders = () => {
   return [home, documents, downloads, onDesktop, ...media, userData];
 };
 
-/** What users chose themselves since the start may lie anywhere: on a stick, on another disk, on the office's server. */
+/** What users chose themselves may lie anywhere: on a stick, on another disk, on the office's server. */
 const chosen = new Set<string>();
+const chosenToSave = new Set<string>();
 
 export function rememberChosen(paths: readonly string[]): void {
   for (const path of paths) chosen.add(resolve(path));
+}
+
+export function rememberSaveTarget(path: string): void {
+  chosen.add(resolve(path));
+  chosenToSave.add(resolve(path));
+}
+export const isSaveTarget = (path: string) => chosenToSave.has(resolve(path));
+
+/** One JSON text a line. */
+const CHOSEN_FILES = 'chosen-files.jsonl';
+const chosenFilesList = () => join(desktop().folders.userData, CHOSEN_FILES);
+
+/** Records store the paths of chosen files, so those outside the user's folders are remembered beyond this start. */
+export function rememberChosenFiles(paths: readonly string[]): void {
+  const outside = paths.map(path => resolve(path)).filter(path => !userFolders().some(folder => isInside(path, folder)));
+  const lines = outside.filter(path => !wasChosenEarlier(path)).map(path => `${JSON.stringify(path)}\n`);
+  if (lines.length > 0) appendFileSync(chosenFilesList(), lines.join(''), { mode: 0o600 });
+}
+
+const wasChosenEarlier = (path: string) =>
+  existsSync(chosenFilesList()) && readFileSync(chosenFilesList(), 'utf8').split('\n').includes(JSON.stringify(path));
+
+/** In the user-data folder: databases, backups, keys, tokens, the storage mode and the browser's profile with its session. */
+const PROGRAM_FILES = /^(harbrook\.db.*|backups|browser(-print)?|(local|config)\.json|chosen-files\.jsonl|.*\.(key|enc|bin))$/i;
+const BACKUP_NAME = /^backup-.*\.zip/i;
+
+function realPath(path: string): string {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return path;
+  }
+}
+
+/** Whoever could read or replace one of these could make themselves an administrator. */
+export function isProgramFile(path: string): boolean {
+  const real = realPath(path);
+  const [inUserData = ''] = relative(realPath(desktop().folders.userData), real).split(sep);
+  if (PROGRAM_FILES.test(inUserData)) return true;
+  if (!isDatabaseOpen()) return false;
+  // Backups also lie in a folder of the administrator's choice, and beside a shared database.
+  const databaseFile = realPath(resolve(database().name));
+  const backupFolders = [setting('backup_folder'), join(dirname(databaseFile), 'backups')].filter(Boolean).map(realPath);
+  return real.startsWith(databaseFile) || (BACKUP_NAME.test(basename(real)) && backupFolders.includes(dirname(real)));
 }
 
 /** The folders that belong to the application itself. */
@@ -29,17 +77,19 @@ export function appDataRoots(): string[] {
   return root ? [desktop().folders.userData, root] : [desktop().folders.userData];
 }
 
-function insideOneOf(path: unknown, roots: string[]): string {
+function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) => boolean = () => false): string {
   if (typeof path !== 'string' || !path) throw new Error('invalid_path');
   const absolute = resolve(path);
-  if (!roots.some(root => root && isInside(absolute, resolve(root)))) {
+  if (!roots.some(root => root && isInside(absolute, resolve(root))) && !isAllowed(absolute)) {
     throw new Error(`path_traversal: "${absolute}" is outside allowed directories`);
   }
+  if (isProgramFile(absolute)) throw new Error(`"${basename(absolute)}" is one of the program's own files and cannot be used here`);
   return absolute;
 }
 
 /** For every path that comes from a window: answers it made absolute, or refuses one that is neither in the user's own folders nor was chosen. */
-export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, [...userFolders(), ...chosen, ...further]);
+export const assertSafePath = (path: unknown, ...further: string[]) =>
+  insideOneOf(path, [...userFolders(), ...appDataRoots(), ...chosen, ...further], wasChosenEarlier);
 /** For paths that the application wrote down itself. */
 export const assertAppDataPath = (path: unknown) => insideOneOf(path, appDataRoots());
 /** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */

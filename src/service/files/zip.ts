@@ -38,6 +38,8 @@ export async function writeZip(path: string, fill: (zip: ZipFile) => void): Prom
 export interface ZipEntry {
   /** As it stands in the archive: it may lead anywhere. */
   name: string;
+  /** Unpacked, in bytes. Reading fails when the entry holds more. */
+  size: number;
   open(): Promise<Readable>;
 }
 
@@ -62,6 +64,6 @@ export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
   for await (const entry of zip.eachEntry()) {
     const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false);
     const open = async () => passing(await zip.openReadStreamPromise(entry), checked(entry, name), () => {});
-    if (!name.endsWith('/')) yield { name, open };
+    if (!name.endsWith('/')) yield { name, size: entry.uncompressedSize, open };
   }
 }

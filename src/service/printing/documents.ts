@@ -8,7 +8,7 @@ import { atomicWriteSync } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
-import { withPictures, withPrintCSP, withPrintDedupe } from './print-policy.ts';
+import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle } from './print-policy.ts';
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
 /** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */
@@ -31,7 +31,7 @@ export const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
 export async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
   assertHtml(html);
   const settle = /<script/i.test(html) ? SETTLE : 0;
-  return desktop().pdf(withPrintCSP(await withPictures(html)), { ...options, settle, tagged: html.length < TAGGED });
+  return desktop().pdf(withPrintCSP(withPaperFont(await withPictures(html))), { ...options, settle, tagged: html.length < TAGGED });
 }
 
 interface Saving {
@@ -119,11 +119,11 @@ export const documentPrinting: Handlers<
     await writeFile(path, `\ufeff${html}`).catch(couldNotBe('saved', path));
     return path;
   },
-  async openPrintWindow({ html, title = 'Print Preview', landscape, print }) {
+  async openPrintWindow({ html, title, landscape, print }) {
     assertHtml(html);
-    const titled = /<title/i.test(html) ? html : `<title>${title.replace(/[<&]/g, '')}</title>${html}`;
+    const titled = title || !/<title/i.test(html) ? withTitle(html, title || 'Print Preview') : html;
     await desktop().showDocument({
-      html: withPrintCSP(withPrintDedupe(await withPictures(titled))),
+      html: withPrintCSP(withPrintDedupe(withPaperFont(await withPictures(titled)))),
       bounds: { width: landscape ? 1100 : 900, height: 1100 },
       print: print || PRINTS_ITSELF.test(html),
     });

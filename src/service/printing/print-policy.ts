@@ -1,5 +1,9 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { fileToDataUrl } from '../files/dialogs.ts';
+import { PAPER_FONT_FOLDER, paperFontCss } from '../../data/paper-font.ts';
+import { desktop } from '../core/desktop.ts';
+import { dataUrl, fileToDataUrl } from '../files/dialogs.ts';
 
 /** A document may run its own scripts and styles. It loads nothing and sends nothing. */
 export const PRINT_CSP =
@@ -15,24 +19,39 @@ const HTML = /<html(?:\s[^>]*)?>/i;
 function atHead(html: string, element: string): string {
   if (HEAD.test(html)) return html.replace(HEAD, tag => tag + element);
   if (HTML.test(html)) return html.replace(HTML, tag => `${tag}<head>${element}</head>`);
-  return element + html;
+  // In front of the doctype it would put the page into quirks mode.
+  return html.replace(/^(\s*<!doctype[^>]*>)?/i, doctype => doctype + element);
 }
 
 export const withPrintCSP = (html: string): string => atHead(html, `<meta http-equiv="Content-Security-Policy" content="${PRINT_CSP}">`);
 export const withPrintDedupe = (html: string): string => atHead(html, PRINT_DEDUPE);
 
-const FILE_PICTURE = /(["'(])(file:\/\/[^"'()<>]+)/gi;
+const escaped = (text: string) => text.replace(/[&<]/g, char => (char === '&' ? '&amp;' : '&lt;'));
+
+/** The first title of a page is the one that its window shows. */
+export const withTitle = (html: string, title: string): string => atHead(html, `<title>${escaped(title)}</title>`);
+
+let fontStyle: string | undefined;
+
+export function withPaperFont(html: string): string {
+  const embedded = (file: string) => dataUrl('font/woff2', readFileSync(join(desktop().folders.resources, PAPER_FONT_FOLDER, file)));
+  fontStyle ??= `<style>${paperFontCss(embedded)}</style>`;
+  return atHead(html, fontStyle);
+}
+
+/** A file address where a picture is loaded from: in a `src` attribute or in `url(…)`, up to the quote that began it. */
+const FILE_PICTURE = /(?<=\ssrc="|url\(")file:\/\/[^"]+|(?<=\ssrc='|url\(')file:\/\/[^']+|(?<=url\()file:\/\/[^)]+/gi;
 
 /** Pictures that lie in files become part of the document. One that may not be read, or is none, is left out. */
 export async function withPictures(html: string): Promise<string> {
-  const addresses = new Set([...html.matchAll(FILE_PICTURE)].map(found => found[2]!));
-  if (addresses.size === 0) return html;
+  if (!html.includes('file://')) return html;
   const pictures = new Map<string, string>();
-  for (const address of addresses) {
+  for (const address of new Set(html.match(FILE_PICTURE))) {
     const picture = await readPicture(address).catch(() => '');
     pictures.set(address, picture.startsWith('data:image/') ? picture : 'data:,');
   }
-  return html.replace(FILE_PICTURE, (_found, before: string, address: string) => before + pictures.get(address));
+  return html.replace(FILE_PICTURE, address => pictures.get(address)!);
 }
 
-const readPicture = async (address: string) => fileToDataUrl(fileURLToPath(address.replaceAll('&amp;', '&')));
+const readPicture = async (address: string) =>
+  fileToDataUrl(fileURLToPath(address.replace(/&#(0?39|x27);/g, "'").replaceAll('&amp;', '&')));

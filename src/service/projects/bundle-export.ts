@@ -11,7 +11,7 @@ import { isDatabaseOpen, rowById, rows, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { columns } from '../core/writer.ts';
 import { isFile } from '../files/copying.ts';
-import { isInside } from '../files/paths.ts';
+import { isInside, isProgramFile } from '../files/paths.ts';
 import { projectFolder, projectFolderName } from '../files/project-folder.ts';
 import { writeZip } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
@@ -85,7 +85,10 @@ function storedFiles(found: ProjectRows, project: number): Map<string, Carried> 
 
 async function filesBelow(folder: string): Promise<{ path: string; bytes: number }[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const paths = entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name));
+  const paths = entries
+    .filter(entry => entry.isFile())
+    .map(entry => join(entry.parentPath, entry.name))
+    .filter(path => !isProgramFile(path));
   return Promise.all(paths.map(async path => ({ path, bytes: (await stat(path)).size })));
 }
 

@@ -1,4 +1,4 @@
-import { mkdir, open, rm } from 'node:fs/promises';
+import { mkdir, open, rm, statfs } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
@@ -13,12 +13,14 @@ import { errorText } from '../core/errors.ts';
 import { columns, insertRow, knownFields } from '../core/writer.ts';
 import { underFreeName } from '../files/copying.ts';
 import { isInside, usableRelativePath } from '../files/paths.ts';
-import { projectFolder } from '../files/project-folder.ts';
+import { projectFolder, rootFolder } from '../files/project-folder.ts';
 import { type ZipEntry, zipEntries } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, namesFile, ownFolders, readDocument } from './bundle.ts';
 import { insertCopies } from './copies.ts';
 import { type TextsThatNameRows, textsThatNameRows } from './named-in-text.ts';
 import { type Key, type NewIds, newIdOf, type StoredRow } from './new-ids.ts';
+
+const SPARE_BYTES = 100 * 2 ** 20;
 
 /** The vendor of the same name here, or a new one. */
 function vendorHere({ company_name, ...vendor }: StoredRow): Key | undefined {
@@ -34,7 +36,7 @@ function vendorHere({ company_name, ...vendor }: StoredRow): Key | undefined {
   }
 }
 
-function insertProject(document: BundleDocument): NewIds {
+function insertProject(document: BundleDocument): { ids: NewIds; leftOut: number } {
   const { code, ...given } = document.project;
   const fields = knownFields('projects', given);
   if (code && !fields.project_code) fields.project_code = code;
@@ -45,8 +47,7 @@ function insertProject(document: BundleDocument): NewIds {
       if (id !== undefined) vendors.set(String(vendor.id), id);
     }
     const ids: NewIds = { project: insertRow('projects', fields).id, rows: new Map([['vendors', vendors]]) };
-    insertCopies(document, ids);
-    return ids;
+    return { ids, leftOut: insertCopies(document, ids) };
   });
 }
 
@@ -126,9 +127,22 @@ function followFiles(document: BundleDocument, ids: NewIds, placed: Map<string, 
   }
 }
 
+/** A small archive can unpack to more than the disk holds, and a full disk stops every save. */
+async function assertRoomFor(bundle: string): Promise<void> {
+  let needed = 0;
+  for await (const { size } of zipEntries(bundle)) needed += size;
+  for (const folder of [desktop().folders.userData, rootFolder()]) {
+    const disk = await statfs(folder).catch(() => undefined);
+    if (disk && needed + SPARE_BYTES > disk.bavail * disk.bsize) {
+      throw new Error(`Not enough free disk space: this project unpacks to ${Math.ceil(needed / 2 ** 20)} MB`);
+    }
+  }
+}
+
 export const bundleImport: Handlers<typeof backup, 'importProject'> = {
   async importProject(path) {
     if (!isDatabaseOpen()) return { success: false, error: 'No database' };
+    if (path && typeof path !== 'string') return { success: false, error: 'file path required' };
     const [chosen] = path
       ? [resolve(path)]
       : await desktop().chooseFiles({ title: 'Import Project (.hbkx)', filters: [BUNDLE_FILTER] }, caller().window);
@@ -138,7 +152,8 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
     if (!document.project || typeof document.project !== 'object')
       return { success: false, error: 'Invalid bundle — missing project data' };
 
-    const ids = insertProject(document);
+    await assertRoomFor(chosen);
+    const { ids, leftOut } = insertProject(document);
     let complete = true;
     if (document.version >= 2) {
       try {
@@ -156,6 +171,7 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
       name: String(document.project.name ?? ''),
       files_extracted: Boolean(document.has_files) && complete,
       ...(!complete && { files_missing: true }),
+      ...(leftOut > 0 && { rows_left_out: leftOut }),
     };
   },
 };

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import type { BundleFile, backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { safeJsonParse } from '../../rules/values/values.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
@@ -26,6 +27,7 @@ export interface BundleDocument extends ProjectRows {
 }
 
 export const DOCUMENT = 'project.json';
+const LARGEST_DOCUMENT = 400 * 1024 * 1024;
 export const BUNDLE_FILTER = { name: 'Harbrook Project', extensions: ['hbkx'] };
 
 /** Where files of a project lie outside its own folder, by the folder that holds them in a bundle. */
@@ -42,7 +44,11 @@ export const namesFile = (stored: unknown): stored is string => typeof stored ==
 /** Nothing when the archive holds no project. */
 export async function readDocument(path: string): Promise<BundleDocument | undefined> {
   for await (const entry of zipEntries(path)) {
-    if (entry.name === DOCUMENT) return JSON.parse(await text(await entry.open())) as BundleDocument;
+    if (entry.name !== DOCUMENT) continue;
+    if (entry.size > LARGEST_DOCUMENT) throw new Error('Invalid bundle — its project data is too large to be read');
+    const document = safeJsonParse<BundleDocument | null>(await text(await entry.open()), null);
+    if (!document) throw new Error('Invalid bundle — its project data is damaged');
+    return document;
   }
   return undefined;
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { sumOf } from '../../rules/values/values.ts';
 import { belongingTables, referencesOf } from '../../schema/belonging.ts';
 import { type TableName, tables } from '../../schema/tables.ts';
 import { value } from '../core/database.ts';
@@ -35,17 +36,21 @@ function dropIncomplete(copied: ProjectRows, ids: NewIds): void {
 
 /**
  * Stores rows of one project as rows of another, with new ids and every reference set to what stands for it there.
- * `ids` holds what is known beforehand, and afterwards every copied row too.
+ * `ids` holds what is known beforehand, and afterwards every copied row too. Answers how many rows were left out.
  */
-export function insertCopies(rows: ProjectRows, ids: NewIds): void {
+export function insertCopies(rows: ProjectRows, ids: NewIds): number {
   const copied: ProjectRows = {};
   for (const table of belongingTables) {
     if (!rows[table]?.length || columns(table).size === 0) continue;
-    copied[table] = rows[table];
+    // Rows without an id are told apart by their place.
+    const all = rows[table].map((row, index) => ({ ...row, id: row.id ?? `unnumbered ${index}` }));
+    copied[table] = all;
     // Numbers are given before anything is stored, so that rows can name each other in any order.
     const nextId = numbering(table);
-    ids.rows.set(table, new Map(rows[table].map(row => [String(row.id), nextId()])));
+    ids.rows.set(table, new Map(all.map(row => [String(row.id), nextId()])));
   }
+  const count = () => sumOf(Object.values(copied), all => all?.length ?? 0);
+  const offered = count();
   dropIncomplete(copied, ids);
 
   const inTexts = textsThatNameRows(copied, ids);
@@ -58,4 +63,5 @@ export function insertCopies(rows: ProjectRows, ids: NewIds): void {
       insertRow(table, copy);
     }
   }
+  return offered - count();
 }

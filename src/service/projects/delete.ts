@@ -1,3 +1,5 @@
+import { caller } from '../core/caller.ts';
+import { mayWriteIn } from '../accounts/access.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
 import { belongingTables, belongs } from '../../schema/belonging.ts';
@@ -11,6 +13,8 @@ const order = belongingTables.toReversed();
 
 /** Removes the project's rows; its folder, its documents and what was logged about it stay. */
 export function deleteProject(id: Id): { id: Id; skippedTables: string[] } {
+  const { user } = caller();
+  if (user && !mayWriteIn(user, 'project-setup')) throw new Error('Your role cannot delete projects');
   if (!id) return { id, skippedTables: [] };
   const name = value<string>('select name from projects where id = ?', id) ?? null;
   const skippedTables = order.filter(table => columns(table).size === 0);

@@ -2,7 +2,7 @@ import { existsSync, renameSync } from 'node:fs';
 import { sep } from 'node:path';
 import type { Project } from '../../contract/projects.ts';
 import { belongingTables, filePathsOf } from '../../schema/belonging.ts';
-import { inTransaction, run } from '../core/database.ts';
+import { inTransaction, rows, run } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
 import { projectFolder } from '../files/project-folder.ts';
@@ -13,10 +13,12 @@ export function moveProjectFolder(before: Project, after: Project): void {
   const to = projectFolder(after);
   try {
     if (!existsSync(from) || existsSync(to)) return;
+    // Projects of one name share a folder, which stays while another one needs it.
+    if (rows<Pick<Project, 'id' | 'name'>>('select id, name from projects').some(other => projectFolder(other) === from)) return;
     inTransaction(() => {
       for (const table of belongingTables) {
         const known = columns(table);
-        // Projects of one name share a folder, so the rows of all projects follow it.
+        // Rows of a project that once had the same name may lead there too.
         for (const column of filePathsOf(table).filter(name => known.has(name))) {
           run(
             `update ${table} set ${column} = @to || substr(${column}, length(@from) + 1) where substr(${column}, 1, length(@from)) = @from`,

@@ -2,7 +2,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { HealthRating, HealthScore, PortfolioRow, Project, projects } from '../../contract/projects.ts';
 import { toIsoDate } from '../../rules/values/dates.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
-import { normalized } from '../../rules/values/values.ts';
+import { normalized, num } from '../../rules/values/values.ts';
 import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
 
 const ORDER = ['active', 'planning', 'tender', 'on-hold', 'completed'];
@@ -59,10 +59,10 @@ function computeHealth(id: number): HealthRating {
     today,
   )!;
   const budgetUsed = budget.total > 0 ? budget.spent / budget.total : 0;
-  const cpi = earned?.cpi ?? 1;
+  const cpi = num(earned?.cpi, 1);
   const health = rating(cpi, budgetUsed, Number(project.progress ?? 0) / 100, overdueRFIs, overdueTasks);
   if (normalized(project.status) === 'active') run("update projects set health = ?, updated_at = datetime('now') where id = ?", health, id);
-  return { id, health, cpi, spi: earned?.spi ?? 1, budgetPct: Math.round(budgetUsed * 100), overdueRFIs, overdueTasks };
+  return { id, health, cpi, spi: num(earned?.spi, 1), budgetPct: Math.round(budgetUsed * 100), overdueRFIs, overdueTasks };
 }
 
 interface Measured extends Pick<Project, 'id' | 'name' | 'health' | 'progress' | 'budget' | 'contract_value'> {

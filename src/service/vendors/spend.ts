@@ -1,20 +1,17 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
-import { normalized, strictNum } from '../../rules/values/values.ts';
+import { normalized } from '../../rules/values/values.ts';
 import { rows } from '../core/database.ts';
 
 type Of = { project_id?: number } | undefined;
 
 /** What was spent with each vendor, as its name is written on the cost entries. */
-function spending(of: Of): { vendor: string; amount: number }[] {
-  const entries = rows<{ vendor: string | null; amount: unknown }>(
-    'select vendor, amount from cost_entries where @project is null or project_id = @project order by id',
-    { project: of?.project_id || null },
+const spending = (of: Of) =>
+  rows<{ vendor: string; amount: number }>(
+    `select coalesce(vendor, '') as vendor, total(amount) filter (where typeof(amount) <> 'text') as amount from cost_entries
+     ${of?.project_id ? 'where project_id = ?' : ''} group by 1`,
+    ...(of?.project_id ? [of.project_id] : []),
   );
-  const sums = new Map<string, number>();
-  for (const { vendor, amount } of entries) sums.set(vendor ?? '', (sums.get(vendor ?? '') ?? 0) + strictNum(amount));
-  return [...sums].map(([vendor, amount]) => ({ vendor, amount }));
-}
 
 const total = (spent: { amount: number }[]) => spent.reduce((sum, { amount }) => sum + amount, 0);
 const share = (amount: number, of: number) => (of > 0 ? (amount / of) * 100 : 0);

@@ -4,6 +4,7 @@ export type { Prompt, PromptContext } from './first-use/prompt-queue.tsx';
 export { flushTelemetry, recordUsageEvent, startUsageEvents, usageEventsAllowed } from './first-use/usage-events.ts';
 export { applyFont, FONTS } from './frame/fonts.ts';
 export { getLocale, setLocale, supportedLocales, translate, useTranslation } from './frame/locale.ts';
+export { warnOfIncompleteImport } from './navigation/commands.ts';
 export { type Events, onEvent, sendEvent } from './navigation/events.ts';
 export { prefetchModule } from './navigation/lazy-module.ts';
 export { mayOpenModule } from './navigation/module-host.tsx';

@@ -56,6 +56,15 @@ function heard(event: KeyboardEvent): void {
   }
 }
 
+const fallbacks = new Set<(event: KeyboardEvent) => void>();
+
+/** Listens for the keys that the topmost layer has no use for. Answers the function that stops it. */
+export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => void {
+  listen();
+  fallbacks.add(listener);
+  return () => void fallbacks.delete(listener);
+}
+
 let listening = false;
 
 function listen(): void {
@@ -65,7 +74,10 @@ function listen(): void {
     asked = stack.at(-1);
   };
   window.addEventListener('keydown', note, true);
-  window.addEventListener('keydown', heard);
+  window.addEventListener('keydown', event => {
+    heard(event);
+    for (const listener of fallbacks) if (!event.defaultPrevented) listener(event);
+  });
 }
 
 /** Keys of the layer in which this is called. Single letters and Delete do nothing while the user types. */

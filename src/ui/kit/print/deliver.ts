@@ -31,12 +31,9 @@ function nameOf(document: PrintDocument): string {
 const because = (what: string) => (error: string) => `${what}: ${error || 'unknown error'}`;
 
 export const printOut = ({ document, pages, sheet }: Finished): Promise<Outcome<unknown>> =>
-  act(
-    () => api.openPrintWindow({ html: injectStyle(document, pages.css), title: 'Print Preview', landscape: sheet.landscape, print: true }),
-    {
-      failed: because('Print failed'),
-    },
-  );
+  act(() => api.openPrintWindow({ html: injectStyle(document, pages.css), landscape: sheet.landscape, print: true }), {
+    failed: because('Print failed'),
+  });
 
 const toPdf = ({ document, name, pages, sheet }: Finished) =>
   api.htmlToPDF({

@@ -1,3 +1,4 @@
+import { paperFontCss } from '../../../data/paper-font.ts';
 import { type PageSetup, sheetInWords, sheetSize } from './paper.ts';
 import { pageNumber } from './style.ts';
 
@@ -16,7 +17,7 @@ export interface Pages {
 }
 
 /** Holds in every document, whoever wrote it. */
-const WHOLE = 'tr, thead, img { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
+const WHOLE = 'tr, thead, img, [data-pp-disclaimer] { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
 /** More rows than any first page has room for. */
 const BEGINNING = 'tr:nth-child(n + 100) { display: none !important; }';
 
@@ -58,6 +59,40 @@ function prepare(document: Document): Margins {
   return margins;
 }
 
+const SMALL_PRINT = '[data-pp-footer], [data-pp-disclaimer]';
+
+function selectorOf(element: Element): string {
+  const parent = element.parentElement!;
+  return element.matches('body') ? 'body' : `${selectorOf(parent)} > :nth-child(${[...parent.children].indexOf(element) + 1})`;
+}
+
+/**
+ * When the last page would hold only footer and disclaimer: the last row or block before them, which is to go along.
+ * The browser does not do this by itself for `break-before: avoid` after a table.
+ */
+function companionOfSmallPrint(document: Document, lastPageTop: number, room: number): Element | undefined {
+  const blocks = [...(document.querySelector(SMALL_PRINT)?.parentElement?.children ?? [])];
+  const last = blocks.findLast(block => !block.matches(SMALL_PRINT) && block.getBoundingClientRect().height > 0);
+  // The outer line of a table may reach the next page without any of its rows.
+  const end = last && ([...last.querySelectorAll(':scope > tbody > tr')].at(-1) ?? last);
+  if (!last || end!.getBoundingClientRect().bottom > lastPageTop + 2) return undefined;
+  const row = [...last.querySelectorAll('thead ~ tbody > tr:not(.total-row)')].slice(1).at(-1);
+  let companion = row ?? last;
+  if (companion.getBoundingClientRect().height > room / 2) return undefined;
+  while (companion.previousElementSibling?.matches('h2, h3, h4, .group')) companion = companion.previousElementSibling;
+  return companion;
+}
+
+/** Pages are laid out as wrapping columns, which Chromium knows from version 145. */
+export const canPaginate = (): boolean => CSS.supports('column-wrap', 'wrap') && CSS.supports('column-height', '1px');
+
+/** Gives a loaded document the font that it will have on paper. It must be there before pages are counted. */
+export async function loadPaperFont(document: Document): Promise<void> {
+  const style = Object.assign(document.createElement('style'), { textContent: paperFontCss(file => `/fonts/${file}`) });
+  document.head.prepend(style);
+  await Promise.allSettled([...document.fonts].map(face => face.load()));
+}
+
 /**
  * Lays a document out as the printer will. The browser breaks columns by the rules by which it breaks pages, so columns
  * of the height of a page, one under the other, are sheets: table heads are repeated, rows stay whole, headings stay
@@ -91,7 +126,7 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
     number,
   ];
   const room = height - top - bottom;
-  const onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
+  let onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
   set(onSheets);
 
   // What is wider than the sheet is made smaller as a whole, so that nothing is cut.
@@ -103,16 +138,23 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
   if (beginning) return { ...laidOut, count: 1, css: '' };
   const pages = count();
 
+  const companion = pages > 1 && companionOfSmallPrint(document, root.getBoundingClientRect().top + (pages - 1) * step, room);
+  if (companion) {
+    onSheets += `${selectorOf(companion)} { break-before: column !important; }\n`;
+    css += `${selectorOf(companion)} { break-before: page; }\n`;
+    set(onSheets + css);
+  }
+
   // The footer stands at the foot of the last page.
   const footer = document.querySelector<HTMLElement>('[data-pp-footer]');
-  if (footer) {
+  if (footer && canPaginate()) {
     const atFoot = `body { position: relative; min-height: ${(pages * room - 1) / zoom}px; padding-bottom: ${footer.offsetHeight + 14}px; }
 [data-pp-footer] { position: absolute; bottom: 0; left: 0; width: 100%; margin: 0; }\n`;
     set(onSheets + css + atFoot);
     if (count() === pages) css += atFoot;
     else set(onSheets + css);
   }
-  css = `@media print { ${WHOLE}${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 ? '"/" counter(pages)' : '')} }`;
+  css = `@media print { ${WHOLE}${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 || !canPaginate() ? '"/" counter(pages)' : '')} }`;
   return { ...laidOut, count: pages, css };
 }
 
@@ -130,6 +172,7 @@ export async function layOut(text: string, sheet: PageSetup): Promise<Pages> {
   document.body.append(frame);
   try {
     await loaded;
+    await loadPaperFont(frame.contentDocument!);
     return paginatePreview(frame.contentDocument!, sheet);
   } finally {
     frame.remove();

@@ -1,11 +1,12 @@
 import { FileDown, Minus, Plus, Printer, X } from 'lucide-react';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { Banner } from '../controls/cards.tsx';
 import { useBusy } from '../dialogs/act.tsx';
 import { showDialog } from '../dialogs/dialog.tsx';
 import { Overlay, useKeys } from '../dialogs/overlay.tsx';
 import { type Finished, printOut, savePdf } from './deliver.ts';
 import type { PrintDocument } from './page.ts';
-import { isLongList, type Pages, paginatePreview } from './pagination.ts';
+import { canPaginate, isLongList, loadPaperFont, type Pages, paginatePreview } from './pagination.ts';
 import { type PaperSize, papersToChoose, sheetOf } from './paper.ts';
 
 export interface Previewed {
@@ -55,10 +56,12 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   }, []);
 
   const layOut = (on: typeof sheet) => setPages(paginatePreview(frame.current!.contentDocument!, on));
-  const begin = () => {
+  const begin = async () => {
     const document = frame.current!.contentDocument!;
-    if (!isLongList(document)) return layOut(sheet);
-    setPages(paginatePreview(document, sheet, true));
+    await loadPaperFont(document);
+    if (frame.current?.contentDocument !== document) return;
+    if (!isLongList(document)) return layOut(latest.current);
+    setPages(paginatePreview(document, latest.current, true));
     // The rest follows when the first page has been drawn.
     requestAnimationFrame(() => setTimeout(() => frame.current?.contentDocument === document && layOut(latest.current)));
   };
@@ -146,6 +149,12 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
           <X />
         </button>
       </header>
+      {!canPaginate() && (
+        <Banner tone="yellow" role="alert">
+          This browser cannot show where the pages break: that takes Chromium, Chrome or Edge 145 or newer. Printouts and PDFs are not
+          affected.
+        </Banner>
+      )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys and Page Down scroll through the pages. */}
       <div ref={desk} className="desk" tabIndex={0} role="region" aria-label="Pages">
         {!pages && (

@@ -1,6 +1,6 @@
-/** Stands in the margin of every page: "Page 2/5". */
+/** Stands in the margin of every page: "Page 2/5". The empty box at the top keeps the browser's own date and title away. */
 export const pageNumber = (total: string): string =>
-  `@bottom-right { content: "Page " counter(page) ${total}; font: 9px Arial, sans-serif; color: #555; }`;
+  `@top-center { content: ""; } @bottom-right { content: "Page " counter(page) ${total}; font: 9px Arial, sans-serif; color: #555; }`;
 
 /** How documents look. Text is black, so that any printer shows it; colour survives as a ground. */
 export const PAPER_CSS = `

@@ -5,6 +5,7 @@ import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
 import { ActionButton, act, Banner, outcomeOf, toast, useBusy, useStored } from '../../kit/index.ts';
+import { warnOfIncompleteImport } from '../../shell/index.ts';
 
 const REFUSALS: Record<string, string> = {
   PATH_NOT_FOUND: 'Folder does not exist.',
@@ -42,12 +43,9 @@ async function importBundle(file: BundleFile): Promise<void> {
   const { bundlePath } = found.value;
   const imported = await act(() => api.importProject(bundlePath), {
     busy: 'Importing project…',
-    done: ({ name, files_missing }) => (files_missing ? '' : `"${name}" imported successfully.`),
     failed: 'Import failed',
   });
-  if (imported.ok && imported.value.files_missing) {
-    toast.error(`"${imported.value.name}" imported, but not all of its files could be unpacked.`, { duration: 10_000 });
-  }
+  if (imported.ok && !warnOfIncompleteImport(imported.value)) toast.success(`"${imported.value.name}" imported successfully.`);
 }
 
 const size = (bytes: number): string => {

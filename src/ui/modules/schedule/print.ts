@@ -44,10 +44,10 @@ function gantt(tasks: readonly Task[], now: Date): Html | false {
   const sunday = addDaysIso(start, -parseIsoDate(start)!.getDay())!;
   const weeks = Array.from({ length: Math.floor(daysBetween(sunday, end)! / 7) + 1 }, (_, week) => addDaysIso(sunday, week * 7)!);
   const every = Math.ceil(weeks.length / LABELS);
-  const labels = weeks.flatMap((week, index) =>
-    index % every === 0 && week >= start && daysBetween(week, end)! > span / LABELS
-      ? html`<span style="left:${at(week)}">${parseIsoDate(week)!.toLocaleDateString('en-CA', { month: 'short', day: 'numeric' })}</span>`
-      : [],
+  // The first week begins before the chart does: its label stands at the left edge, and the next one keeps its distance.
+  const hasRoom = (week: string) => Math.min(daysBetween(start, week)!, daysBetween(week, end)!) > span / LABELS;
+  const labels = [start, ...weeks.filter((week, index) => index % every === 0 && hasRoom(week))].map(
+    day => html`<span style="left:${at(day)}">${parseIsoDate(day)!.toLocaleDateString('en-CA', { month: 'short', day: 'numeric' })}</span>`,
   );
 
   const days = daysBetween(start, now)! + (now.getHours() * 60 + now.getMinutes()) / 1440;

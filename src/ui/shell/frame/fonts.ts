@@ -1,6 +1,6 @@
 import { stored } from '../../kit/data/stored.ts';
 
-const SANS = 'Arial, Helvetica, "Liberation Sans", sans-serif';
+const SANS = 'Arial, Arimo, sans-serif';
 const sans = (name: string) => `"${name}", ${SANS}`;
 
 /** Typefaces that the interface can be set in; each falls back on what the computer has. */

@@ -1,3 +1,5 @@
+import type { BundleImport } from '../../../contract/backup.ts';
+import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
@@ -67,7 +69,17 @@ export async function exportProject(): Promise<void> {
 export async function importProject(): Promise<void> {
   const outcome = await act(() => api.importProject(), { busy: 'Importing project…', failed: 'Import failed' });
   if (!outcome.ok) return;
-  const { name, files_extracted, files_missing } = outcome.value;
-  if (files_missing) toast.error(`"${name}" imported, but not all of its files could be unpacked`, { duration: 10_000 });
-  else toast.success(`"${name}" imported${files_extracted ? ' (with files)' : ''}`, { duration: 5000 });
+  const { name, files_extracted } = outcome.value;
+  if (!warnOfIncompleteImport(outcome.value))
+    toast.success(`"${name}" imported${files_extracted ? ' (with files)' : ''}`, { duration: 5000 });
+}
+
+/** Tells the user what of an imported project is missing; false when nothing is. */
+export function warnOfIncompleteImport({ name, files_missing, rows_left_out }: Extract<BundleImport, { success: true }>): boolean {
+  const missing = [
+    files_missing && 'not all of its files could be unpacked',
+    rows_left_out && `${plural(rows_left_out, 'record')} had to be left out, since what they belong to is not in the bundle`,
+  ].filter(Boolean);
+  if (missing.length > 0) toast.error(`"${name}" imported, but ${missing.join(', and ')}`, { duration: 10_000 });
+  return missing.length > 0;
 }

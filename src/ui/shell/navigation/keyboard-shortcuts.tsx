@@ -1,7 +1,7 @@
 import { Keyboard } from 'lucide-react';
 import { Fragment, useContext, useEffect } from 'react';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
-import { isTyping, keyName } from '../../kit/dialogs/keys.ts';
+import { isTyping, keyName, onUnhandledKey } from '../../kit/dialogs/keys.ts';
 import { Modal } from '../../kit/dialogs/overlay.tsx';
 import { reloadApp } from '../system/reload.ts';
 import { type Command, isAvailable, perform, printView } from './commands.ts';
@@ -17,8 +17,7 @@ const heard = new Map<string, Command & { always?: true }>([
 ]);
 
 function press(event: KeyboardEvent): void {
-  // A screen with a use of its own for the key has had it first.
-  if (event.defaultPrevented || event.isComposing) return;
+  if (event.isComposing) return;
   const shortcut = heard.get(keyName(event));
   if (!shortcut || (!shortcut.always && isTyping(event.target))) return;
   event.preventDefault();
@@ -29,11 +28,7 @@ function press(event: KeyboardEvent): void {
 export function KeyboardShortcuts() {
   const open = useWindowState(state => state.dialog === 'shortcuts');
   const shown = useContext(ModuleVisible);
-  useEffect(() => {
-    if (!shown) return;
-    window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
-  }, [shown]);
+  useEffect(() => (shown ? onUnhandledKey(press) : undefined), [shown]);
   return (
     <Modal
       isOpen={open}

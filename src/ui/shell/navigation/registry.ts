@@ -184,9 +184,23 @@ const folders = import.meta.glob<Screens>('../../modules/*/index.tsx');
 
 export const isBuilt = (id: ModuleId) => `../../modules/${moduleRegistry[id].entry?.[0] ?? id}/index.tsx` in folders;
 
+/** The browser remembers a failed import for good, so the next attempt asks for the file under another address. */
+const retryAddresses = new Map<string, string>();
+
+async function importFolder(folder: string): Promise<Screens | undefined> {
+  const retry = retryAddresses.get(folder);
+  try {
+    return await (retry ? import(/* @vite-ignore */ retry) : folders[`../../modules/${folder}/index.tsx`]?.());
+  } catch (error) {
+    const address = /imported module: (http[^?\s]+)/.exec(String(error))?.[1];
+    if (address) retryAddresses.set(folder, `${address}?retry=${Date.now()}`);
+    throw error;
+  }
+}
+
 /** A screen by the folder of its module and the name under which it is exported there. */
 export async function loadScreen(folder: string, name: string): Promise<ComponentType> {
-  const screen = (await folders[`../../modules/${folder}/index.tsx`]?.())?.[name];
+  const screen = (await importFolder(folder))?.[name];
   if (!screen) throw new Error(`The module ${folder} has no screen "${name}"`);
   return screen;
 }
