@@ -73,14 +73,14 @@ function selectorOf(element: Element): string {
 function companionOfSmallPrint(document: Document, lastPageTop: number, room: number): Element | undefined {
   const blocks = [...(document.querySelector(SMALL_PRINT)?.parentElement?.children ?? [])];
   const last = blocks.findLast(block => !block.matches(SMALL_PRINT) && block.getBoundingClientRect().height > 0);
-  // The outer line of a table may reach the next page without any of its rows.
-  const end = last && ([...last.querySelectorAll(':scope > tbody > tr')].at(-1) ?? last);
-  if (!last || end!.getBoundingClientRect().bottom > lastPageTop + 2) return undefined;
+  if (!last) return undefined;
   const row = [...last.querySelectorAll('thead ~ tbody > tr:not(.total-row)')].slice(1).at(-1);
   let companion = row ?? last;
   if (companion.getBoundingClientRect().height > room / 2) return undefined;
   while (companion.previousElementSibling?.matches('h2, h3, h4, .group')) companion = companion.previousElementSibling;
-  return companion;
+  // Also when it has only just slipped onto the last page: the printer rounds differently, and might find room for it before.
+  const before = companion.previousElementSibling;
+  return before && before.getBoundingClientRect().bottom <= lastPageTop ? companion : undefined;
 }
 
 /** Pages are laid out as wrapping columns, which Chromium knows from version 145. */
