@@ -29,7 +29,7 @@ export class Column<Value> {
     return this as unknown as Column<NonNullable<Value>>;
   }
   /** A number column in which screens also store texts, such as "RFI-001". */
-  orText(): this {
+  orText(): Column<Value | string> {
     this.holds = 'text';
     return this;
   }

@@ -1,6 +1,17 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, chownSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  chownSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -56,6 +67,7 @@ export interface ImapTestServer {
 /** A real IMAP server on loopback. TLS and the password check are done here; all after that is Dovecot. */
 export async function startImapServer({ trash = 'Deleted Items' }: { trash?: string | null } = {}): Promise<ImapTestServer> {
   if (!existsSync(UNPACKED)) unpackDovecot();
+  if (lstatSync(UNPACKED).uid !== process.getuid?.()) throw new Error(`${UNPACKED} belongs to another user; its programs are not run`);
   const home = mkdtempSync(join(tmpdir(), 'hbk-imap-'));
   if (NOBODY) chownSync(home, NOBODY.uid, NOBODY.gid);
   const mailboxes = trash ? `mailbox "${trash}" {\n auto = create\n special_use = \\Trash\n}` : '';

@@ -36,7 +36,8 @@ export const creditNotes: Record<'owner_credit' | 'vendor_credit' | 'backcharge'
   vendor_credit: { prefix: 'VC-' },
   backcharge: { prefix: 'BC-' },
 };
-export const rfiNumbers: Series = { prefix: 'RFI-' };
+/** An RFI drafted by the text generator has a bare number. */
+export const rfiNumbers: Series = { prefix: 'RFI-', pattern: /^(?:RFI[-\s#]*)?(\d+)/i };
 export const dailyReportNumbers: Series = { prefix: '' };
 
 /**

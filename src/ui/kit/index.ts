@@ -22,6 +22,7 @@ export { Disclaimer, disclaimerText, type Topic } from './controls/disclaimers.t
 export { Input, NumberInput, refuseIncompleteDate, SearchField, Select, Textarea, TextInput } from './controls/inputs.tsx';
 export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './controls/jurisdiction-banners.tsx';
 export { LegalDocViewer } from './controls/legal.tsx';
+export { EmailLink, PhoneLink } from './controls/links.tsx';
 export { SimpleMarkdown } from './controls/markdown.tsx';
 export { MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
 export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';

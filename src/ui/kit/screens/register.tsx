@@ -108,6 +108,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       edit: (row, changes) => void open(row, changes),
       save: (changes, say) => latest.current.save(changes, say),
       remove: row => (options.remove ?? latest.current.remove)(row),
+      select: row => setSelected(row.id),
       picked: column => latest.current.filter.picked[column] ?? '',
       pick: (column, value) => setFilter(now => ({ ...now, picked: { ...now.picked, [column]: value } })),
     };
@@ -174,7 +175,11 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       className={`register ${place === 'inner' ? 'inner' : ''} ${opened && options.host === FormPage ? 'replaced' : ''}`}
       data-print-area={place === 'screen' || undefined}
     >
-      <Heading title={options.title} line={typeof options.line === 'function' ? options.line(context) : options.line}>
+      <Heading
+        title={options.title}
+        badge={options.badge?.(context)}
+        line={typeof options.line === 'function' ? options.line(context) : options.line}
+      >
         {marked.length > 0 && <ActionButtons of={bulk} on={marked} list={list} />}
         {options.csv && <CsvButton paper={options.csv} options={options} list={list} />}
         {options.print && <PrintButton paper={options.print} options={options} list={list} />}
@@ -255,7 +260,7 @@ interface FormProps extends Pick<Given, 'options' | 'texts'> {
 function RecordForm({ options, texts, opened, open, close, list, context, readOnly }: FormProps) {
   const { fields = NONE, checks, ask, send, host: Host = FormDialog } = options;
   const stored = context.rows.find(row => row.id === opened.start.id);
-  const form = useForm<Row, Known>(stored ?? opened.start, {
+  const form = useForm<Row, Known>(stored ? (options.start?.(stored) ?? stored) : opened.start, {
     ...{ fields, checks, ask, send, context, readOnly },
     changes: opened.changes,
     closed: close,

@@ -12,12 +12,14 @@ export const Placement = createContext<'screen' | 'inner' | { buttons: HTMLEleme
 
 interface HeadingProps {
   title?: string;
+  /** Stands beside the title. */
+  badge?: ReactNode;
   line?: string;
   children?: ReactNode;
 }
 
 /** Title and one line at the left, what can be done at the right. */
-export function Heading({ title, line, children }: HeadingProps) {
+export function Heading({ title, badge, line, children }: HeadingProps) {
   const place = useContext(Placement);
   if (typeof place === 'object') {
     return (
@@ -31,7 +33,12 @@ export function Heading({ title, line, children }: HeadingProps) {
   return (
     <header className="heading">
       <div>
-        {title && <Title data-print-title>{title}</Title>}
+        {title && (
+          <Title data-print-title>
+            {title}
+            {badge && <> {badge}</>}
+          </Title>
+        )}
         {line && <p>{line}</p>}
       </div>
       <div className="buttons" data-no-print>

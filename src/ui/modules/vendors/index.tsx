@@ -8,10 +8,12 @@ import {
   chooseTextFile,
   date,
   downloadFile,
+  EmailLink,
   flag,
   heading,
   ImportPreview,
   own,
+  PhoneLink,
   register,
   StarRating,
   showDialog,
@@ -19,7 +21,7 @@ import {
 } from '../../kit/index.ts';
 import { RECIPIENT_TYPES, VENDOR_PROVINCES, VENDOR_TYPES } from './choices.ts';
 import { IMPORT_COLUMNS, importVendors, readVendors, TEMPLATE } from './import.ts';
-import { Email, Phone, TradeChips, VendorDetails } from './vendor-details.tsx';
+import { TradeChips, VendorDetails } from './vendor-details.tsx';
 
 type Vendor = Row<'vendors'>;
 
@@ -92,8 +94,8 @@ export default register(
       { key: 'type', value: vendor => vendor.type || 'Supplier' },
       { key: 'trades', show: vendor => <TradeChips trades={vendor.trades} /> },
       'contact_name',
-      { key: 'phone', show: vendor => <Phone number={vendor.phone} /> },
-      { key: 'email', show: vendor => <Email address={vendor.email} /> },
+      { key: 'phone', show: vendor => <PhoneLink number={vendor.phone} /> },
+      { key: 'email', show: vendor => <EmailLink address={vendor.email} /> },
       { key: 'city', show: vendor => (vendor.city ? `${vendor.city}, ${vendor.province ?? ''}` : '—') },
       'cor_certified',
       { key: 'rating', show: vendor => <StarRating value={vendor.rating} /> },

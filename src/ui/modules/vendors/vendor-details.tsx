@@ -1,5 +1,5 @@
 import type { Row } from '../../../schema/tables.ts';
-import { Badge, Details, StarRating, StatusBadge } from '../../kit/index.ts';
+import { Badge, Details, EmailLink, PhoneLink, StarRating, StatusBadge } from '../../kit/index.ts';
 import { VENDOR_TYPES } from './choices.ts';
 
 type Vendor = Row<'vendors'>;
@@ -10,9 +10,6 @@ export function TradeChips({ trades }: { trades: string | null }) {
   const chips = names.filter(Boolean).map((name, at) => <Badge key={at}>{name}</Badge>);
   return chips.length > 0 ? <span className="line">{chips}</span> : '—';
 }
-
-export const Phone = ({ number }: { number: string | null }) => (number ? <a href={`tel:${number}`}>{number}</a> : '—');
-export const Email = ({ address }: { address: string | null }) => (address ? <a href={`mailto:${address}`}>{address}</a> : '—');
 
 export const VendorDetails = ({ vendor }: { vendor: Vendor }) => (
   <Details
@@ -25,8 +22,8 @@ export const VendorDetails = ({ vendor }: { vendor: Vendor }) => (
       ),
       'Materials / Trades Supplied': <TradeChips trades={vendor.trades} />,
       Contact: [vendor.contact_name, vendor.contact_name && vendor.title].filter(Boolean).join(' — '),
-      Phone: vendor.phone && <Phone number={vendor.phone} />,
-      Email: vendor.email && <Email address={vendor.email} />,
+      Phone: vendor.phone && <PhoneLink number={vendor.phone} />,
+      Email: vendor.email && <EmailLink address={vendor.email} />,
       Location: vendor.city && `${vendor.city}, ${vendor.province ?? ''} ${vendor.postal ?? ''}`,
       'GST/HST #': vendor.gst_number,
       'WSIB Account': vendor.wsib_account,
