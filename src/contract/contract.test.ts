@@ -2,6 +2,17 @@ import { expect, test } from 'vitest';
 import { tables } from '../schema/tables.ts';
 import { channelOf, contract, operationsOf } from './index.ts';
 
+test('no name is declared twice: one area would silently replace the operation of another', () => {
+  const files = import.meta.glob<Record<string, unknown>>(['./*.ts', '!./index.ts', '!./*.test.ts'], { eager: true });
+  const groups: unknown[] = Object.values(contract);
+  const areas = Object.values(files)
+    .flatMap(file => Object.values(file))
+    .filter(area => typeof area === 'object' && !groups.includes(area));
+  const names = areas.flatMap(area => Object.keys(area as object)).filter(name => name in contract);
+  expect(names).toContain('getPermits');
+  expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([]);
+});
+
 test.each([
   ['getCostEntries', 'db:get-cost-entries'],
   ['getRFIs', 'db:get-rfis'],

@@ -79,6 +79,17 @@ export function apiOver<Own extends Record<string, object>>(
     return data === answer?.data ? answer : { ...answer, data };
   }
 
+  /** Some lists come a page at a time. Asked for without a page they are read to their end: a part would make every sum too low. */
+  async function allPages(method: string, args: unknown[], limit: number): Promise<unknown> {
+    const rows: unknown[] = [];
+    for (;;) {
+      const answer = (await call(method, [...args, { limit, offset: rows.length }])) as { success: boolean; data: unknown[] };
+      if (!answer.success) return answer;
+      rows.push(...answer.data);
+      if (answer.data.length < limit) return { success: true, data: rows };
+    }
+  }
+
   /** One function a method, made when it is first asked for, so that it can serve as a key. */
   const methods = (prefix: string, known: Record<string, unknown>, finish: Finish | Record<string, Finish> = {}): unknown =>
     new Proxy(known, {
@@ -97,18 +108,9 @@ export function apiOver<Own extends Record<string, object>>(
   return methods('', {
     ...own,
     ...Object.fromEntries(Object.entries(GROUPS).map(([name, finish]) => [name, methods(`${name}.`, { ...own[name] }, finish)])),
-    /** All vendors, unless a page of them is asked for: the service answers no more than so many at once. */
-    async getVendors(page?: object): Promise<unknown> {
-      if (page) return call('getVendors', [page]);
-      const size = 1000;
-      const all: unknown[] = [];
-      for (;;) {
-        const answer = (await call('getVendors', [{ limit: size, offset: all.length }])) as { success: boolean; data: unknown[] };
-        if (!answer.success) return answer;
-        all.push(...answer.data);
-        if (answer.data.length < size) return { success: true, data: all };
-      }
-    },
+    getVendors: (page?: object) => (page ? call('getVendors', [page]) : allPages('getVendors', [], 1000)),
+    getCostEntries: (project: unknown, page?: object) =>
+      page ? call('getCostEntries', [project, page]) : allPages('getCostEntries', [project], 5000),
     async getSettings(): Promise<unknown> {
       try {
         const answer = (await call('getSettings', [])) as Envelope;

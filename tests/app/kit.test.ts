@@ -1,7 +1,7 @@
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 /** Every rule that the kit keeps for all lists, once, on a screen that people use. */
 
@@ -82,7 +82,7 @@ it('drops what arrives late for the project shown before', async () => {
   await pickProject(SECOND);
   await expect.poll(() => rows().count()).toBe(2);
   arrive();
-  await page.waitForTimeout(200);
+  await settled(page);
   expect(await rows().count()).toBe(2);
   expect(await rows().allInnerTexts()).not.toContain(first);
   await pickProject(FIRST);
@@ -120,7 +120,7 @@ it('reads what others have changed at once, and in a module that is not shown wh
   await showModule(page, 'vendors');
   line.sent.splice(0);
   await callService(page, 'saveRegulatoryInspection', { id: 1, inspector: 'Seen later' });
-  await page.waitForTimeout(300);
+  await settled(page);
   expect(reads()).toBe(0);
   await showModule(page, 'regulatory');
   await rows().filter({ hasText: 'Seen later' }).waitFor();

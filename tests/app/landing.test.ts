@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 const inDays = (days: number) => addDaysIso(toIsoDate(new Date()), days);
 
@@ -41,6 +41,7 @@ it('tells once a day what the day asks for', async () => {
   await briefing().getByRole('button', { name: 'Got it' }).press('Enter');
   await page.reload();
   await button(/Total Projects/).waitFor();
+  // The briefing opens on a timer: only time can show that it stays away.
   await page.waitForTimeout(1000);
   expect(await briefing().count()).toBe(0);
 });
@@ -81,7 +82,8 @@ it('stands still once it has appeared', async () => {
   });
   await page.reload();
   await button(/Total Projects/).waitFor();
-  await page.waitForTimeout(1000);
+  await page.waitForLoadState('networkidle');
+  await settled(page);
   expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([]);
 });
 
@@ -115,7 +117,7 @@ it('never takes figures that could not be read for none', async () => {
   database.exec('drop table rfis');
   database.close();
   await page.getByRole('button', { name: 'Refresh', exact: true }).click();
-  await page.waitForTimeout(300);
+  await settled(page);
   await button(/AR Outstanding\s*\$50,000\.00/).waitFor();
   await page.reload();
   await shows('Could not load the dashboard figures');

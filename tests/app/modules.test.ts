@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { isBuilt, moduleIds } from '../../src/ui/shell/navigation/registry.ts';
 import type { RunningApplication } from '../support/application.ts';
-import { showModule, startSampleApplication } from '../support/sample-application.ts';
+import { settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 const WITHOUT_NETWORK = /ECONNREFUSED|bad port/;
 
@@ -26,7 +26,7 @@ it.each(moduleIds.filter(isBuilt))('%s opens without an error in the page or in 
   const slot = page.locator(`.module-slot[data-module="${id}"]`);
   await expect.poll(() => slot.innerText()).not.toMatch(/^(Loading…)?$/);
   await page.waitForLoadState('networkidle');
-  await page.waitForTimeout(300);
+  await settled(page);
   const refused =
     application
       .output()

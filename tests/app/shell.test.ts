@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningApplication, startApplication } from '../support/application.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 // The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
 Object.assign(globalThis, { window: new EventTarget() });
@@ -45,7 +45,7 @@ async function asksWhere(): Promise<void> {
   await chooser.waitFor();
   await page.keyboard.press('Escape');
   await chooser.waitFor({ state: 'hidden' });
-  await page.waitForTimeout(200);
+  await settled(page);
   expect(await page.locator('[data-sonner-toast][data-type=error]').allInnerTexts()).toEqual([]);
 }
 
@@ -55,16 +55,14 @@ async function turnsMaximized(): Promise<void> {
   await expect.poll(() => callService(page, 'isMaximized')).toBe(maximized);
 }
 
-/** A minimised window draws nothing. */
 async function minimises(): Promise<void> {
-  const draws = () =>
-    page.evaluate(() =>
-      Promise.race([new Promise(drawn => requestAnimationFrame(() => drawn(true))), new Promise(late => setTimeout(late, 300, false))]),
-    );
-  await expect.poll(draws).toBe(false);
-  await callService(page, 'maximizeWindow');
-  await expect.poll(draws).toBe(true);
-  maximized = await callService(page, 'isMaximized');
+  const session = await page.context().newCDPSession(page);
+  const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+  await expect.poll(state).toBe('minimized');
+  // As a second start of the program would, this brings the window back.
+  await callService(page, 'navigateTo', 'landing');
+  await expect.poll(state).toBe(maximized ? 'maximized' : 'normal');
+  await session.detach();
 }
 
 async function reloads(): Promise<void> {

@@ -78,3 +78,12 @@ export async function showModule(page: Page, id: string): Promise<void> {
   await callService(page, 'navigateTo', id);
   await page.locator(`.module-slot[data-module="${id}"]:not([hidden])`).waitFor();
 }
+
+/** Waits until what the window has asked of the service so far is answered and drawn. For checks that something does not happen. */
+export async function settled(page: Page): Promise<void> {
+  // Twice: an answer may lead to further reads.
+  for (let round = 0; round < 2; round++) {
+    await callService(page, 'getVersion');
+    await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))));
+  }
+}

@@ -33,21 +33,10 @@ function numberOf(method: Method): number {
   return known;
 }
 
-/** Operations that answer a page at a time, with the largest page that they give. */
-const PAGES: Record<string, number> = { getCostEntries: 5000, getCostItems: 5000 };
-
-/** The answer of an operation: a list that comes in pages is read to its last one. */
-async function answerOf(method: Method, given: readonly unknown[]): Promise<unknown> {
-  const limit = PAGES[method.name];
-  const all: unknown[] = [];
-  for (;;) {
-    const outcome = outcomeOf(await method(...given, ...(limit ? [{ limit, offset: all.length }] : [])));
-    if (!outcome.ok) throw new Error(outcome.error);
-    if (!limit) return outcome.value ?? null;
-    const page = outcome.value as unknown[];
-    all.push(...page);
-    if (page.length < limit) return all;
-  }
+async function answerOf(method: Method, args: readonly unknown[]): Promise<unknown> {
+  const outcome = outcomeOf(await method(...args));
+  if (!outcome.ok) throw new Error(outcome.error);
+  return outcome.value ?? null;
 }
 
 function queryOf(method: Method, given: readonly unknown[], shown: boolean) {

@@ -1,22 +1,12 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
-import { allCostEntries, useProjectFinancials } from './financials.ts';
+import { useProjectFinancials } from './financials.ts';
 
-const { getCostEntries, reads } = vi.hoisted(() => ({ getCostEntries: vi.fn(), reads: vi.fn() }));
-vi.mock('../../api.ts', () => ({ api: { getCostEntries } }));
+const { reads } = vi.hoisted(() => ({ reads: vi.fn() }));
+vi.mock('../../api.ts', () => ({ api: {} }));
 vi.mock('../../kit/data/read.ts', () => ({ useReads: reads }));
 vi.mock('../../shell/session/projects.tsx', () => ({ useProjects: () => ({ activeProject: { id: 1, contract_value: 100 } }) }));
-
-test('the cost entries of a large project are read to the last page, or not at all', async () => {
-  const stored = Array.from({ length: 10_000 }, (_, id) => ({ id }));
-  getCostEntries.mockImplementation(async (_project, { limit, offset }) => ({ success: true, data: stored.slice(offset, offset + limit) }));
-  expect(await allCostEntries(1)).toEqual({ success: true, data: stored });
-
-  const refusal = { success: false, error: 'disk I/O error' };
-  getCostEntries.mockResolvedValueOnce({ success: true, data: stored.slice(0, 5000) }).mockResolvedValueOnce(refusal);
-  expect(await allCostEntries(1)).toEqual(refusal);
-});
 
 type Financials = ReturnType<typeof useProjectFinancials>;
 

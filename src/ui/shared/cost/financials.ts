@@ -1,28 +1,12 @@
 import { useMemo } from 'react';
-import type { Answer, Id } from '../../../contract/operation.ts';
 import { computeFinancials } from '../../../rules/cost/earned-value.ts';
-import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { useReads } from '../../kit/data/read.ts';
 import { useProjects } from '../../shell/session/projects.tsx';
 
-/** The most entries that the service answers at once. */
-const PAGE = 5_000;
-
-/** Every cost entry of a project: with a part of them, its cost would be too low. */
-export async function allCostEntries(project: Id): Promise<Answer<Row<'cost_entries'>[]>> {
-  const entries: Row<'cost_entries'>[] = [];
-  for (;;) {
-    const page = await api.getCostEntries(project, { limit: PAGE, offset: entries.length });
-    if (!page.success) return page;
-    entries.push(...page.data);
-    if (page.data.length < PAGE) return { success: true, data: entries };
-  }
-}
-
 const reads = {
   budget: api.getBudget,
-  costEntries: allCostEntries,
+  costEntries: api.getCostEntries,
   changeOrders: api.getChangeOrders,
   invoices: api.getInvoices,
   scheduleTasks: api.getScheduleTasks,
