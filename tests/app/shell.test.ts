@@ -293,11 +293,15 @@ it('can be worked with the keyboard alone, from the first account to the end of 
       await keyboard.type(typed);
       await keyboard.press('Enter');
     };
-    await choose('Granite Lodge');
+    await tabTo(/^Project: /);
+    await keyboard.press('Enter');
+    await keyboard.type('Granite Lodge');
+    await keyboard.press('Enter');
     await fresh.page.getByRole('button', { name: 'Project: Granite Lodge' }).waitFor();
     await choose('Site Visitor Log');
     await fresh.page.locator('[data-module=visitors]:not([hidden])').getByText('Granite Lodge').waitFor();
-    await choose('Project Setup');
+    // A record that is found leads to its module.
+    await choose('Harbour Depot');
     await fresh.page.locator('[data-module=project-setup]:not([hidden])').waitFor();
 
     await tabTo(/^File$/);

@@ -37,6 +37,7 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
   await details.getByRole('button', { name: 'Edit' }).click();
   await dialog('Edit Vendor').getByLabel('Phone').fill('416-555-0199');
   await page.keyboard.press('Enter');
+  await row('416-555-0199').getByText('Kingsway Glass').click();
   await details.getByText('416-555-0199').waitFor();
 
   await screen().getByRole('button', { name: 'Print' }).click();

@@ -98,3 +98,19 @@ describe('an invoice as a spreadsheet', () => {
     expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({ vendor: 'Peel Roofing', amount: 100, taxAmount: 13 });
   });
 });
+
+test.each([
+  ['Total before HST $1,000.00\nHST $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
+  ['Total (incl. HST) $1,130.00\nHST $130.00', { amount: 1000, taxAmount: 130 }],
+  ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
+])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
+
+test.each([['Total'], ['Amount']])('takes a price beside a quantity for that of one unit, and the lines from %s', heading => {
+  const rows = [
+    [10, 5, 50],
+    [2, 100, 200],
+    [0, 30, ''],
+  ].map(([Qty, Price, sum]) => ({ Qty: Qty!, Price: Price!, [heading]: sum! }));
+  const { amount, lineItems } = extractInvoiceFromRows(['Qty', 'Price', heading], rows);
+  expect([amount, lineItems[2]?.qty]).toEqual([280, 1]);
+});

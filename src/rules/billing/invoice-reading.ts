@@ -113,11 +113,14 @@ const moneyAfter = (lines: Lines, label: RegExp) => labelled(lines, label).flatM
 
 const TAXES = ['HST', 'GST', 'PST', 'QST'];
 
+/** In "Total before HST" and "Total (incl. GST/HST)" the tax only describes the total. */
+const NOT_DESCRIBING = '(?<!\\b(before|excluding|excl\\.?|including|incl\\.?|with) )';
+
 /** Each tax once, however often it is named: British Columbia has two on one invoice. */
 function taxIn(lines: Lines): number {
-  const taxes = TAXES.flatMap(tax => moneyAfter(lines, new RegExp(`(?<!ST ?[/&+] ?)\\b${tax}\\b`, 'gi'))[0] ?? []);
+  const taxes = TAXES.flatMap(tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}(?<!ST ?[/&+] ?)\\b${tax}\\b`, 'gi'))[0] ?? []);
   if (taxes.length > 0) return sumMoney(taxes);
-  return moneyAfter(lines, /(?<!\b(before|excluding|excl\.?|including|incl\.?) )\btax\b/gi)[0] ?? 0;
+  return moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b`, 'gi'))[0] ?? 0;
 }
 
 function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'> {
@@ -125,17 +128,20 @@ function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'>
   const [largest = 0, second = 0] = amounts;
   const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
   const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
-  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b|\b(amount|balance) due\b/gi);
+  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl))|\b(amount|balance) due\b/gi);
   // Of several totals the one counts that the tax leads to from another amount.
   const total = totals.find(one => amounts.includes(subtractMoney(one, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
 }
 
+/** A letter, or digits as in "3D Drywall" and "1234567 Ontario Inc.", which an address or a date has not. */
+const COMPANY_START = /^(\p{L}|\d+(?!st\b|nd\b|rd\b|th\b)\p{L}|\d+ .*\b(inc|ltd|limited|corp|ltée)(?!\p{L}))/iu;
+
 /** The supplier stands on top, beside or above the word "Invoice". */
 function vendorIn(lines: Lines): string {
   const [from] = labelled(lines, /^from\b:?/gi);
   const named = from && (from.rest.trim() || from.below || from.right);
-  const cells = named ? [named] : lines.flat().filter(cell => /^\p{L}/u.test(cell) && !/^(page|date|bill|sold|ship)\b/i.test(cell));
+  const cells = named ? [named] : lines.flat().filter(cell => COMPANY_START.test(cell) && !/^(page|date|bill|sold|ship)\b/i.test(cell));
   const cleaned = cells.map(cell =>
     cell
       .replace(/(\btax )?\b(invoice|facture)\b.*|[·•|].*/i, '')
@@ -148,7 +154,8 @@ function vendorIn(lines: Lines): string {
 function descriptionIn(lines: Lines): string {
   const [named] = labelled(lines, /\b(description|re|for|services)\s*:/gi);
   const [column] = labelled(lines, /^description$/gi);
-  return (named?.rest.trim() || named?.right || column?.below) ?? '';
+  const [inLine] = labelled(lines, /^description\s+(?!(qty|quantity|unit|rate|price|amount|total)\b)/gi);
+  return (named?.rest.trim() || named?.right || column?.below || inLine?.rest.trim()) ?? '';
 }
 
 /** Reads lines of text, in which tabs or several blanks keep apart what stands apart. */

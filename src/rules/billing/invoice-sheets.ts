@@ -35,8 +35,11 @@ const TAX = /^([ghpq]st|(sales )?tax)\b[^a-z]*$/i;
 
 export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
   const columns = new Map<InvoiceColumn, string>();
-  for (const header of headers) {
-    const column = matchInvoiceHeader(header);
+  const matched = headers.map(matchInvoiceHeader);
+  // Beside a quantity a bare "Price" or "Cost" is that of one unit.
+  const pricesUnits = matched.includes('qty') && !matched.includes('unitCost');
+  for (const [index, header] of headers.entries()) {
+    const column = pricesUnits && matched[index] === 'amount' && /price|cost/i.test(header) ? 'unitCost' : matched[index];
     if (column && !columns.has(column)) columns.set(column, header);
   }
   const text = (row: SheetRow | undefined, column: InvoiceColumn) => String(row?.[columns.get(column) ?? ''] ?? '').trim();
@@ -47,7 +50,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   };
   const sum = (of: readonly SheetRow[], column: InvoiceColumn) => sumMoney(of.map(row => figure(row, column) ?? 0));
   const lineOf = (row: SheetRow): InvoiceLine => {
-    const qty = figure(row, 'qty') ?? 1;
+    const qty = figure(row, 'qty') || 1;
     const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
     const amount = figure(row, 'total') ?? figure(row, 'amount') ?? roundMoney(qty * unitCost);
     return { description: text(row, 'description'), qty, unit: text(row, 'unit') || 'ea', unitCost, amount };
@@ -69,7 +72,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     invoiceDate: normaliseInvoiceDate(text(head, 'date')),
     vendor: text(head, 'vendor'),
     description: text(head, 'description'),
-    amount: Math.max(0, columns.has('amount') ? sum(lines, 'amount') : beforeTax),
+    amount: Math.max(0, columns.has('amount') && !columns.has('unitCost') ? sum(lines, 'amount') : beforeTax),
     taxAmount,
     lineItems,
   };

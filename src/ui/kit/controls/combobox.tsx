@@ -71,9 +71,11 @@ export function Combobox(props: ComboboxProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') move(event.key === 'ArrowDown' ? 1 : -1);
     else if (event.key === 'Enter' && open) {
-      const picked = found[marked] ?? (free ? undefined : found[0]);
+      const picked = found[marked] ?? (free || typed === undefined ? undefined : found[0]);
       if (picked) pick(picked);
       else close();
+      // The list was only open because the field has the focus: this Enter is meant for the form.
+      if (!picked && typed === undefined) return;
     } else return;
     event.preventDefault();
   };
@@ -97,6 +99,7 @@ export function Combobox(props: ComboboxProps) {
         disabled={props.disabled}
         placeholder={placeholder}
         value={text}
+        onFocus={() => setOpen(true)}
         onClick={() => setOpen(true)}
         onBlur={leave}
         onKeyDown={onKeyDown}
@@ -109,7 +112,7 @@ export function Combobox(props: ComboboxProps) {
       />
       {!props.matched && <ChevronDown aria-hidden="true" />}
       {open && (found.length > 0 || custom) && (
-        <Popover anchor={field.current} onClose={close} wide>
+        <Popover anchor={field.current} onClose={close} wide modeless>
           {custom && (
             <p className="quiet">
               {customLabel} “{text.trim()}”

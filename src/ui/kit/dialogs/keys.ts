@@ -7,6 +7,8 @@ export type KeyTable = Record<string, ((event: KeyboardEvent) => unknown) | unde
 /** The screen, a dialog, a menu: only the topmost one hears keys. */
 export interface Layer {
   tables: { current: KeyTable }[];
+  /** Passes the keys that it has no use for to the layer beneath. */
+  modeless?: boolean;
 }
 
 const ground: Layer = { tables: [] };
@@ -38,8 +40,10 @@ export function keyName(event: KeyboardEvent): string {
 /** Who was on top when the key went down. A dialog that this very press opened must not take it for its answer. */
 let asked: Layer | undefined;
 
+const topModal = () => stack.findLast(layer => !layer.modeless)!;
+
 function heard(event: KeyboardEvent): void {
-  const top = stack.at(-1)!;
+  const top = topModal();
   if (top !== asked) return;
   if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
   const name = keyName(event);
@@ -48,7 +52,10 @@ function heard(event: KeyboardEvent): void {
   if (name === 'Enter' && keepsEnter(event.target)) return;
   const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
   if (plain && (event.key.length === 1 || event.key === 'Delete' || event.key === 'Backspace') && isTyping(event.target)) return;
-  for (const table of [...top.tables].reverse()) {
+  for (const table of stack
+    .slice(stack.indexOf(top))
+    .flatMap(layer => layer.tables)
+    .reverse()) {
     const run = table.current[name];
     if (!run || run(event) === false) continue;
     event.preventDefault();
@@ -71,7 +78,7 @@ function listen(): void {
   if (listening) return;
   listening = true;
   const note = () => {
-    asked = stack.at(-1);
+    asked = topModal();
   };
   window.addEventListener('keydown', note, true);
   window.addEventListener('keydown', event => {
@@ -95,12 +102,12 @@ export function useKeys(table: KeyTable): void {
 }
 
 /** A layer of its own above all others, for as long as the component is there and shown. */
-export function useLayer(keys: KeyTable): Layer {
+export function useLayer(keys: KeyTable, modeless?: boolean): Layer {
   const shown = useContext(ModuleVisible);
   const latest = useRef(keys);
   latest.current = keys;
   const layer = useRef<Layer>(undefined);
-  layer.current ??= { tables: [latest] };
+  layer.current ??= { tables: [latest], modeless };
   useEffect(() => {
     const mine = layer.current!;
     if (!shown) return;

@@ -190,17 +190,19 @@ export interface PopoverProps {
   onClose: () => void;
   /** As wide as the anchor, at least. */
   wide?: boolean;
+  /** The focus stays in the field it hangs from, and every key but Escape goes on to the layer beneath. */
+  modeless?: boolean;
   className?: string;
   children: ReactNode;
 }
 
 /** Menus and pick lists. It closes on a press outside, on scrolling and on Escape, and that Escape goes no further. */
-export function Popover({ anchor, onClose, wide, className = '', children }: PopoverProps) {
+export function Popover({ anchor, onClose, wide, modeless, className = '', children }: PopoverProps) {
   const panel = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top?: number; bottom?: number; room: number; width: number }>();
   const close = useRef(onClose);
   close.current = onClose;
-  const layer = useLayer({ Escape: onClose });
+  const layer = useLayer({ Escape: onClose }, modeless);
   useLayoutEffect(() => {
     if (!anchor) return;
     const { left, top, bottom, width } = anchor.getBoundingClientRect();

@@ -35,15 +35,17 @@ export function DesktopQuestions() {
 
 function MessageBox({ box, answer }: { box: Notices['desktop:ask']; answer: (button: number) => void }) {
   const { title, message, detail, buttons = ['OK'], defaultButton = 0, cancelButton = 0 } = box;
+  // As in every dialog, the button that cancels stands at the left.
+  const order = [cancelButton, ...[...buttons.keys()].filter(index => index !== cancelButton)];
   return (
     <Modal
       size="sm"
       title={title}
       onClose={() => answer(cancelButton)}
       onConfirm={() => answer(defaultButton)}
-      footer={buttons.map((label, at) => (
-        <button key={label} type="button" className={at === defaultButton ? 'button main' : 'button'} onClick={() => answer(at)}>
-          {label}
+      footer={order.map(index => (
+        <button key={index} type="button" className={index === defaultButton ? 'button main' : 'button'} onClick={() => answer(index)}>
+          {buttons[index]}
         </button>
       ))}
     >

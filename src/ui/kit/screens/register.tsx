@@ -223,7 +223,16 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
             buttons={
               <>
                 {removes && <ActionButton tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(chosen)} />}
-                {edits && <ActionButton label="Edit" icon={<Pencil />} run={() => list.edit(chosen)} />}
+                {edits && (
+                  <ActionButton
+                    label="Edit"
+                    icon={<Pencil />}
+                    run={() => {
+                      setSelected(undefined);
+                      list.edit(chosen);
+                    }}
+                  />
+                )}
               </>
             }
           >

@@ -11,8 +11,7 @@ export interface VendorFile {
 }
 
 const ALIASES = {
-  name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor', 'vendor_name', 'supplier'],
-  contact_name: ['contact_name', 'contact', 'contact_person'],
+  name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor'],
   trades: ['trade', 'trade_type', 'specialty', 'scope'],
   phone: ['phone', 'telephone', 'tel', 'phone_number'],
   email: ['email', 'email_address'],

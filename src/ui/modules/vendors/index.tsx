@@ -2,7 +2,7 @@ import { FileDown, Upload } from 'lucide-react';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import {
-  address,
+  Badge,
   type Column,
   choice,
   chooseTextFile,
@@ -70,7 +70,7 @@ export default register(
       text('title', 'Title / Position', { placeholder: 'Sales Rep, Account Manager…' }),
       text('phone', 'Phone', { placeholder: '416-000-0000' }),
       text('email', 'Email', { type: 'email' }),
-      address('address', 'Street Address', { city: 'city', province: 'province', postal: 'postalCode' }, { wide: true }),
+      text('address', 'Street Address', { wide: true }),
       text('city', 'City'),
       choice('province', 'Province', VENDOR_PROVINCES, { short: 'Prov' }),
       text('postal', 'Postal Code', { placeholder: 'M5V 3A8' }),
@@ -92,15 +92,16 @@ export default register(
     columns: [
       'name',
       { key: 'type', value: vendor => vendor.type || 'Supplier' },
-      { key: 'trades', show: vendor => <TradeChips trades={vendor.trades} /> },
+      { key: 'trades', fit: true, show: vendor => <TradeChips trades={vendor.trades} /> },
       'contact_name',
       { key: 'phone', show: vendor => <PhoneLink number={vendor.phone} /> },
       { key: 'email', show: vendor => <EmailLink address={vendor.email} /> },
       { key: 'city', show: vendor => (vendor.city ? `${vendor.city}, ${vendor.province ?? ''}` : '—') },
-      'cor_certified',
+      { key: 'cor_certified', show: vendor => (vendor.cor_certified ? <Badge tone="green">COR</Badge> : '—') },
       { key: 'rating', show: vendor => <StarRating value={vendor.rating} /> },
     ],
     search: ['name', 'trades', 'contact_name', 'city', 'email'],
+    count: () => '',
     filters: { type: 'All Types' },
     csv: { name: 'vendor-list', columns: PAPER },
     print: { name: 'Vendor List', columns: PAPER },

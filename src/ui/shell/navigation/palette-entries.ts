@@ -1,5 +1,5 @@
 import { type Command, exportProject, importProject } from './commands.ts';
-import { type ModuleId, moduleIds, moduleRegistry } from './registry.ts';
+import { type ModuleId, moduleRegistry } from './registry.ts';
 
 export type PaletteEntry = Command & {
   /** An entry is also found by these words. */
@@ -50,20 +50,9 @@ const navigate: ModuleId[] = [
   'project-setup',
 ];
 
-/** Words by which people look for a module that is called otherwise. */
-const CALLED: { [Module in ModuleId]?: string } = {
-  regulatory: 'permits inspections',
-  'specialty-logs': 'concrete pours welds embeds',
-  'user-management': 'accounts roles passwords',
-};
-
 /** What the palette offers besides the company's records. */
-export const commandPaletteEntries: { modules: PaletteEntry[]; others: PaletteEntry[]; actions: PaletteEntry[] } = {
+export const commandPaletteEntries: { modules: PaletteEntry[]; actions: PaletteEntry[] } = {
   modules: navigate.map(module => ({ label: moduleRegistry[module].title, module })),
-  /** Modules that are found by their names only, after those above. */
-  others: moduleIds
-    .filter(module => !navigate.includes(module))
-    .map(module => ({ label: moduleRegistry[module].title, module, keywords: CALLED[module] })),
   actions: [
     {
       label: 'Add Trade / New Scope (Budget)',

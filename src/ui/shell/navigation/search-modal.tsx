@@ -1,12 +1,10 @@
 import { ArrowRight, LayoutGrid, type LucideIcon, Search, Zap } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SearchHit } from '../../../contract/projects.ts';
-import { searchable } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { outcomeOf } from '../../kit/data/outcome.ts';
 import { Overlay } from '../../kit/dialogs/overlay.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
-import { selectedProject, selectProject } from '../session/projects.tsx';
 import { isAvailable, perform } from './commands.ts';
 import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
 import { type ModuleId, moduleRegistry } from './registry.ts';
@@ -27,28 +25,14 @@ const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
 
 const QUICK_LINKS = 8;
 const modules = commandPaletteEntries.modules.filter(isAvailable);
-const others = commandPaletteEntries.others.filter(isAvailable);
 const actions = commandPaletteEntries.actions.filter(isAvailable);
 
 /** What the palette lists for a text, besides records. */
 function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
   if (!typed.trim()) return { modules: modules.slice(0, QUICK_LINKS), actions: [] };
-  // "vendors" means the Vendor List, too.
-  const words = searchable(typed.trim())
-    .split(/\s+/)
-    .map(word => (word.length > 3 ? word.replace(/s$/, '') : word));
-  const found = ({ label, keywords = '' }: PaletteEntry) => {
-    const text = searchable(`${label} ${keywords}`);
-    return words.every(word => text.includes(word));
-  };
-  return { modules: [...modules, ...others].filter(found), actions: actions.filter(found) };
-}
-
-/** Goes to where a record is, in its own project. */
-async function openHit({ type, id, projectId, module }: SearchHit): Promise<void> {
-  const project = type === 'Project' ? id : projectId;
-  if (project && project !== selectedProject() && !(await selectProject({ id: project }))) return;
-  openModule(module);
+  const query = typed.toLowerCase();
+  const found = ({ label, keywords = '' }: PaletteEntry) => label.toLowerCase().includes(query) || keywords.includes(query);
+  return { modules: modules.filter(found), actions: actions.filter(found) };
 }
 
 interface Found {
@@ -123,7 +107,7 @@ function Palette() {
       tag: hit.type || 'Record',
       label: hit.title,
       line: hit.subtitle,
-      choose: () => openHit(hit),
+      choose: () => openModule(hit.module),
     })),
   ];
   const selected = Math.min(at, items.length - 1);
