@@ -28,6 +28,8 @@ export interface Notices {
   'session:ended': undefined;
   /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
   'data:changed': { tables: string[]; unaffected?: string[] };
+  /** A backup has replaced the database: whatever a window holds belongs to the former one. */
+  'data:restored': undefined;
   /** Questions of the desktop, sent to pages that said that they draw them. */
   'desktop:ask': MessageBox & { id: number };
   'desktop:choose': Choice & { id: number };

@@ -27,6 +27,8 @@ export const productIdentity = {
   supportEmail: CONTACT,
   securityEmail: CONTACT,
   marketingUrl: 'https://tessaline.example',
+  releasesUrl: 'https://tessaline.example/releases',
+  mobileAppUrl: 'https://app.tessaline.example',
   legalUrlBase: 'https://tessaline.example/legal',
   documentVersions: { eula: '1.0', tos: '1.0', privacy: '1.0' },
 } as const;

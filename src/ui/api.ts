@@ -192,8 +192,14 @@ const ofWindow = {
   },
 };
 
+/** After a restore the window reloads; until then no autosave may write the former data into the restored database. */
+let isOutdated = false;
+export const stopCalls = (): void => {
+  isOutdated = true;
+};
+
 /** Every operation of the service, as `await api.getPermits(project)`. */
-export const api = apiOver((method, given) => socket.call(method, ...given), ofWindow);
+export const api = apiOver((method, given) => (isOutdated ? new Promise(() => {}) : socket.call(method, ...given)), ofWindow);
 
 /**
  * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { type RunningApplication, startApplication } from '../support/application.ts';
 import { type MakersService, startMakersService } from '../support/cloud.ts';
-import { callService } from '../support/sample-application.ts';
+import { callService, skipFirstUse } from '../support/sample-application.ts';
 
 let page: Page;
 const ADMINISTRATOR = { name: 'Marie Tremblay', email: 'marie@north.ca', password: 'granite-42' };
@@ -37,6 +37,7 @@ async function startOn(environment: Record<string, string> = {}): Promise<Runnin
     for (const name of Object.keys(environment)) delete process.env[name];
   });
   page = application.page;
+  await skipFirstUse(page);
   await page.setViewportSize({ width: 1280, height: 800 });
   return application;
 }
@@ -225,6 +226,7 @@ describe('on a new installation', () => {
 describe("with the maker's service", () => {
   let application: RunningApplication;
   let maker: MakersService;
+  const signInRequests = () => maker.asked.filter(name => /\/v1\/(auth|users)\//.test(name));
   beforeAll(async () => {
     maker = await startMakersService();
     application = await startOn({ TESSALINE_CLOUD_URL: maker.address });
@@ -246,7 +248,7 @@ describe("with the maker's service", () => {
     maker.expire();
     await page.reload();
     await insideApplication();
-    expect(maker.asked.slice(-3)).toEqual(['GET /v1/users/me', 'POST /v1/auth/refresh', 'GET /v1/users/me']);
+    expect(signInRequests().slice(-3)).toEqual(['GET /v1/users/me', 'POST /v1/auth/refresh', 'GET /v1/users/me']);
 
     await page.route('**/v1/**', route => route.abort());
     await page.reload();
@@ -254,7 +256,7 @@ describe("with the maker's service", () => {
     await page.unroute('**/v1/**');
     await page.reload();
     await insideApplication();
-    expect(maker.asked.at(-1)).toBe('GET /v1/users/me');
+    expect(signInRequests().at(-1)).toBe('GET /v1/users/me');
   });
 
   it('keeps the team: invitations, roles and what differs from them', async () => {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { type RunningApplication, startApplication } from '../support/application.ts';
-import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, skipFirstUse, startSampleApplication } from '../support/sample-application.ts';
 
 // The tables of the window are read here as the window reads them; a few of their files look at the page when loaded.
 Object.assign(globalThis, { window: new EventTarget() });
@@ -251,6 +251,7 @@ it('tells who else works on the project where computers share their data', async
 
 it('can be worked with the keyboard alone, from the first account to the end of the program', async () => {
   const fresh = await startApplication();
+  await skipFirstUse(fresh.page);
   const { keyboard } = fresh.page;
   /** Goes on with Tab until the focus is there. */
   const tabTo = async (name: RegExp) => {

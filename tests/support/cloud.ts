@@ -16,13 +16,17 @@ export interface MakersService {
   address: string;
   /** Requests in their order, as "POST /v1/auth/login". */
   asked: string[];
+  /** The bodies of the requests, by the same names. */
+  bodies: Record<string, unknown[]>;
+  /** Status and body with which to answer a request of such a name, in place of the usual. */
+  replies: Record<string, [status: number, body: unknown]>;
   members: Member[];
   /** Tokens handed out so far end now; a refresh token still gives new ones. */
   expire(): void;
   close(): Promise<void>;
 }
 
-const MODULES = ['cost-control', 'estimating', 'schedule', 'user-management', 'vendors'];
+const MODULES = ['cost-control', 'estimating', 'feedback', 'landing', 'schedule', 'settings', 'user-management', 'vendors'];
 const PASSWORD = 'northern-light';
 
 /** The maker's web API as the interface knows it: one company whose owner is owner@north.ca. */
@@ -44,6 +48,8 @@ export async function startMakersService(): Promise<MakersService> {
     member('new', '', 'viewer', { accepted_at: null, last_login_at: null }),
   ];
   const asked: string[] = [];
+  const bodies: MakersService['bodies'] = {};
+  const replies: MakersService['replies'] = { 'GET /health': [200, {}] };
   const pairs = new Map<string, string>();
   let count = 0;
   const newPair = (user: string) => {
@@ -127,15 +133,19 @@ export async function startMakersService(): Promise<MakersService> {
     const { pathname } = new URL(request.url!, 'http://maker');
     let text = '';
     for await (const part of request) text += part;
-    asked.push(`${request.method} ${pathname}`);
+    const name = `${request.method} ${pathname}`;
+    asked.push(name);
+    if (text) bodies[name] = [...(bodies[name] ?? []), JSON.parse(text)];
     const token = (request.headers.authorization ?? '').replace('Bearer ', '');
-    const [status, body] = answer(request.method!, pathname, text ? JSON.parse(text) : {}, token);
+    const [status, body] = replies[name] ?? answer(request.method!, pathname, text ? JSON.parse(text) : {}, token);
     response.writeHead(status, headers).end(JSON.stringify(body));
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     asked,
+    bodies,
+    replies,
     members,
     expire() {
       for (const token of [...pairs.keys()]) if (token.startsWith('access')) pairs.delete(token);

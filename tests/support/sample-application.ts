@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import { toIsoDate } from '../../src/rules/values/dates.ts';
 import { database } from '../../src/service/core/database.ts';
 import { type RunningApplication, removeUserData, startApplication } from './application.ts';
+import { FIRST_USE_DONE } from './sample/settings.ts';
 import { fillSampleCompany } from './sample-company.ts';
 import { startService, type TestService } from './service.ts';
 
@@ -17,6 +18,8 @@ export interface SampleOptions {
   project?: number;
   /** The briefing of the day comes up by itself, which it does once a day. */
   briefing?: true;
+  /** The welcome wizard and the prompts of a new installation come up, which would cover every screen. */
+  firstUse?: true;
   /** Called with the folder of the finished company, before the program starts on it. */
   prepare?(userData: string): void;
 }
@@ -27,6 +30,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
   const service = await startService({ userData });
   if (options.fill) await options.fill(service);
   else fillSampleCompany(database(), options);
+  if (!options.firstUse) await service.api.saveSettings(FIRST_USE_DONE);
   const { token } = service.window.connection;
   service.close();
   options.prepare?.(userData);
@@ -87,3 +91,6 @@ export async function settled(page: Page): Promise<void> {
     await page.evaluate(() => new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn))));
   }
 }
+
+/** For a program started on an empty folder: keeps the wizard and the prompts away. Call it before the first account is made. */
+export const skipFirstUse = (page: Page): Promise<unknown> => callService(page, 'saveSettings', FIRST_USE_DONE);

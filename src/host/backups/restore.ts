@@ -25,7 +25,9 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
       const fault = await faultOfBackup(zip, entry => entry === DATABASE_ENTRY, `ZIP does not contain ${DATABASE_ENTRY}`);
       if (fault) return refusal(fault);
       await backupsAway();
-      return await replaceCompany();
+      const result = await replaceCompany();
+      if (result.ok) for (const window of desktop().windows()) window.notify('data:restored');
+      return result;
     } catch (error) {
       return refusal(fileReason(error));
     } finally {

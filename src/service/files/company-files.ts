@@ -31,7 +31,10 @@ export const logo: Handlers<typeof settings, 'uploadLogo' | 'removeLogo' | 'getL
     // A damaged picture fails here, before it could replace the present logo.
     const type = extension(source);
     const picture = await readFile(source).catch(couldNotBe('read', source));
-    const small = SHRUNK.includes(type) ? await shrink(picture) : undefined;
+    const decoded = await shrink(picture).catch(() => {
+      throw new Error('The logo could not be read as a picture');
+    });
+    const small = SHRUNK.includes(type) ? decoded : undefined;
     const library = join(desktop().folders.userData, 'library');
     const original = join(library, `company_logo${type}`);
     mkdirSync(library, { recursive: true });

@@ -1,8 +1,11 @@
+import { ONBOARDING_COMPLETED, STARTER_SETTINGS } from '../../data/onboarding.ts';
 import { getAllProvinces } from '../../rules/law/tax.ts';
+import { isCompletedFlag, isSampleOfferOpen } from '../../rules/projects/first-use.ts';
 import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
 import type { Row } from '../../schema/tables.ts';
 import { run, value } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
+import { readSettings } from '../settings/store.ts';
 import { demoVendors } from './demo-vendors.ts';
 import { seedUnless } from './seeding.ts';
 
@@ -18,30 +21,21 @@ export function seedData(): void {
           ...[code, hst, hst ? 0 : gst, pst, qst, rst],
         );
       }
-      for (const [key, text] of Object.entries(settings)) run('insert or ignore into app_settings (key, value) values (?, ?)', key, text);
+      for (const [key, text] of Object.entries(STARTER_SETTINGS))
+        run('insert or ignore into app_settings (key, value) values (?, ?)', key, text);
       if (value('select 1 from vendors where is_demo = 1 limit 1') === undefined) {
         for (const vendor of demoVendors()) upsert('vendors', { ...vendor, is_demo: 1 });
       }
-      sampleProjects.forEach(addSampleProject);
+      if (!awaitsSampleOffer()) sampleProjects.forEach(addSampleProject);
     },
   );
 }
 
-const settings = {
-  company_name: '',
-  company_address: '',
-  company_phone: '',
-  company_email: '',
-  gst_number: '',
-  wsib_number: '',
-  province: 'ON',
-  overhead_pct: '12',
-  profit_pct: '10',
-  bond_pct: '1.5',
-  date_format: 'MMM d, yyyy',
-  currency: 'CAD',
-  first_run_complete: '0',
-};
+/** A company that has deleted every project is offered the sample project, which the templates would stand in the way of. */
+function awaitsSampleOffer(): boolean {
+  const settings = readSettings();
+  return isCompletedFlag(settings[ONBOARDING_COMPLETED]) && isSampleOfferOpen(settings);
+}
 
 interface SampleProject {
   project: Partial<Row<'projects'>>;

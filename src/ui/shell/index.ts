@@ -1,8 +1,16 @@
 export { productIdentity } from '../../data/product.ts';
-export { buildConsentRecord, CONSENT_ITEMS, type ConsentRecord, readConsent, saveConsent, withdrawConsent } from './first-use/consent.ts';
-export type { Prompt, PromptContext } from './first-use/prompt-queue.tsx';
+export {
+  buildConsentRecord,
+  CONSENT_ITEMS,
+  type ConsentRecord,
+  consentInSettings,
+  readConsent,
+  saveConsent,
+  withdrawConsent,
+} from './first-use/consent.ts';
+export { usePromptPending } from './first-use/prompt-queue.tsx';
 export { flushTelemetry, recordUsageEvent, startUsageEvents, usageEventsAllowed } from './first-use/usage-events.ts';
-export { applyFont, FONTS } from './frame/fonts.ts';
+export { applyFont, chosenFont, FONTS } from './frame/fonts.ts';
 export { getLocale, setLocale, supportedLocales, translate, useTranslation } from './frame/locale.ts';
 export { warnOfIncompleteImport } from './navigation/commands.ts';
 export { type Events, onEvent, sendEvent } from './navigation/events.ts';
@@ -11,7 +19,19 @@ export { mayOpenModule } from './navigation/module-host.tsx';
 export { isBuilt, type ModuleId, moduleRegistry, projectFreeModules } from './navigation/registry.ts';
 export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './navigation/state.ts';
 export { type App, saveSettings, useApp } from './session/app.tsx';
-export { ApiError, authApi, cloud, complianceApi, type MemberActivity, NetworkError, type TeamMember, usersApi } from './session/cloud.ts';
+export {
+  ApiError,
+  authApi,
+  cloud,
+  cloudAddress,
+  cloudErrorText,
+  cloudProjectsClient,
+  complianceApi,
+  type MemberActivity,
+  NetworkError,
+  type TeamMember,
+  usersApi,
+} from './session/cloud.ts';
 export { type CloudAuth, cloudSession, useAuth } from './session/cloud-auth.tsx';
 export { type CompanyRole, useCompanyRole } from './session/company-role.ts';
 export { type LocalAuth, type LocalUser, useLocalAuth } from './session/local-auth.tsx';

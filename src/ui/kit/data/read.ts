@@ -70,6 +70,15 @@ export function useRead<M extends Method>(method: M, ...given: Given<Parameters<
   return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };
 }
 
+/** The same for what can change without a notice, such as files or another computer's settings: read again whenever it comes into view. */
+export function useFreshRead<M extends Method>(method: M): Read<Reading<M>> {
+  const result = useQuery({ ...queryOf(method, [], useContext(ModuleVisible)), refetchOnMount: 'always' }, queries);
+  return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };
+}
+
+/** Reads one operation again, and is done when its answer is there. */
+export const readAgainOnly = (method: Method): Promise<void> => queries.invalidateQueries({ queryKey: [method.name] });
+
 type Lists<Methods extends Record<string, Method>> = { [K in keyof Methods]?: Reading<Methods[K]> };
 
 /** Several operations with the same arguments: `const { budget, costs, error } = useReads({ budget: api.getBudget, costs: api.getCostEntries }, project)`. */

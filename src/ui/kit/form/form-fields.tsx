@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useMemo } from 'react';
+import { Fragment, memo, type ReactNode, useMemo } from 'react';
 import { Combobox } from '../controls/combobox.tsx';
 import { FormField } from '../controls/form-field.tsx';
 import { Input, NumberInput, Select, Textarea } from '../controls/inputs.tsx';
@@ -122,7 +122,7 @@ function Control(props: ControlProps) {
         />
       );
     case 'choice':
-      return <Choice {...props} />;
+      return <Choice {...props} value={stored} />;
     case 'pick':
       return (
         <Combobox {...common} options={optionsIn(field.options, context)} customLabel="Not in the list:" value={stored} onChange={put} />
@@ -240,8 +240,15 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
     <fieldset className="fields" disabled={form.readOnly}>
       {(of as unknown as readonly AnyField[]).map((field, at) => {
         if (field.when && !field.when(whole.draft, whole.context)) return null;
-        if (field.kind === 'heading') return <h3 key={field.label}>{field.label}</h3>;
         const hint = typeof field.hint === 'function' ? field.hint(whole.draft, whole.context) : field.hint;
+        if (field.kind === 'heading') {
+          return (
+            <Fragment key={field.label}>
+              <h3>{field.label}</h3>
+              {hint && <p className="wide hint">{hint}</p>}
+            </Fragment>
+          );
+        }
         if (field.kind === 'shown') {
           return (
             <FormField key={field.label} label={field.label} hint={hint} wide={field.wide}>

@@ -1,84 +1,169 @@
 import { ChevronDown, Info, Save } from 'lucide-react';
-import { type ComponentType, type ReactNode, useMemo } from 'react';
-import { Card } from '../controls/cards.tsx';
+import { type ComponentType, createContext, type KeyboardEvent, type ReactNode, useContext, useMemo, useState } from 'react';
+import { api } from '../../api.ts';
 import { type Settings, useAppContext } from '../data/app-context.ts';
-import { ActionButton } from '../dialogs/act.tsx';
+import type { Cell } from '../data/cell.ts';
+import { readAgainOnly, useFreshRead } from '../data/read.ts';
+import { ActionButton, act } from '../dialogs/act.tsx';
+import { toast } from '../dialogs/toast.tsx';
 import type { Field } from '../form/fields.tsx';
-import { type Check, Fields, type Form, useForm } from '../form/form.tsx';
+import { type Check, Fields, type Form } from '../form/form.tsx';
+import './settings-form.css';
 
-type Stored = Settings & { id: number };
-type Keys = Record<string, string | number | null | undefined>;
+export type SettingValues = Record<string, Cell>;
+export type SettingField = Field<SettingValues>;
+export type SettingsForm = Form<SettingValues>;
 
-export interface SettingsLook {
-  title?: string;
-  fields: Field<Keys>[];
-  /** Shown while nothing is stored. */
-  empty?: Keys;
-  /** Takes effect when chosen. */
-  now?: Record<string, (value: never) => unknown>;
-  /** Kept on this computer only. */
-  unsent?: string[];
-  help?: { title: string; text: ReactNode };
-  checks?: Check<Keys, unknown>[];
-  /** Tests such as "Send test e-mail", with the values as typed. */
-  buttons?: { label: string; icon?: ReactNode; run: (draft: Keys) => unknown }[];
-  below?: () => ReactNode;
+interface Draft {
+  stored: Settings;
+  /** Only what the user changed, so that every other key follows the store and is never sent back. */
+  edits: SettingValues;
+  edit(changes: SettingValues): void;
+  /** Forgets edits that were saved, unless the field was changed again meanwhile. */
+  forget(saved: SettingValues): void;
 }
 
-/** One tab of the settings. Save sends the keys that were changed here and no others. */
-export const settingsForm = (title: string, options: SettingsLook): ComponentType & { title: string } =>
-  Object.assign(() => <SettingsPart {...options} title={title} />, { title });
+const DraftContext = createContext<Draft | null>(null);
+const NO_SETTINGS: Settings = {};
 
-function SettingsPart({ title, fields, empty, now = {}, unsent = [], help, checks, buttons = [], below }: SettingsLook) {
-  const { settings, saveSettings, mayWrite } = useAppContext();
-  const stored = useMemo(() => {
-    const present = Object.entries(settings).filter(([, value]) => value !== null && value !== undefined && value !== '');
-    return { ...empty, ...Object.fromEntries(present), id: 1 } as Stored;
-  }, [settings, empty]);
-  const form = useForm<Stored>(stored, {
-    fields: fields as unknown as Field<Stored>[],
-    checks: checks as Check<Stored, unknown>[] | undefined,
-    async save(changes) {
-      const sent = Object.fromEntries(Object.entries(changes).filter(([key]) => !unsent.includes(key)));
-      if (Object.keys(sent).length === 0) return { ok: true, value: { id: 1 } };
-      const outcome = await saveSettings(sent);
-      return outcome.ok ? { ok: true, value: { id: 1 } } : outcome;
+const asText = (value: unknown) => String(value ?? '');
+const where = (values: SettingValues, keep: (key: string, value: Cell) => unknown): SettingValues =>
+  Object.fromEntries(Object.entries(values).filter(([key, value]) => keep(key, value)));
+
+/** The one working copy of the settings that all forms inside share: an edit survives a change of tab. */
+export function SettingsDraft({ children }: { children: ReactNode }) {
+  const { data: stored = NO_SETTINGS } = useFreshRead(api.getSettings);
+  const [edits, setEdits] = useState<SettingValues>({});
+  const differing = where(edits, (key, value) => stored[key] === undefined || asText(value) !== stored[key]);
+  if (Object.keys(differing).length < Object.keys(edits).length) setEdits(differing);
+
+  const draft = useMemo<Draft>(
+    () => ({
+      stored,
+      edits,
+      edit: changes => setEdits(current => ({ ...current, ...changes })),
+      forget: saved => setEdits(current => where(current, (key, value) => !(key in saved) || saved[key] !== value)),
+    }),
+    [stored, edits],
+  );
+  return <DraftContext value={draft}>{children}</DraftContext>;
+}
+
+export interface SettingsFormRules {
+  fields: readonly SettingField[];
+  /** Keys that are saved with this form without having a field of their own. */
+  alsoSaves?: readonly string[];
+  /** Shown while a key is missing or empty. */
+  defaults?: SettingValues | ((values: SettingValues) => SettingValues);
+  /** Saving also stores the defaults that are shown, for keys whose readers have other defaults. */
+  storesDefaults?: true;
+  /** Takes effect as soon as it is chosen. */
+  now?: Record<string, (value: string) => unknown>;
+  /** Kept on this computer only. */
+  unsent?: readonly string[];
+  /** In order; the first that fails is shown and nothing is sent. */
+  checks?: readonly Check<SettingValues, unknown>[];
+}
+
+/** Some fields of the `SettingsDraft` around it. Saving sends those of its keys that were edited, and no others. */
+export function useSettingsForm(rules: SettingsFormRules): SettingsForm {
+  const { fields, alsoSaves = [], defaults = {}, storesDefaults, now = {}, unsent = [], checks = [] } = rules;
+  const shared = useContext(DraftContext);
+  if (!shared) throw new Error('useSettingsForm must be used within SettingsDraft');
+  const { stored, edits, edit, forget } = shared;
+  const { mayWrite } = useAppContext();
+  const [saving, setSaving] = useState(false);
+
+  const keys = [...fields.map(field => field.key), ...alsoSaves].filter(key => key && !unsent.includes(key));
+  const values = { ...where(stored, key => !unsent.includes(key)), ...edits };
+  const shownDefaults = where(typeof defaults === 'function' ? defaults(values) : defaults, key => asText(values[key]) === '');
+  const draft = { ...values, ...shownDefaults };
+  const changes = where(edits, key => keys.includes(key));
+  const problems = checks.filter(([passes]) => !passes(draft, undefined)).map(([, message]) => message);
+
+  return {
+    draft,
+    context: undefined,
+    errors: {},
+    problems,
+    saving,
+    readOnly: !mayWrite,
+    changed: Object.keys(changes).length > 0,
+    close: async () => true,
+    set(typed) {
+      edit(typed);
+      for (const [key, value] of Object.entries(typed)) now[key]?.(asText(value));
     },
-  });
-  const acting: Form<Stored> = {
-    ...form,
-    set(changes) {
-      form.set(changes);
-      for (const [key, value] of Object.entries(changes)) (now[key] as ((value: unknown) => unknown) | undefined)?.(value);
+    async save() {
+      if (saving || !mayWrite) return { ok: false };
+      if (problems[0]) {
+        toast.error(problems[0]);
+        return { ok: false, error: problems[0] };
+      }
+      // No settings at all means a failed read: defaults must not replace values that merely could not be seen.
+      const wasRead = Object.keys(stored).length > 0;
+      const payload = storesDefaults && wasRead ? { ...changes, ...shownDefaults } : changes;
+      setSaving(true);
+      const outcome = await act(() => api.saveSettings(payload), { done: 'Settings saved', failed: 'Save failed' });
+      if (outcome.ok) {
+        await readAgainOnly(api.getSettings);
+        forget(changes);
+      }
+      setSaving(false);
+      return outcome.ok ? { ok: true, value: { id: 0 } } : outcome;
     },
   };
+}
+
+/** The fields of a settings form; Enter in one of them saves. */
+export function SettingsFields({ form, of }: { form: SettingsForm; of: readonly SettingField[] }) {
+  const saveOnEnter = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && !event.defaultPrevented && event.target instanceof HTMLInputElement) void form.save();
+  };
   return (
-    <Card title={title}>
-      <div className="stack">
-        {help && <SettingsHelpBox title={help.title}>{help.text}</SettingsHelpBox>}
-        <Fields form={acting} of={fields as unknown as Field<Stored>[]} />
-        <div className="line">
-          <ActionButton
-            tone="main"
-            icon={<Save />}
-            label="Save"
-            busyLabel="Saving…"
-            disabled={!mayWrite || !form.changed}
-            run={() => form.save({ stay: true })}
-          />
-          {buttons.map(({ label, icon, run }) => (
-            <ActionButton key={label} label={label} icon={icon} run={() => run(form.draft)} />
-          ))}
-        </div>
-        {below?.()}
-      </div>
-    </Card>
+    // biome-ignore lint/a11y/noStaticElementInteractions: only listens to the keys of the fields inside.
+    <div onKeyDown={saveOnEnter}>
+      <Fields form={form} of={of} />
+    </div>
   );
 }
 
+export const SaveSettingsButton = ({ form, label = 'Save Changes' }: { form: SettingsForm; label?: string }) => (
+  <ActionButton tone="main" icon={<Save />} label={label} disabled={form.readOnly} run={() => form.save()} />
+);
+
+interface SectionProps {
+  title: string;
+  icon?: ReactNode;
+  badge?: ReactNode;
+  line?: ReactNode;
+  /** At the right of the heading: a status or a button. */
+  aside?: ReactNode;
+  danger?: boolean;
+  children?: ReactNode;
+}
+
+/** One card of the settings, named by its heading. */
+export const SettingsSection = ({ title, icon, badge, line, aside, danger, children }: SectionProps) => (
+  <section className={`card padded settings-section ${danger ? 'danger' : ''}`} aria-label={title}>
+    <header>
+      <div>
+        <h2>
+          {icon}
+          {title}
+          {badge}
+        </h2>
+        {line && <p className="quiet">{line}</p>}
+      </div>
+      {aside}
+    </header>
+    {children}
+  </section>
+);
+
 /** Explains a section to whoever wants to know. */
 export const SettingsHelpBox = ({ title, defaultOpen, children }: { title: string; defaultOpen?: boolean; children: ReactNode }) => (
-  <details className="help tone-blue" open={defaultOpen}>
+  <details className="help" open={defaultOpen}>
     <summary>
       <Info aria-hidden="true" />
       <strong>{title}</strong>
@@ -87,3 +172,30 @@ export const SettingsHelpBox = ({ title, defaultOpen, children }: { title: strin
     <div className="stack">{children}</div>
   </details>
 );
+
+export interface SettingsFormOptions extends SettingsFormRules {
+  help?: { title: string; paragraphs: readonly string[] };
+  saveLabel?: string;
+}
+
+/** A section that is only fields and their save button. */
+export const settingsForm = (title: string, options: SettingsFormOptions): ComponentType =>
+  function DeclaredSettings() {
+    const form = useSettingsForm(options);
+    const { help, fields, saveLabel } = options;
+    return (
+      <SettingsSection title={title}>
+        {help && (
+          <SettingsHelpBox title={help.title}>
+            {help.paragraphs.map(text => (
+              <p key={text}>{text}</p>
+            ))}
+          </SettingsHelpBox>
+        )}
+        <SettingsFields form={form} of={fields} />
+        <footer>
+          <SaveSettingsButton form={form} label={saveLabel} />
+        </footer>
+      </SettingsSection>
+    );
+  };

@@ -2,6 +2,7 @@ import { ArrowRight, CircleCheckBig, Sunrise, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { plural } from '../../../rules/values/text.ts';
 import { Overlay, stored } from '../../kit/index.ts';
+import { usePromptPending } from '../../shell/index.ts';
 import { type AlertRow, severityTones, type Target } from './alerts.ts';
 
 const SHOWN_ON = 'hbk:briefing-shown-on';
@@ -21,11 +22,12 @@ interface BriefingProps {
 export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: BriefingProps) {
   const [open, setOpen] = useState(false);
   const count = rows.length;
+  const waiting = usePromptPending();
   useEffect(() => {
-    if (count === 0 || stored.get(SHOWN_ON, '') === today) return;
+    if (waiting || count === 0 || stored.get(SHOWN_ON, '') === today) return;
     const timer = setTimeout(() => setOpen(true), OPENS_AFTER);
     return () => clearTimeout(timer);
-  }, [count, today]);
+  }, [waiting, count, today]);
   useEffect(() => {
     if (openTrigger > 0) setOpen(true);
   }, [openTrigger]);

@@ -1,8 +1,11 @@
 import { productIdentity } from '../../../data/product.ts';
+import { safeJsonParse } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
+import type { Settings } from '../../kit/data/app-context.ts';
 import { stored } from '../../kit/data/stored.ts';
 
-const KEY = 'hbk_legal_consent_v1';
+/** The same in the interface store and in the settings. */
+export const CONSENT_KEY = 'hbk_legal_consent_v1';
 
 export const CONSENT_ITEMS = [
   { id: 'eula', required: true, label: 'I have read and agree to the End User License Agreement.' },
@@ -46,11 +49,11 @@ export function buildConsentRecord(answers: Record<string, boolean>): ConsentRec
 
 /** Kept on this computer, with a copy in the company's settings. */
 export async function saveConsent(record: ConsentRecord): Promise<void> {
-  stored.set(KEY, record);
-  await api.saveSettings({ [KEY]: JSON.stringify(record) }).catch(() => {});
+  stored.set(CONSENT_KEY, record);
+  await api.saveSettings({ [CONSENT_KEY]: JSON.stringify(record) }).catch(() => {});
 }
 
-export const readConsent = (): ConsentRecord | null => stored.get<ConsentRecord | null>(KEY, null);
+export const readConsent = (): ConsentRecord | null => stored.get<ConsentRecord | null>(CONSENT_KEY, null);
 
 export async function withdrawConsent(item: string): Promise<ConsentRecord> {
   const record = readConsent() ?? recordOf({});
@@ -58,3 +61,7 @@ export async function withdrawConsent(item: string): Promise<ConsentRecord> {
   await saveConsent(record);
   return record;
 }
+
+/** The company's copy of the record: error reports follow this one. */
+export const consentInSettings = (settings: Settings): ConsentRecord | null =>
+  safeJsonParse<ConsentRecord | null>(settings[CONSENT_KEY], null);

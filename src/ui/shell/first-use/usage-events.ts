@@ -1,7 +1,8 @@
 import { api } from '../../api.ts';
+import type { Settings } from '../../kit/data/app-context.ts';
 import { outcomeOf } from '../../kit/data/outcome.ts';
 import { cloudAddress } from '../session/cloud.ts';
-import { readConsent } from './consent.ts';
+import { consentInSettings, readConsent } from './consent.ts';
 
 /** Which screens are opened and how often, sent to the maker only with the user's consent. */
 
@@ -14,6 +15,7 @@ interface UsageEvent {
 
 const BATCH = 50;
 const MINUTE = 60_000;
+const TIME_LIMIT = 15_000;
 const CHECK_AFTER = 30_000;
 const KEPT_WITHOUT_TOKEN = 5 * MINUTE;
 
@@ -27,8 +29,10 @@ async function checkConsent(): Promise<void> {
   checkedAt = Date.now();
   try {
     const settings = outcomeOf(await api.getSettings());
-    const optedIn = settings.ok && ['1', 'true'].includes(String((settings.value as Record<string, unknown>)['telemetry_opted_in']));
-    allowed = optedIn && readConsent()?.items?.['telemetry']?.granted !== false;
+    const stored = (settings.ok ? settings.value : {}) as Settings;
+    // The company's copy counts too: consent may have been withdrawn on another computer.
+    const refused = [readConsent(), consentInSettings(stored)].some(record => record?.items?.['telemetry']?.granted === false);
+    allowed = ['1', 'true'].includes(String(stored['telemetry_opted_in'])) && !refused;
   } catch {
     allowed = false;
   }
@@ -66,6 +70,7 @@ export async function flushTelemetry(): Promise<void> {
     const answer = await fetch(`${cloudAddress()}/v1/analytics/track`, {
       method: 'POST',
       keepalive: true,
+      signal: AbortSignal.timeout(TIME_LIMIT),
       headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
       body: JSON.stringify({ events, source: 'desktop' }),
     });

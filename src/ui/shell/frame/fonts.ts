@@ -32,4 +32,6 @@ function show(id: string): string {
 /** Sets the whole interface in a font, now and at the next start. */
 export const applyFont = (id: string): void => stored.set(KEY, show(id));
 
-export const startFont = (): void => void show(String(stored.get<unknown>(KEY, 'arial')));
+export const chosenFont = (): string => String(stored.get<unknown>(KEY, 'arial'));
+
+export const startFont = (): void => void show(chosenFont());

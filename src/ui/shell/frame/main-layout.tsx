@@ -1,8 +1,9 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { RulesUpdatedBanner } from '../../kit/controls/jurisdiction-banners.tsx';
 import { DialogHost } from '../../kit/dialogs/dialog.tsx';
+import { useDemoSeeder } from '../first-use/demo-seeder.ts';
+import { FeedbackButton } from '../first-use/feedback/feedback-button.tsx';
 import { Prompts } from '../first-use/prompt-queue.tsx';
-import { prompts } from '../first-use/prompts.ts';
 import { recordUsageEvent } from '../first-use/usage-events.ts';
 import { KeyboardShortcuts } from '../navigation/keyboard-shortcuts.tsx';
 import { prefetchWhenIdle } from '../navigation/lazy-module.ts';
@@ -13,7 +14,9 @@ import { openDialog, openModule, useWindowState } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
 import { useProjectLock } from '../session/project-lock.ts';
 import { useProjects } from '../session/projects.tsx';
+import { CloudHealthBanner } from '../system/cloud-health-banner.tsx';
 import { useDayPlannerAlerts } from '../system/day-planner-alerts.ts';
+import { UpdateManager } from '../system/updates/update-manager.tsx';
 import { ActiveProjectBar } from './active-project-bar.tsx';
 import { MenuBar } from './menu-bar.tsx';
 import { StatusBar } from './status-bar.tsx';
@@ -27,6 +30,7 @@ export function MainLayout() {
   const { activeProject } = useProjects();
   const warning = useProjectLock(activeProject?.id);
   useDayPlannerAlerts();
+  useDemoSeeder();
   useEffect(() => {
     recordUsageEvent('module_open', { module: activeModule });
     return prefetchWhenIdle(activeModule);
@@ -36,6 +40,7 @@ export function MainLayout() {
       <TitleBar />
       <MenuBar />
       <RulesUpdatedBanner onOpen={() => openModule('settings', { tab: 'rules' })} />
+      <CloudHealthBanner />
       <Ribbon />
       {activeModule !== 'landing' && <ActiveProjectBar warning={warning} />}
       <main className="content-surface">
@@ -44,7 +49,9 @@ export function MainLayout() {
       <StatusBar />
       <SearchModal />
       <Dialogs />
-      <Prompts of={prompts} />
+      <FeedbackButton />
+      <Prompts />
+      <UpdateManager />
       <KeyboardShortcuts />
       <DialogHost />
     </div>

@@ -7,6 +7,7 @@ import { AuthProvider } from '../session/cloud-auth.tsx';
 import { CloudSignInGate, LocalAuthGate } from '../session/gates.tsx';
 import { LocalAuthProvider } from '../session/local-auth.tsx';
 import { ProjectProvider } from '../session/projects.tsx';
+import { ReloadAfterRestore } from '../system/after-restore.ts';
 import { ErrorBoundary } from '../system/error-boundary.tsx';
 import { NotificationsProvider } from '../system/notifications.tsx';
 
@@ -29,5 +30,6 @@ export const Root = ({ children }: { children: ReactNode }) => (
     <DialogHost />
     <DesktopQuestions />
     <ToastHost />
+    <ReloadAfterRestore />
   </ErrorBoundary>
 );

@@ -30,6 +30,18 @@ export class ApiError extends Error {
     this.code = code;
     this.body = body;
   }
+
+  /** The text that the service itself gave; empty when it only sent a status. */
+  get reason(): string {
+    const { error } = Object(this.body);
+    return typeof error === 'string' ? error : '';
+  }
+}
+
+/** What to show of a failed request: the service's own code for a refusal, else why it could not be reached. */
+export function cloudErrorText(error: unknown): string {
+  if (error instanceof ApiError) return typeof error.code === 'string' ? error.code : '';
+  return error instanceof Error ? error.message : '';
 }
 
 interface CloudRequest {
@@ -130,6 +142,10 @@ export const usersApi = {
   getOrgCustomRoles: (token: Token) => get('/v1/org/custom-roles', token),
   updateSecuritySettings: (token: Token, settings: Record<string, unknown>) => patch('/v1/org/security', settings, token),
   getSecuritySettings: (token: Token) => get('/v1/org/security', token),
+};
+
+export const cloudProjectsClient = {
+  pushMany: (token: Token, projects: object[]) => post<{ count?: unknown } | null>('/v1/projects/push-many', { projects }, token),
 };
 
 interface EventsWanted {

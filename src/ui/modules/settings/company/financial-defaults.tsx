@@ -1,0 +1,46 @@
+import { choice, number, type SettingValues, settingsForm, text } from '../../../kit/index.ts';
+import { CURRENCIES_WITH_SYMBOL, MARKETS, SETTINGS_PROVINCES, SETTINGS_US_STATES } from '../choices.ts';
+
+const inUnitedStates = (settings: SettingValues) => settings['market'] === 'US';
+const inCanada = (settings: SettingValues) => !inUnitedStates(settings);
+
+export const FinancialDefaults = settingsForm('Financial Defaults', {
+  help: {
+    title: 'What are Financial Defaults?',
+    paragraphs: [
+      'These are the tax registration numbers and default markup rates used across the application. Projects and estimates can override every default.',
+      'The currency selects the currency symbol; choose USD for US-based projects. The market decides whether Canadian GST/HST/PST or US state sales tax is shown.',
+      'The GST/HST number or EIN is printed on invoices. Overhead, profit and bond are the default markups in estimating.',
+    ],
+  },
+  fields: [
+    choice('currency', 'Currency', CURRENCIES_WITH_SYMBOL),
+    choice('market', 'Market / Region', MARKETS),
+
+    text('gst_number', 'GST/HST Number', { when: inCanada, placeholder: '123456789 RT0001' }),
+    text('cra_filer_bn15', 'T5018 Filer Number (BN15)', { when: inCanada, placeholder: '123456789RZ0001' }),
+    text('wsib_number', 'WSIB Number', { when: inCanada, placeholder: '12345678' }),
+    choice('default_province', 'Default Province', SETTINGS_PROVINCES, { when: inCanada }),
+    number('tax_rate_override_pct', 'Tax rate override (%)', {
+      when: inCanada,
+      wide: true,
+      placeholder: 'Leave blank to use the province default',
+      hint: 'Defaults are derived from Default Province (e.g., ON = 13% HST). Use this only when invoicing under a non-standard rate.',
+    }),
+
+    text('ein_number', 'EIN (Employer ID Number)', { when: inUnitedStates, wide: true, placeholder: '12-3456789' }),
+    text('contractor_license', 'State Contractor License #', { when: inUnitedStates, placeholder: 'CA-B-12345' }),
+    choice('default_state', 'Default State', SETTINGS_US_STATES, { when: inUnitedStates }),
+    number('tax_rate_override_pct', 'State Sales Tax Override (%)', {
+      when: inUnitedStates,
+      wide: true,
+      placeholder: 'Leave blank to use the state default rate',
+      hint: 'Defaults are derived from Default State. Labour is typically exempt from US state sales tax.',
+    }),
+
+    number('overhead_pct', 'Overhead %', { placeholder: '15' }),
+    number('profit_pct', 'Profit %', { placeholder: '10' }),
+    number('bond_pct', 'Bond %', { placeholder: '1.5' }),
+  ],
+  defaults: { currency: 'CAD', market: 'CA', default_province: 'ON', default_state: 'TX' },
+});

@@ -1,0 +1,66 @@
+import { Image as ImageIcon, Upload } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { api } from '../../../api.ts';
+import { ActionButton, act, type OwnProps, outcomeOf, type SettingValues, toast } from '../../../kit/index.ts';
+
+const IMAGES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'svg'] };
+/** A picture is stored inside the settings and travels with every read of them. */
+const MAX_BYTES = 10 * 1024 * 1024;
+
+function isPicture(source: string): Promise<boolean> {
+  return Object.assign(new Image(), { src: source })
+    .decode()
+    .then(
+      () => true,
+      () => false,
+    );
+}
+
+/** The file as a data URL; undefined after telling the user why not. */
+async function readPicture(path: string): Promise<string | undefined> {
+  const size = outcomeOf(await api.getFileSize(path));
+  if (size.ok && size.value > MAX_BYTES) return void toast.error('Image file is too large (max 10 MB). Please pick a smaller file.');
+  const read = await act(() => api.fileToDataUrl(path));
+  if (!read.ok) return undefined;
+  if (!(await isPicture(read.value))) return void toast.error('That file is not a picture. Please pick a PNG, JPG, GIF or SVG file.');
+  toast.success('Image uploaded');
+  return read.value;
+}
+
+/** The service shrinks and stores a logo at once; a format that only the window can read is taken as it is. */
+async function uploadLogo(path: string): Promise<string | undefined> {
+  const uploaded = outcomeOf(await api.uploadLogo(path));
+  if (!uploaded.ok) return readPicture(path);
+  if (typeof uploaded.value !== 'string') return void toast.error(uploaded.value.error);
+  toast.success('Logo uploaded');
+  return uploaded.value;
+}
+
+interface PictureProps extends OwnProps<SettingValues> {
+  name: string;
+  placeholder: ReactNode;
+  load: (path: string) => Promise<string | undefined>;
+}
+
+function PictureField({ value, onChange, name, placeholder, load }: PictureProps) {
+  const upload = async () => {
+    const chosen = await act(() => api.openFileDialog({ filters: [IMAGES] }));
+    const picture = chosen.ok && typeof chosen.value === 'string' && (await load(chosen.value));
+    if (picture) onChange(picture);
+  };
+  return (
+    <div className="line">
+      <span className="picture">{value ? <img src={String(value)} alt={name} /> : placeholder}</span>
+      <ActionButton label={`Upload ${name}`} icon={<Upload />} run={upload} />
+      {value && <ActionButton label="Remove" tone="danger" hint={`Remove ${name}`} run={() => onChange('')} />}
+    </div>
+  );
+}
+
+export const LogoField = (props: OwnProps<SettingValues>) => (
+  <PictureField {...props} name="Logo" placeholder={<ImageIcon />} load={uploadLogo} />
+);
+
+export const SignatureField = (props: OwnProps<SettingValues>) => (
+  <PictureField {...props} name="Signature" placeholder="No signature" load={readPicture} />
+);

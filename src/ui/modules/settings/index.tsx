@@ -1,0 +1,72 @@
+import { Building2, FolderOpen, Info, Mail, Palette, Scale, ShieldCheck } from 'lucide-react';
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { api } from '../../api.ts';
+import { readAgainOnly, recordScreen, SettingsDraft, type Tab, toast, useRead } from '../../kit/index.ts';
+import { useApp, useModuleRequest } from '../../shell/index.ts';
+import { About } from './about/about.tsx';
+import { UpdateStatusProvider } from './about/software-updates.tsx';
+import { Appearance } from './appearance.tsx';
+import { CompanyProfilePanel } from './company/company-profile.tsx';
+import { FinancialDefaults } from './company/financial-defaults.tsx';
+import { LawsRatesTab } from './laws-and-rates.tsx';
+import { BackupSection } from './mail/backups.tsx';
+import { CloudSyncPanel } from './mail/cloud-sync.tsx';
+import { GmailConnectPanel } from './mail/gmail.tsx';
+import { MailServers } from './mail/mail-servers.tsx';
+import { ScheduledReportsPanel } from './mail/scheduled-reports.tsx';
+import { PrivacyDataPanel } from './security/privacy.tsx';
+import { SecuritySettingsPanel } from './security/security-policy.tsx';
+import { FileStoragePanel, StorageModePanel } from './storage.tsx';
+import './settings.css';
+
+/** Other screens name a tab by its id: `openModule('settings', { tab: 'smtp' })`. */
+const SETTINGS_TABS = [
+  tab('profile', 'Company', <Building2 />, [CompanyProfilePanel, FinancialDefaults]),
+  tab('appearance', 'Appearance', <Palette />, [Appearance]),
+  tab('storage', 'File Storage', <FolderOpen />, [FileStoragePanel, StorageModePanel]),
+  tab('smtp', 'Email & Backup', <Mail />, [CloudSyncPanel, GmailConnectPanel, MailServers, BackupSection, ScheduledReportsPanel]),
+  tab('security', 'Security', <ShieldCheck />, [SecuritySettingsPanel, PrivacyDataPanel]),
+  tab('rules', 'Laws & Rates', <Scale />, [LawsRatesTab]),
+  tab('about', 'About', <Info />, [About]),
+];
+
+function tab(id: string, title: string, icon: ReactNode, panels: ComponentType[]): Tab & { id: string } {
+  function Component() {
+    if (useApp().loading) return <div className="skeleton" role="status" aria-label="Loading…" />;
+    return (
+      <div className="settings" data-tab={id}>
+        {panels.map((Panel, index) => (
+          <Panel key={index} />
+        ))}
+      </div>
+    );
+  }
+  return { id, title, icon, Component };
+}
+
+const Tabs = recordScreen({ title: 'Settings', tabs: SETTINGS_TABS });
+
+export default function SettingsModule() {
+  const [jump, setJump] = useState<{ title?: string; count: number }>({ count: 0 });
+  useModuleRequest(request => {
+    const wanted = SETTINGS_TABS.find(({ id }) => id === request.tab);
+    if (!wanted) return;
+    setJump(({ count }) => ({ title: wanted.title, count: count + 1 }));
+    void readAgainOnly(api.getSettings);
+  });
+
+  // The first start always stores some settings, so none at all is a failed read too.
+  const { data, error } = useRead(api.getSettings);
+  const failure = error ?? (data && Object.keys(data).length === 0 ? 'Failed to load settings' : undefined);
+  useEffect(() => {
+    if (failure) toast.error(failure);
+  }, [failure]);
+
+  return (
+    <SettingsDraft>
+      <UpdateStatusProvider>
+        <Tabs key={jump.count} tab={jump.title} />
+      </UpdateStatusProvider>
+    </SettingsDraft>
+  );
+}
