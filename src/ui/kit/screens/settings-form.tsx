@@ -10,7 +10,7 @@ import type { Field } from '../form/fields.tsx';
 import { type Check, Fields, type Form } from '../form/form.tsx';
 import './settings-form.css';
 
-export type SettingValues = Record<string, Cell>;
+export type SettingValues = Record<string, string | number | null>;
 export type SettingField = Field<SettingValues>;
 export type SettingsForm = Form<SettingValues>;
 
@@ -18,7 +18,7 @@ interface Draft {
   stored: Settings;
   /** Only what the user changed, so that every other key follows the store and is never sent back. */
   edits: SettingValues;
-  edit(changes: SettingValues): void;
+  edit(changes: Partial<SettingValues>): void;
   /** Forgets edits that were saved, unless the field was changed again meanwhile. */
   forget(saved: SettingValues): void;
 }
@@ -27,8 +27,8 @@ const DraftContext = createContext<Draft | null>(null);
 const NO_SETTINGS: Settings = {};
 
 const asText = (value: unknown) => String(value ?? '');
-const where = (values: SettingValues, keep: (key: string, value: Cell) => unknown): SettingValues =>
-  Object.fromEntries(Object.entries(values).filter(([key, value]) => keep(key, value)));
+const where = (values: Partial<SettingValues>, keep: (key: string, value: Cell) => unknown) =>
+  Object.fromEntries(Object.entries(values).filter(([key, value]) => keep(key, value))) as SettingValues;
 
 /** The one working copy of the settings that all forms inside share: an edit survives a change of tab. */
 export function SettingsDraft({ children }: { children: ReactNode }) {
@@ -41,7 +41,7 @@ export function SettingsDraft({ children }: { children: ReactNode }) {
     () => ({
       stored,
       edits,
-      edit: changes => setEdits(current => ({ ...current, ...changes })),
+      edit: changes => setEdits(current => ({ ...current, ...changes }) as SettingValues),
       forget: saved => setEdits(current => where(current, (key, value) => !(key in saved) || saved[key] !== value)),
     }),
     [stored, edits],
@@ -179,23 +179,25 @@ export interface SettingsFormOptions extends SettingsFormRules {
 }
 
 /** A section that is only fields and their save button. */
-export const settingsForm = (title: string, options: SettingsFormOptions): ComponentType =>
-  function DeclaredSettings() {
-    const form = useSettingsForm(options);
-    const { help, fields, saveLabel } = options;
-    return (
-      <SettingsSection title={title}>
-        {help && (
-          <SettingsHelpBox title={help.title}>
-            {help.paragraphs.map(text => (
-              <p key={text}>{text}</p>
-            ))}
-          </SettingsHelpBox>
-        )}
-        <SettingsFields form={form} of={fields} />
-        <footer>
-          <SaveSettingsButton form={form} label={saveLabel} />
-        </footer>
-      </SettingsSection>
-    );
-  };
+export const settingsForm =
+  (title: string, options: SettingsFormOptions): ComponentType =>
+  () => <DeclaredForm title={title} {...options} />;
+
+function DeclaredForm({ title, help, saveLabel, ...rules }: SettingsFormOptions & { title: string }) {
+  const form = useSettingsForm(rules);
+  return (
+    <SettingsSection title={title}>
+      {help && (
+        <SettingsHelpBox title={help.title}>
+          {help.paragraphs.map(text => (
+            <p key={text}>{text}</p>
+          ))}
+        </SettingsHelpBox>
+      )}
+      <SettingsFields form={form} of={rules.fields} />
+      <footer>
+        <SaveSettingsButton form={form} label={saveLabel} />
+      </footer>
+    </SettingsSection>
+  );
+}

@@ -1,7 +1,7 @@
 import { Building2, FolderOpen, Info, Mail, Palette, Scale, ShieldCheck } from 'lucide-react';
-import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { api } from '../../api.ts';
-import { readAgainOnly, recordScreen, SettingsDraft, type Tab, toast, useRead } from '../../kit/index.ts';
+import { readAgainOnly, recordScreen, SettingsDraft, toast, useRead } from '../../kit/index.ts';
 import { useApp, useModuleRequest } from '../../shell/index.ts';
 import { About } from './about/about.tsx';
 import { UpdateStatusProvider } from './about/software-updates.tsx';
@@ -21,30 +21,35 @@ import './settings.css';
 
 /** Other screens name a tab by its id: `openModule('settings', { tab: 'smtp' })`. */
 const SETTINGS_TABS = [
-  tab('profile', 'Company', <Building2 />, [CompanyProfilePanel, FinancialDefaults]),
-  tab('appearance', 'Appearance', <Palette />, [Appearance]),
-  tab('storage', 'File Storage', <FolderOpen />, [FileStoragePanel, StorageModePanel]),
-  tab('smtp', 'Email & Backup', <Mail />, [CloudSyncPanel, GmailConnectPanel, MailServers, BackupSection, ScheduledReportsPanel]),
-  tab('security', 'Security', <ShieldCheck />, [SecuritySettingsPanel, PrivacyDataPanel]),
-  tab('rules', 'Laws & Rates', <Scale />, [LawsRatesTab]),
-  tab('about', 'About', <Info />, [About]),
+  { id: 'profile', title: 'Company', icon: <Building2 />, panels: [CompanyProfilePanel, FinancialDefaults] },
+  { id: 'appearance', title: 'Appearance', icon: <Palette />, panels: [Appearance] },
+  { id: 'storage', title: 'File Storage', icon: <FolderOpen />, panels: [FileStoragePanel, StorageModePanel] },
+  {
+    id: 'smtp',
+    title: 'Email & Backup',
+    icon: <Mail />,
+    panels: [CloudSyncPanel, GmailConnectPanel, MailServers, BackupSection, ScheduledReportsPanel],
+  },
+  { id: 'security', title: 'Security', icon: <ShieldCheck />, panels: [SecuritySettingsPanel, PrivacyDataPanel] },
+  { id: 'rules', title: 'Laws & Rates', icon: <Scale />, panels: [LawsRatesTab] },
+  { id: 'about', title: 'About', icon: <Info />, panels: [About] },
 ];
 
-function tab(id: string, title: string, icon: ReactNode, panels: ComponentType[]): Tab & { id: string } {
-  function Component() {
-    if (useApp().loading) return <div className="skeleton" role="status" aria-label="Loading…" />;
-    return (
-      <div className="settings" data-tab={id}>
-        {panels.map((Panel, index) => (
-          <Panel key={index} />
-        ))}
-      </div>
-    );
-  }
-  return { id, title, icon, Component };
+function Panels({ tab, of: panels }: { tab: string; of: ComponentType[] }) {
+  if (useApp().loading) return <div className="skeleton" role="status" aria-label="Loading…" />;
+  return (
+    <div className="settings" data-tab={tab}>
+      {panels.map((Panel, index) => (
+        <Panel key={index} />
+      ))}
+    </div>
+  );
 }
 
-const Tabs = recordScreen({ title: 'Settings', tabs: SETTINGS_TABS });
+const Tabs = recordScreen({
+  title: 'Settings',
+  tabs: SETTINGS_TABS.map(({ id, panels, ...tab }) => ({ ...tab, Component: () => <Panels tab={id} of={panels} /> })),
+});
 
 export default function SettingsModule() {
   const [jump, setJump] = useState<{ title?: string; count: number }>({ count: 0 });

@@ -15,8 +15,7 @@ const UpdateContext = createContext<[UpdateStatus, (status: UpdateStatus) => voi
 
 /** Follows the updater for as long as the settings are open, whichever tab is shown. */
 export function UpdateStatusProvider({ children }: { children: ReactNode }) {
-  const state = useState(UNCHECKED);
-  const [, setStatus] = state;
+  const [status, setStatus] = useState(UNCHECKED);
   useEffect(() => {
     const subscriptions = [
       api.onUpdateAvailable(({ version }) => setStatus({ phase: 'available', version })),
@@ -28,8 +27,8 @@ export function UpdateStatusProvider({ children }: { children: ReactNode }) {
     return () => {
       for (const unsubscribe of subscriptions) unsubscribe();
     };
-  }, [setStatus]);
-  return <UpdateContext value={state}>{children}</UpdateContext>;
+  }, []);
+  return <UpdateContext value={[status, setStatus]}>{children}</UpdateContext>;
 }
 
 function describe(status: UpdateStatus): { badge?: string; tone?: Tone; text: ReactNode } {

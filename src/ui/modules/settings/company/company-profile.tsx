@@ -34,7 +34,7 @@ function CoordinatesField({ id, form }: OwnProps<SettingValues>) {
   );
 }
 
-function weatherHint({ weather_city, company_city }: SettingValues): string {
+function weatherHint({ weather_city, company_city }: Partial<SettingValues>): string {
   if (weather_city) return 'Geocoded via Open-Meteo — accurate to within a few km.';
   return company_city
     ? `Falling back to Company City: ${company_city}`

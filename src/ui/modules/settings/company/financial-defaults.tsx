@@ -1,8 +1,8 @@
 import { choice, number, type SettingValues, settingsForm, text } from '../../../kit/index.ts';
 import { CURRENCIES_WITH_SYMBOL, MARKETS, SETTINGS_PROVINCES, SETTINGS_US_STATES } from '../choices.ts';
 
-const inUnitedStates = (settings: SettingValues) => settings['market'] === 'US';
-const inCanada = (settings: SettingValues) => !inUnitedStates(settings);
+const inUnitedStates = (settings: Partial<SettingValues>) => settings['market'] === 'US';
+const inCanada = (settings: Partial<SettingValues>) => !inUnitedStates(settings);
 
 export const FinancialDefaults = settingsForm('Financial Defaults', {
   help: {

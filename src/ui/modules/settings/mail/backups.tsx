@@ -17,7 +17,7 @@ import { kilobytes, localTime } from '../rules.ts';
 
 const LISTED = 10;
 
-const COLUMNS: Column<BackupFile>[] = [
+const COLUMNS: Column<BackupFile & { id: number }>[] = [
   { key: 'name', label: 'File' },
   { key: 'size', label: 'Size', align: 'right', as: kilobytes },
   { key: 'date', label: 'Date', fit: true, as: date => localTime(date, { dateStyle: 'short', timeStyle: 'short' }) },
@@ -130,7 +130,7 @@ export function BackupSection() {
       <Table
         label="Automatic Backups"
         columns={COLUMNS}
-        data={backups.slice(0, LISTED)}
+        data={backups.slice(0, LISTED).map((file, id) => ({ ...file, id }))}
         emptyMessage="No backups yet — create your first backup above."
       />
     </SettingsSection>

@@ -41,7 +41,7 @@ export function GmailConnectPanel() {
   };
   const connect = async () => {
     await act(api.gmail.connect, {
-      done: ({ email }) => `Gmail connected — ${email ?? ''}`,
+      done: account => `Gmail connected — ${(account.ok && account.email) || ''}`,
       failed(error) {
         if (error !== 'GMAIL_NOT_CONFIGURED') return error || 'Connection failed';
         setSetupOpen(true);

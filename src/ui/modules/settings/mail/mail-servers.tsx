@@ -58,7 +58,7 @@ const IMAP_FIELDS: SettingField[] = [
 ];
 
 const trimmed = (value: unknown) => String(value ?? '').trim();
-const portOf = (settings: SettingValues) => Number.parseInt(trimmed(settings['smtp_port']), 10);
+const portOf = (settings: Partial<SettingValues>) => Number.parseInt(trimmed(settings['smtp_port']), 10);
 
 const RULES: SettingsFormRules = {
   fields: [...SMTP_FIELDS, ...IMAP_FIELDS],
