@@ -46,9 +46,11 @@ function Panels({ tab, of: panels }: { tab: string; of: ComponentType[] }) {
   );
 }
 
+const tabBody = (tab: string, panels: ComponentType[]) => () => <Panels tab={tab} of={panels} />;
+
 const Tabs = recordScreen({
   title: 'Settings',
-  tabs: SETTINGS_TABS.map(({ id, panels, ...tab }) => ({ ...tab, Component: () => <Panels tab={id} of={panels} /> })),
+  tabs: SETTINGS_TABS.map(({ id, panels, ...tab }) => ({ ...tab, Component: tabBody(id, panels) })),
 });
 
 export default function SettingsModule() {
