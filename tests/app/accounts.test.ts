@@ -153,7 +153,11 @@ describe('on a new installation', () => {
     await type('long-enough-1');
     await press('Enter');
     await insideApplication();
-    expect(await ribbonTabs()).not.toContain('Admin');
+    // Of the Admin tab an estimator has only the team's feedback.
+    await tabTo('Admin');
+    await press('Enter');
+    await page.getByRole('button', { name: /Team\s*Feedback/ }).waitFor();
+    expect(await page.getByRole('button', { name: 'Users &' }).count()).toBe(0);
     await callService(page, 'navigateTo', 'user-management');
     await shows('Module access restricted');
   });

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
 
 let application: RunningApplication;
@@ -30,7 +30,7 @@ async function openTab(name: string): Promise<void> {
 
 async function chooseFile(path: string): Promise<void> {
   const chooser = page.getByRole('dialog').filter({ has: page.getByLabel('Folder', { exact: true }) });
-  await chooser.getByRole('option').first().waitFor();
+  await expect.poll(() => chooser.getByLabel('Folder', { exact: true }).inputValue()).not.toBe('');
   await chooser.getByLabel('Folder', { exact: true }).fill(path);
   await page.keyboard.press('Enter');
   await chooser.waitFor({ state: 'hidden' });
@@ -88,10 +88,10 @@ it('prints an uploaded logo, and keeps it when the next file is too large or no 
 it('changes the language at once, and back', async () => {
   await openTab('Appearance');
   await page.getByLabel('Language / Langue').selectOption('fr-CA');
-  await shows('Fichier');
+  await page.getByRole('button', { name: 'Changer de projet' }).waitFor();
   await click('Save Changes');
   await page.getByLabel('Language / Langue').selectOption('en');
-  await page.getByText('Fichier').waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: 'Switch Project' }).first().waitFor();
   expect(await storedSettings()).not.toHaveProperty('locale');
 });
 
@@ -160,6 +160,7 @@ it('shows an update from its download to a failed installation, and puts one ver
 
   await report('downloaded', { version: '1.2.0' });
   await section('Software Updates').getByText('Ready', { exact: true }).waitFor();
+  await settled(page);
   expect(await dialog.count()).toBe(0);
   await report('downloaded', { version: '1.2.1' });
   await click('Install on Restart');
@@ -173,7 +174,7 @@ it('restores a backup into every screen, dropping what was typed, and refuses a 
     await chooseFile(path);
   };
   await openTab('Email & Backup');
-  await click('Backup Now');
+  await click('Backup Now', section('Database Backup & Restore'));
   const name = await section('Database Backup & Restore')
     .getByText(/^backup-.*\.zip$/)
     .first()

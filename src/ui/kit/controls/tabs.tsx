@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 
 export interface TabsProps {
-  of: readonly { title: string; hint?: string; badge?: ReactNode }[];
+  of: readonly { title: string; hint?: string; icon?: ReactNode; badge?: ReactNode }[];
   /** The title of the open tab. */
   value: string | undefined;
   onChange: (title: string) => unknown;
@@ -19,7 +19,7 @@ function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
 /** A row of tabs, for a screen that decides by itself what stands under them. */
 export const Tabs = ({ of, value, onChange }: TabsProps) => (
   <div className="tabs" role="tablist" onKeyDown={moveWithArrows}>
-    {of.map(({ title, hint, badge }) => (
+    {of.map(({ title, hint, icon, badge }) => (
       <button
         key={title}
         type="button"
@@ -29,6 +29,7 @@ export const Tabs = ({ of, value, onChange }: TabsProps) => (
         tabIndex={title === value ? 0 : -1}
         onClick={() => onChange(title)}
       >
+        {icon}
         {title}
         {badge}
       </button>

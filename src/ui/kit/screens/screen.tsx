@@ -53,6 +53,7 @@ export type Register = ComponentType<{ parent?: Id }> & { title: string; source?
 export interface Tab {
   title: string;
   Component: ComponentType;
+  icon?: ReactNode;
   badge?: ReactNode;
 }
 
@@ -118,7 +119,13 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
       ) : (
         lent
       )}
-      {tabs.length > 0 && <Tabs of={tabs.map(one => ({ title: one.title, badge: badgeOf(one) }))} value={current?.title} onChange={open} />}
+      {tabs.length > 0 && (
+        <Tabs
+          of={tabs.map(one => ({ title: one.title, icon: 'icon' in one && one.icon, badge: badgeOf(one) }))}
+          value={current?.title}
+          onChange={open}
+        />
+      )}
       <UnsavedHere.Provider value={unsaved.here}>
         {Shown && (
           <Placement.Provider value={place}>

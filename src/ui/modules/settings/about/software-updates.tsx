@@ -2,7 +2,7 @@ import { Download, ExternalLink, RefreshCw } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { productIdentity } from '../../../../data/product.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, act, Badge, SettingsSection, type Tone } from '../../../kit/index.ts';
+import { ActionButton, act, Badge, ProgressBar, SettingsSection, type Tone } from '../../../kit/index.ts';
 
 type UpdateStatus =
   | { phase: 'unchecked' | 'checking' | 'manual' | 'none' }
@@ -103,7 +103,7 @@ export function SoftwareUpdates() {
     );
   return (
     <SettingsSection title="Software Updates" badge={badge && <Badge tone={tone}>{badge}</Badge>} line={text} aside={button}>
-      {status.phase === 'downloading' && <progress aria-label="Download" max={100} value={status.percent} />}
+      {status.phase === 'downloading' && <ProgressBar label="Download" percent={status.percent} />}
     </SettingsSection>
   );
 }
