@@ -13,13 +13,13 @@ import { PdfViewer } from './pdf-viewer.tsx';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
 /** Opens a file in the program that the system uses for it. The system's own refusal comes as a text. */
-const openOutside = (path: string) =>
+export const openInDefaultApp = (path: string, failureText?: string) =>
   act(
     async () => {
       const outcome = outcomeOf(await api.openFile(path));
       return outcome.ok && outcome.value ? { ok: false as const, error: outcome.value } : outcome;
     },
-    { failed: error => `Could not open the file${error && `: ${error}`}` },
+    { failed: error => failureText ?? `Could not open the file${error && `: ${error}`}` },
   );
 
 export interface FilePreviewProps {
@@ -54,7 +54,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
   const picture = useMemo(() => (isPicture && data ? URL.createObjectURL(data) : ''), [isPicture, data]);
   useEffect(() => () => URL.revokeObjectURL(picture), [picture]);
 
-  const open = <ActionButton label="Open in default app" icon={<ExternalLink />} run={() => openOutside(filePath)} />;
+  const open = <ActionButton label="Open in default app" icon={<ExternalLink />} run={() => openInDefaultApp(filePath)} />;
   const body = () => {
     if (error) return <EmptyState icon={<FileX />} title="Could not preview this file" message={error} action={open} />;
     if (!shows) {
@@ -97,7 +97,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
             <ActionButton iconOnly label="Zoom in" icon={<Plus />} run={() => size(0.25)} />
           </div>
         )}
-        <ActionButton label="Open" hint="Open in default app" icon={<ExternalLink />} run={() => openOutside(filePath)} />
+        <ActionButton label="Open" hint="Open in default app" icon={<ExternalLink />} run={() => openInDefaultApp(filePath)} />
         <button type="button" className="icon-button" title="Close (Esc)" aria-label="Close" onClick={onClose}>
           <X />
         </button>

@@ -4,6 +4,6 @@ export { useDrop } from './drop.ts';
 export { FileField, type FileFieldProps, type PickedFile } from './file-field.tsx';
 export { FileIcon } from './file-icon.tsx';
 export { cleanFileName, fileName, isImageFile, isPdfFile, sizeText } from './file-names.ts';
-export { FilePreviewModal, type FilePreviewProps, previewFile } from './file-preview.tsx';
+export { FilePreviewModal, type FilePreviewProps, openInDefaultApp, previewFile } from './file-preview.tsx';
 export { pdfPageTexts } from './pdf.ts';
 export { PdfViewer } from './pdf-viewer.tsx';

@@ -5,7 +5,7 @@ export { printCurrentView, saveCurrentView } from './current-view.ts';
 export { deliver, pdfAttachment } from './deliver.ts';
 export { escapeHtml, fillText, Html, html, safeLink, sanitizeHtml } from './html.ts';
 export { sendMail } from './mail.ts';
-export { letterhead, type PrintDocument, page } from './page.ts';
+export { letterhead, logoOf, type PrintDocument, page } from './page.ts';
 export { PAPER_SIZES } from './paper.ts';
 export { type PrintedTable, printTable } from './print-table.ts';
 export type { PaperColumn } from './table.ts';

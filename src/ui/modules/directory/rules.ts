@@ -1,0 +1,25 @@
+import type { Row } from '../../../schema/tables.ts';
+
+export type Contact = Row<'contacts'>;
+
+const joined = (separator: string, ...parts: (string | null | undefined)[]) => parts.filter(Boolean).join(separator);
+
+export const displayName = ({ first_name, last_name, company }: Partial<Contact>) => joined(' ', first_name, last_name) || company || '';
+
+export const contactInitials = ({ first_name, last_name, company }: Partial<Contact>) =>
+  (joined('', first_name?.[0], last_name?.[0]) || company?.[0] || '?').toUpperCase();
+
+export const cityLine = ({ city, province }: Contact) => (city ? joined(', ', city, province) : '');
+
+export const addressLine = ({ address, city, province, postal_code }: Contact) =>
+  address || city ? joined(', ', address, city, province, postal_code) : '';
+
+export const searchText = ({ first_name, last_name, company, email, phone, mobile, title }: Contact) =>
+  joined(' ', first_name, last_name, company, email, phone, mobile, title);
+
+/** None for an address that would run something or open a file. */
+export function normaliseWebsiteUrl(website: string | null): string | undefined {
+  const text = website?.trim();
+  if (!text || /^(javascript|data|vbscript|file):/i.test(text)) return undefined;
+  return /^https?:\/\//i.test(text) ? text : `http://${text}`;
+}

@@ -1,0 +1,137 @@
+import { Mail, RefreshCw, Send, Settings, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { api } from '../../api.ts';
+import { ActionButton, act, Banner, EmptyState, SearchField, useUnsaved } from '../../kit/index.ts';
+import { openModule } from '../../shell/index.ts';
+import { OpenMessage } from './reading-pane.tsx';
+import { formatMessageDate, isMailSetupError, matchesSearch } from './rules.ts';
+import { isSameMessage, type Mailbox, useMailbox } from './use-mailbox.ts';
+import './inbox.css';
+
+const APP_PASSWORD_PAGE = 'https://myaccount.google.com/apppasswords';
+const FOLDER_ICONS: Record<string, typeof Mail> = { '\\Sent': Send, '\\Trash': Trash2 };
+
+const openMailSettings = () => openModule('settings', { tab: 'smtp' });
+
+const Loading = ({ text }: { text: string }) => (
+  <p className="note" role="status">
+    <RefreshCw className="turning" aria-hidden="true" /> {text}
+  </p>
+);
+
+function SetUp({ error }: { error: string }) {
+  return (
+    <div className="inbox setup">
+      <EmptyState
+        icon={<Mail />}
+        title="Set up your inbox"
+        message="Connect a Gmail, Outlook, or custom IMAP account to read mail without leaving the app. Replies go out through your existing SMTP setup."
+        action={<ActionButton tone="main" label="Open Email Settings" icon={<Settings />} run={openMailSettings} />}
+      />
+      <p className="quiet small">
+        For Gmail: enable 2-factor auth and create an{' '}
+        <button type="button" className="link" onClick={() => act(() => api.openExternal(APP_PASSWORD_PAGE))}>
+          App Password
+        </button>
+        . Use <code>imap.gmail.com:993</code> as the host.
+      </p>
+      {!error.includes('not configured') && (
+        <Banner tone="red" role="alert">
+          {error}
+        </Banner>
+      )}
+    </div>
+  );
+}
+
+function FolderColumn({ mailbox }: { mailbox: Mailbox }) {
+  return (
+    <nav className="folder-list" aria-label="Mail folders">
+      <h2>Inbox</h2>
+      {mailbox.folders.length === 0 && !mailbox.foldersError && <p className="note">Loading folders…</p>}
+      {mailbox.folders.map(({ path, name, specialUse }) => {
+        const Icon = FOLDER_ICONS[specialUse ?? ''] ?? Mail;
+        return (
+          <button key={path} type="button" title={path} aria-current={path === mailbox.folder} onClick={() => mailbox.showFolder(path)}>
+            <Icon aria-hidden="true" />
+            <span className="cut">{name}</span>
+          </button>
+        );
+      })}
+      <button type="button" className="settings-link" onClick={openMailSettings}>
+        <Settings aria-hidden="true" />
+        Email settings
+      </button>
+    </nav>
+  );
+}
+
+function MessageColumn({ mailbox }: { mailbox: Mailbox }) {
+  const { folder, listing, error } = mailbox;
+  const [search, setSearch] = useState('');
+  const shown = mailbox.rows.filter(row => matchesSearch(row, search));
+  return (
+    <section className="messages" aria-label="Messages">
+      <header>
+        <ActionButton
+          iconOnly
+          label="Refresh"
+          icon={<RefreshCw className={listing ? 'turning' : undefined} />}
+          disabled={listing}
+          run={() => void mailbox.showFolder(folder)}
+        />
+        <SearchField placeholder="Search…" value={search} onChange={setSearch} />
+      </header>
+      {error && (
+        <Banner tone="red" role="alert">
+          {error}
+        </Banner>
+      )}
+      {listing && <Loading text="Loading messages…" />}
+      {!listing && !mailbox.listError && shown.length === 0 && <p className="note">No messages in {folder}</p>}
+      <div className="rows">
+        {shown.map(row => (
+          <button
+            key={row.uid}
+            type="button"
+            className={row.unread ? 'strong' : undefined}
+            aria-current={isSameMessage(row, mailbox.selected?.row)}
+            onClick={() => mailbox.openMessage(row)}
+          >
+            {row.unread && <span className="unread" role="img" aria-label="Unread" title="Unread" />}
+            <span className="cut">{row.from || '(unknown sender)'}</span>
+            <time className="quiet small">{formatMessageDate(row.date, new Date())}</time>
+            <span className="cut subject-line">{row.subject}</span>
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+export default function Inbox() {
+  const mailbox = useMailbox();
+  const [reply, setReply] = useState('');
+  useUnsaved(reply.trim() !== '');
+  const { error, selected } = mailbox;
+  if (error && isMailSetupError(error)) return <SetUp error={error} />;
+  return (
+    <div className="inbox">
+      <FolderColumn mailbox={mailbox} />
+      <MessageColumn mailbox={mailbox} />
+      <section className="reading" aria-label="Reading pane">
+        {!selected && <EmptyState icon={<Mail />} title="Select a message to read" />}
+        {selected?.loading && <Loading text="Loading…" />}
+        {selected?.message && (
+          <OpenMessage
+            message={selected.message}
+            reply={reply}
+            onReplyChange={setReply}
+            onToggleRead={() => mailbox.toggleMessageRead(selected.row)}
+            onDelete={() => mailbox.deleteMessage(selected.row)}
+          />
+        )}
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import { MailOpen, Paperclip, Reply, Send, Trash2 } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import type { ImapMessage } from '../../../contract/mail.ts';
+import { ActionButton, Badge, sanitizeHtml, sendMail, Textarea, useMayWrite } from '../../kit/index.ts';
+import { composeReply, dateAndTime } from './rules.ts';
+
+const MESSAGE_POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
+
+/**
+ * The sandbox keeps the message from running or sending anything, the policy from loading anything. Links are aimed at a new
+ * window, which the sandbox refuses: they would otherwise replace the message by an error page.
+ */
+const framedDocument = (html: string) =>
+  `<!doctype html><meta http-equiv="Content-Security-Policy" content="${MESSAGE_POLICY}"><base target="_blank">
+<style>body { margin: 16px; font: 13px/1.45 Arial, sans-serif; overflow-wrap: break-word; }</style>${sanitizeHtml(html)}`;
+
+function MessageBody({ message: { html, text } }: { message: ImapMessage }) {
+  const source = useMemo(() => html && framedDocument(html), [html]);
+  return source ? <iframe title="email body" sandbox="" srcDoc={source} /> : <div className="plain-body">{text || '(no body)'}</div>;
+}
+
+interface ReplyDraft {
+  /** Kept by the inbox until it is sent or cancelled, whichever message is open. */
+  reply: string;
+  onReplyChange: (text: string) => void;
+}
+
+function ReplyBox({ message, reply, onReplyChange, onClose }: ReplyDraft & { message: ImapMessage; onClose: () => void }) {
+  const close = () => {
+    onReplyChange('');
+    onClose();
+  };
+  const send = async () => {
+    if ((await sendMail(composeReply(message, reply), { done: 'Reply sent', failed: 'Send failed' })).ok) close();
+  };
+  return (
+    <div className="reply">
+      <Textarea
+        autoFocus
+        rows={5}
+        maxRows={10}
+        aria-label="Reply"
+        placeholder={`Reply to ${message.from}…`}
+        value={reply}
+        onChange={event => onReplyChange(event.target.value)}
+      />
+      <div className="line">
+        <ActionButton label="Cancel" run={close} />
+        <ActionButton tone="main" label="Send" busyLabel="Sending…" icon={<Send />} disabled={!reply.trim()} run={send} />
+      </div>
+    </div>
+  );
+}
+
+interface OpenMessageProps extends ReplyDraft {
+  message: ImapMessage;
+  onToggleRead: () => unknown;
+  onDelete: () => unknown;
+}
+
+export function OpenMessage({ message, onToggleRead, onDelete, ...draft }: OpenMessageProps) {
+  const mayWrite = useMayWrite();
+  const [replying, setReplying] = useState(false);
+  const lines = { From: message.from, To: message.to, ...(message.cc && { Cc: message.cc }), Date: dateAndTime(message.date) || '—' };
+  return (
+    <>
+      <header>
+        <div className="subject">
+          <h2>{message.subject}</h2>
+          {mayWrite && (
+            <>
+              <ActionButton label="Reply" hint="Reply" icon={<Reply />} run={() => setReplying(!replying)} />
+              <ActionButton iconOnly label="Toggle read" icon={<MailOpen />} run={onToggleRead} />
+              <ActionButton iconOnly tone="danger" label="Delete (move to Trash)" icon={<Trash2 />} run={onDelete} />
+            </>
+          )}
+        </div>
+        {Object.entries(lines).map(([label, value]) => (
+          <p key={label}>
+            <span className="quiet">{label}:</span> {value}
+          </p>
+        ))}
+        <div className="line">
+          {message.attachments.map(({ filename, size }, index) => (
+            <Badge key={index}>
+              <Paperclip aria-hidden="true" />
+              {filename} ({Math.round(size / 1024)} KB)
+            </Badge>
+          ))}
+        </div>
+      </header>
+      {replying && <ReplyBox message={message} {...draft} onClose={() => setReplying(false)} />}
+      <MessageBody message={message} />
+    </>
+  );
+}

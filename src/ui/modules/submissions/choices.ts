@@ -1,0 +1,39 @@
+import { choices } from '../../kit/index.ts';
+
+export const RFI_STATUSES = choices({
+  Open: 'blue',
+  Submitted: 'indigo',
+  'In Review': 'yellow',
+  Answered: 'green',
+  Closed: 'gray',
+  Void: 'gray',
+});
+export const RFI_CATEGORIES = choices([
+  'Clarification',
+  'Conflict',
+  'Missing Info',
+  'Substitution',
+  'Site Condition',
+  'Code Compliance',
+  'Other',
+]);
+export const RFI_PRIORITIES = choices({ Low: 'gray', Medium: 'blue', High: 'yellow', Urgent: 'red' });
+
+export const SUBMITTAL_STATUSES = choices({
+  Pending: 'yellow',
+  Approved: 'green',
+  'Approved as Noted': 'cyan',
+  'Revise & Resubmit': 'orange',
+  Rejected: 'red',
+});
+export const SUBMITTAL_TYPES = choices(['Shop Drawing', 'Product Data', 'Sample', 'O&M Manual']);
+
+/** What both registers say alike. */
+export const TEXTS = { added: 'Created', search: 'Search...', notLoaded: 'Failed to load submissions data' };
+
+export const deleteQuestion = (name: string) => ({
+  title: `Delete ${name}?`,
+  message: 'This cannot be undone.',
+  confirmLabel: 'Delete',
+  danger: true,
+});

@@ -1,0 +1,13 @@
+import { useEffect } from 'react';
+import { recordScreen } from '../../kit/index.ts';
+import { resetRfiDraft } from './rfi/draft-dialog.tsx';
+import { rfis } from './rfi/register.tsx';
+import { submittals } from './submittals.ts';
+import './submissions.css';
+
+const Registers = recordScreen({ title: 'Submissions', tabs: [rfis, submittals] });
+
+export default function Submissions() {
+  useEffect(() => resetRfiDraft, []);
+  return <Registers />;
+}

@@ -1,0 +1,52 @@
+import { api } from '../../../api.ts';
+import { act, appContext, deliver, escapeHtml, type Form, pdfAttachment, sendMail, toast } from '../../../kit/index.ts';
+import { emailProblem, rfiEmail } from './email.ts';
+import { buildRfiHtml } from './print.ts';
+import { type Rfi, type RfiRecord, type RfiSources, rfiFileName } from './rules.ts';
+
+function sourcesOf(rfi: RfiRecord): RfiSources {
+  const { project, settings } = appContext();
+  return { rfi, project, settings };
+}
+
+/** The PDF library is large, so it is loaded on first use. */
+const fillableBytes = async (sources: RfiSources) => (await import('./fillable-pdf.ts')).buildFillableRfiPdfBytes(sources);
+
+export const previewRfi = (rfi: RfiRecord) => deliver(buildRfiHtml(sourcesOf(rfi)), 'preview', rfiFileName(rfi));
+export const saveRfiPdf = (rfi: RfiRecord) => deliver(buildRfiHtml(sourcesOf(rfi)), 'pdf', rfiFileName(rfi));
+
+export async function saveFillableRfiPdf(rfi: RfiRecord): Promise<void> {
+  const built = await act(() => fillableBytes(sourcesOf(rfi)), {
+    failed: error => `Could not build fillable PDF: ${error || 'unknown error'}`,
+  });
+  if (!built.ok) return;
+  await act(() => api.savePdfBytes({ bytes: built.value, defaultName: `${rfiFileName(rfi)}-fillable.pdf` }), {
+    done: path => (path ? 'Fillable RFI PDF saved' : ''),
+  });
+}
+
+/** The fillable PDF; where that cannot be made, the printed document, which shows every character. */
+async function rfiAttachment(sources: RfiSources) {
+  const name = rfiFileName(sources.rfi);
+  const filename = `${name}.pdf`;
+  const written = await fillableBytes(sources).then(
+    bytes => api.writePdfBytesToTemp({ bytes, name: filename }),
+    () => undefined,
+  );
+  return written?.success ? { filename, path: written.data.filePath } : pdfAttachment(buildRfiHtml(sources), name);
+}
+
+/** Mails the RFI as the form holds it, and then saves it with the time of the send. The form stays open. */
+export async function emailRfi(form: Form<Rfi>): Promise<void> {
+  const problem = emailProblem(form.draft);
+  if (problem) return void toast.error(problem);
+  const sources = sourcesOf(form.draft);
+  const message = rfiEmail(form.draft, sources.project?.name);
+  const sent = await sendMail(
+    { ...message, html: `<p>${escapeHtml(message.text).replaceAll('\n', '<br/>')}</p>` },
+    { attach: () => rfiAttachment(sources), done: `Sent to ${message.to}${message.cc.length > 0 ? ` (+${message.cc.length} cc)` : ''}` },
+  );
+  if (!sent.ok) return;
+  form.set({ last_emailed_at: new Date().toISOString() });
+  await form.save({ stay: true });
+}

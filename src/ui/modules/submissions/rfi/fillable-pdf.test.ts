@@ -1,0 +1,43 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { expect, it } from 'vitest';
+import { pdfPages } from '../../../../../tests/support/pdf.ts';
+import { buildFillableRfiPdfBytes } from './fillable-pdf.ts';
+import type { RfiRecord } from './rules.ts';
+
+const build = (rfi: RfiRecord) => buildFillableRfiPdfBytes({ rfi: { rfi_number: 'RFI-007', ...rfi }, settings: {} });
+
+/** Opens the PDF with another library than the one that wrote it. */
+async function open(bytes: Uint8Array) {
+  const pdf = await getDocument({ data: new Uint8Array(bytes), verbosity: 0 }).promise;
+  const pages = await Promise.all(
+    Array.from({ length: pdf.numPages }, async (_, index) => (await pdf.getPage(index + 1)).getAnnotations()),
+  );
+  return { pdf, fields: pages.flat() };
+}
+
+it('can be filled in, saved and read back', async () => {
+  const bytes = await build({ question: 'Is “§ 3” right — façade?', responded_by: 'Zoë' });
+  expect(await pdfPages(bytes)).toEqual([expect.stringMatching(/Is "S 3" right - façade\?.*Tessaline - Confidential/)]);
+  const { pdf, fields } = await open(bytes);
+  pdf.annotationStorage.setValue(fields[0].id, { value: 'Yes.\nSee A-301.' });
+  expect((await open(await pdf.saveDocument())).fields).toMatchObject([
+    { fieldName: 'rfi.resp.0', fieldValue: 'Yes.\nSee A-301.', multiLine: true },
+    { fieldName: 'rfi.sig.1', fieldValue: 'Zoë' },
+    { fieldName: 'rfi.sig.2' },
+  ]);
+});
+
+it('keeps the fields of many items clear of the footer, and numbers every page', async () => {
+  const bytes = await build({
+    items_json: JSON.stringify(Array(9).fill({ question: 'Which detail governs? '.repeat(14), response: 'A' })),
+  });
+  const { pdf, fields } = await open(bytes);
+  expect(fields.map(({ fieldName }) => fieldName).slice(-3)).toEqual(['rfi.resp.8', 'rfi.sig.9', 'rfi.sig.10']);
+  expect(Math.min(...fields.map(({ rect }) => rect[1]))).toBeGreaterThan(93);
+  expect((await pdfPages(bytes)).at(-1)).toContain(`Page ${pdf.numPages}/${pdf.numPages}`);
+  expect(pdf.numPages).toBeGreaterThan(1);
+});
+
+it.each([{ question: '⅜ in' }, { response: '≥ 20 mm' }])('fails where the font would print a question mark: %j', rfi =>
+  expect(build(rfi)).rejects.toThrow(/cannot show "[⅜≥]"/),
+);

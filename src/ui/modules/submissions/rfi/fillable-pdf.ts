@@ -1,0 +1,155 @@
+import { DISPLAY_NAME } from '../../../../data/product.ts';
+import { mediumDate, toIsoDate } from '../../../../rules/values/dates.ts';
+import { COLOURS, LEFT, PdfSheet, RIGHT, type TextStyle, WIDTH } from './pdf-sheet.ts';
+import {
+  ENGINEER_OF_RECORD,
+  itemNumber,
+  itemReferences,
+  itemsHeading,
+  potentialImpact,
+  printedItems,
+  projectPlace,
+  projectTitle,
+  type RfiItem,
+  type RfiRecord,
+  type RfiSources,
+  trimmed,
+} from './rules.ts';
+
+const { navy, ink, muted, white, suggestion } = COLOURS;
+const BODY: TextStyle = { size: 10, color: ink };
+const HEADER_COLUMNS = [LEFT, 315];
+const HEADER_COLUMN_WIDTH = 247;
+/** What the banner's title leaves for the company's name. */
+const COMPANY_WIDTH = 250;
+
+function banner(sheet: PdfSheet, { rfi, settings }: RfiSources, now: Date): void {
+  sheet.page.drawRectangle({ x: LEFT, y: 690, width: WIDTH, height: 52, color: navy });
+  sheet.text('REQUEST FOR INFORMATION', 64, 718, { size: 15, color: white, bold: true });
+  sheet.text(`RFI No. ${trimmed(rfi.rfi_number) || 'TBD'}`, 64, 702, { size: 10, color: COLOURS.bannerNumber });
+  sheet.textEndingAt(`Generated ${toIsoDate(now)}`, 548, 702, { size: 8, color: COLOURS.bannerDate });
+  if (settings.company_name) {
+    const style: TextStyle = { size: 11, color: white, bold: true };
+    const fit = Math.min(1, COMPANY_WIDTH / sheet.widthOf(settings.company_name, style));
+    sheet.textEndingAt(settings.company_name, 548, 722, { ...style, size: style.size * fit });
+  }
+  sheet.y = 684;
+  const contact = [settings.company_phone, settings.company_email].filter(Boolean).join('  ·  ');
+  if (contact) {
+    // Lower than the position, where its capitals would touch the banner.
+    sheet.text(contact, LEFT, sheet.y - 5, { size: 8, color: muted });
+    sheet.y -= 14;
+  }
+  sheet.y -= 6;
+}
+
+function header(sheet: PdfSheet, { rfi, project, settings }: RfiSources): void {
+  const impact = potentialImpact(rfi);
+  const rows = [
+    { Project: projectTitle(project), 'Project Location': projectPlace(project) },
+    { Subject: rfi.subject, 'Category · Priority': `${rfi.category || 'Clarification'}  ·  ${rfi.priority || 'Medium'}` },
+    { 'Submitted By': rfi.submitted_by || settings.company_name, 'Submitted To': rfi.submitted_to || ENGINEER_OF_RECORD },
+    { 'Submitted Date': mediumDate(rfi.submitted_date), 'Required Response By': mediumDate(rfi.due_date) },
+    ...(impact ? [impact] : []),
+  ];
+  const valueStyle: TextStyle = { size: 9, color: ink, bold: true };
+  for (const row of rows) {
+    sheet.needRoom(30);
+    for (const [column, [label, value]] of Object.entries(row).entries()) {
+      const x = HEADER_COLUMNS[column]!;
+      sheet.text(label.toUpperCase(), x, sheet.y, { size: 6.5, color: muted, bold: true });
+      sheet.text(sheet.wrap(value || '—', HEADER_COLUMN_WIDTH, valueStyle)[0]!, x, sheet.y - 11, valueStyle);
+      sheet.rule(x, sheet.y - 15, HEADER_COLUMN_WIDTH, 0.5);
+    }
+    sheet.y -= 30;
+  }
+  sheet.y -= 4;
+}
+
+function sectionTitle(sheet: PdfSheet, title: string): void {
+  sheet.needRoom(24);
+  sheet.text(title.toUpperCase(), LEFT, sheet.y - 10, { size: 9, color: navy, bold: true });
+  sheet.rule(LEFT, sheet.y - 14, WIDTH, 1);
+  sheet.y -= 24;
+}
+
+function responseField(sheet: PdfSheet, rfi: RfiRecord, height: number, response: string): void {
+  sheet.needRoom(height + 18);
+  sheet.text(`Response by ${rfi.submitted_to || ENGINEER_OF_RECORD}`.toUpperCase(), LEFT, sheet.y - 9, {
+    size: 7,
+    color: navy,
+    bold: true,
+  });
+  sheet.y -= 16 + height;
+  sheet.field('rfi.resp', response, { x: LEFT, y: sheet.y, width: WIDTH, height, borderColor: navy, borderWidth: 1, multiline: true });
+  sheet.y -= 14;
+}
+
+function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[]): void {
+  sectionTitle(sheet, itemsHeading(items.length));
+  for (const [index, item] of items.entries()) {
+    sheet.needRoom(40);
+    sheet.text(`${itemNumber(item, index)}.`, LEFT, sheet.y - 10, { size: 11, color: navy, bold: true });
+    for (const line of sheet.wrap(item.question || 'No question text', 490, BODY)) {
+      sheet.needRoom(14);
+      sheet.text(line, 72, sheet.y - 10, BODY);
+      sheet.y -= 13;
+    }
+    sheet.y -= 1;
+    const references = itemReferences(item).join('   ·   ');
+    if (references) sheet.paragraph(references, { size: 8, color: muted });
+    if (item.suggested_solution) sheet.paragraph(`Suggested: ${item.suggested_solution}`, { size: 8.5, color: suggestion });
+    responseField(sheet, rfi, 64, item.response);
+    sheet.y -= 4;
+  }
+}
+
+function singleQuestion(sheet: PdfSheet, rfi: RfiRecord): void {
+  sectionTitle(sheet, 'Question / Information Requested');
+  sheet.paragraph(rfi.question || 'No question recorded.', { ...BODY, color: rfi.question ? ink : muted });
+  sheet.y -= 4;
+  if (rfi.suggested_solution) {
+    sectionTitle(sheet, 'Suggested Solution by Submitter');
+    sheet.paragraph(rfi.suggested_solution, { size: 9.5, color: suggestion });
+    sheet.y -= 2;
+  }
+  responseField(sheet, rfi, 120, rfi.response ?? '');
+}
+
+function signatures(sheet: PdfSheet, { responded_by, responded_date }: RfiRecord): void {
+  sheet.needRoom(60);
+  const y = sheet.y - 30;
+  const signature = (x: number, label: string, text: string) => {
+    sheet.field('rfi.sig', text, { x, y, width: 244, height: 18, borderColor: COLOURS.rule, borderWidth: 0.75 });
+    sheet.text(label.toUpperCase(), x, y - 11, { size: 7, color: muted, bold: true });
+  };
+  signature(LEFT, 'Responded By', responded_by ?? '');
+  signature(318, 'Date', responded_date ? mediumDate(responded_date) : '');
+}
+
+function footers(sheet: PdfSheet, { rfi, settings }: RfiSources): void {
+  const pages = sheet.document.getPages();
+  const style: TextStyle = { size: 7, color: muted };
+  const instruction = 'Type your response directly in the highlighted fields, then save and return this PDF.';
+  for (const [index, page] of pages.entries()) {
+    sheet.page = page;
+    sheet.rule(LEFT, 72, WIDTH, 0.5);
+    sheet.text(`${settings.company_name || DISPLAY_NAME} — Confidential`, LEFT, 62, style);
+    sheet.textEndingAt(`RFI ${trimmed(rfi.rfi_number)}  ·  Page ${index + 1}/${pages.length}`, RIGHT, 62, style);
+    sheet.text(instruction, LEFT, 52, { size: 6.5, color: COLOURS.instruction });
+  }
+}
+
+/** The RFI as a PDF form. It is drawn directly, because a printed HTML page has no fields. It fails on text that Helvetica cannot show. */
+export async function buildFillableRfiPdfBytes(sources: RfiSources, now = new Date()): Promise<Uint8Array> {
+  const { rfi } = sources;
+  const items = printedItems(rfi);
+  const sheet = await PdfSheet.create();
+  banner(sheet, sources, now);
+  header(sheet, sources);
+  if (items.length > 0) numberedItems(sheet, rfi, items);
+  else singleQuestion(sheet, rfi);
+  signatures(sheet, rfi);
+  footers(sheet, sources);
+  return sheet.document.save();
+}
