@@ -79,7 +79,8 @@ export const cost = {
       byProject: true,
       indexes: [
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
-        // All that a budget's actual cost is summed up from.
+        // All that the actual cost of projects, and of budget lines, is summed up from.
+        { name: 'idx_cost_entries_by_kind', on: 'project_id, status, category, amount' },
         { name: 'idx_cost_entries_by_line', on: 'project_id, division_id, scope, status, category, amount' },
         // Health scores and the portfolio's last cost dates are read from these alone.
         { name: 'idx_cost_entries_project_sums', on: 'project_id, entry_date, status, category, amount' },

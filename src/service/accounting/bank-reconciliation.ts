@@ -3,7 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { bankRecDifference } from '../../rules/accounting/ledger.ts';
 import { beginsWithDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { safeJsonParse } from '../../rules/values/values.ts';
+import { isNothing, safeJsonParse } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
 import { callerName } from '../core/caller.ts';
@@ -26,8 +26,8 @@ function clearedBefore(project: number): Set<string> {
   return new Set(items.map(({ key }) => key));
 }
 
-function clearedItems(given: unknown): ClearedItem[] {
-  const items = (Array.isArray(given) ? given : []) as Partial<ClearedItem>[];
+function clearedItems(sent: unknown): ClearedItem[] {
+  const items = (Array.isArray(sent) ? sent : []) as Partial<ClearedItem>[];
   return items
     .filter(item => item?.key)
     .map(({ key, date, description, amount }) => ({
@@ -40,11 +40,11 @@ function clearedItems(given: unknown): ClearedItem[] {
 
 /** Completed reconciliations follow each other: each opens with the balance on which the one before ended. */
 export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'deleteBankRec'> = {
-  saveBankRec(given) {
-    const project = Number(given.project_id);
-    const status = given.status === 'completed' ? 'completed' : 'draft';
-    const date = String(given.statement_date ?? '').slice(0, 10);
-    const balance = String(given.statement_balance ?? '').trim();
+  saveBankRec(request) {
+    const project = Number(request.project_id);
+    const status = request.status === 'completed' ? 'completed' : 'draft';
+    const date = String(request.statement_date ?? '').slice(0, 10);
+    const balance = String(request.statement_balance ?? '').trim();
     if (!project) throw new Error('Reconciliation needs a project');
     if (!beginsWithDate(date)) throw new Error('Enter the statement date');
     if (!balance || !Number.isFinite(Number(balance))) throw new Error('Enter the statement ending balance');
@@ -55,14 +55,14 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
       if (before && date <= before.statement_date) {
         throw new Error(`Statement date must be after the last reconciliation (${before.statement_date})`);
       }
-      const items = clearedItems(given.cleared_items);
+      const items = clearedItems(request.cleared_items);
       const cleared = clearedBefore(project);
       if (items.some(({ key }) => cleared.has(key))) {
         throw new Error('Some ticked items were already cleared on an earlier reconciliation — reload and try again');
       }
       if (items.some(item => item.date > date)) throw new Error('Ticked items dated after the statement date');
 
-      const opening_balance = roundCents(before ? before.statement_balance : given.opening_balance);
+      const opening_balance = roundCents(before ? before.statement_balance : request.opening_balance);
       const statement_balance = roundCents(balance);
       const difference = bankRecDifference(opening_balance, items, statement_balance);
       const isCompleted = status === 'completed';
@@ -76,7 +76,7 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
         opening_balance,
         statement_balance,
         cleared_total: roundCents(statement_balance - opening_balance - difference),
-        book_balance: given.book_balance == null ? null : roundCents(given.book_balance),
+        book_balance: isNothing(request.book_balance) ? null : roundCents(request.book_balance),
         cleared_items: JSON.stringify(items),
         status,
         reconciled_by: isCompleted ? callerName() : null,
@@ -86,10 +86,10 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
     });
   },
 
-  deleteBankRec: given =>
+  deleteBankRec: request =>
     inTransaction(() => {
-      const project = Number(given.project_id);
-      const found = row<Reconciliation>('select * from bank_reconciliations where id = ? and project_id = ?', given.id, project);
+      const project = Number(request.project_id);
+      const found = row<Reconciliation>('select * from bank_reconciliations where id = ? and project_id = ?', request.id, project);
       if (!found) throw new Error('Reconciliation not found');
       if (found.status === 'completed') {
         if (lastCompleted(project)?.id !== found.id) throw new Error('Only the most recent reconciliation can be undone');

@@ -1,3 +1,4 @@
+import { assertProjectExists } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimDates } from '../../rules/billing/claims.ts';
@@ -23,7 +24,12 @@ export const progressClaims: Handlers<typeof billing> = {
       project,
     ),
 
-  saveProgressClaim: saving('progress_claims', { before: (claim, stored) => ({ ...claim, ...claimDates(stored, claim, today()) }) }),
+  saveProgressClaim: saving('progress_claims', {
+    before(claim, stored) {
+      assertProjectExists(claim);
+      return { ...claim, ...claimDates(stored, claim, today()) };
+    },
+  }),
 
   reviewProgressClaim: ({ claimId, reviewer, notes, deductions }) =>
     moveClaim(

@@ -1,7 +1,7 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { preTaxTotal } from '../../rules/billing/contract-value.ts';
 import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
+import { includedTaxRate } from '../../rules/estimating/calculation.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { groupBy, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -37,6 +37,8 @@ type ProjectEstimate = Pick<Row<'estimates'>, 'total_amount' | 'include_tax' | '
   contract_value: number | null;
 };
 
+const beforeTax = (estimate: ProjectEstimate): number => num(estimate.total_amount) / (1 + includedTaxRate(estimate));
+
 export const contractValues: Handlers<typeof billing> = {
   repairProjectContractValues: () =>
     inTransaction(() => {
@@ -52,9 +54,9 @@ export const contractValues: Handlers<typeof billing> = {
       );
       const projects = [...groupBy(latestFirst, estimate => estimate.project_id)].flatMap(([project_id, estimates]) => {
         const changes = changeOrderLinesTotal(lines.get(project_id) ?? []);
-        const ahead = estimates.find(estimate => num(estimate.contract_value) < (preTaxTotal(estimate, null) + changes) * CLOSE_ENOUGH);
+        const ahead = estimates.find(estimate => num(estimate.contract_value) < (beforeTax(estimate) + changes) * CLOSE_ENOUGH);
         if (!ahead) return [];
-        const new_value = setContractAmount(project_id, preTaxTotal(ahead, null));
+        const new_value = setContractAmount(project_id, beforeTax(ahead));
         return [{ project_id, old_value: ahead.contract_value, new_value, name: ahead.name }];
       });
       return { updated: projects.length, projects };

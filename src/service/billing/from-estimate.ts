@@ -1,9 +1,9 @@
+import { existingProject } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
-import { includedTaxRate } from '../../rules/billing/contract-value.ts';
 import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
-import type { TradeTotals } from '../../rules/estimating/calculation.ts';
+import { includedTaxRate, type TradeTotals } from '../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../rules/estimating/lines.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
@@ -66,7 +66,7 @@ const push: Handlers<typeof billing> = {
   pushEstimateToSov: ({ estimate_id, project_id, overhead_pct, profit_pct, replace }) =>
     inTransaction(() => {
       const estimate = existing('estimates', estimate_id, `estimate ${estimate_id} not found`);
-      const project = existing('projects', project_id, `project ${project_id} not found`);
+      const project = existingProject(project_id);
       if (estimate.project_id && estimate.project_id !== project.id) throw new Error('That estimate belongs to another project');
       if (replace) clearBaseScope(project.id);
       const markup = (1 + num(overhead_pct) / 100) * (1 + num(profit_pct) / 100);
@@ -85,8 +85,8 @@ const award: Handlers<typeof wiring> = {
     inTransaction(() => {
       const estimate = existing('estimates', id, `estimate ${id} not found`);
       if (!estimate.project_id) throw new Error('estimate has no project_id — cannot award');
-      const project = existing('projects', estimate.project_id, `project ${estimate.project_id} not found`);
-      const taxRate = includedTaxRate(estimate, project);
+      const project = existingProject(estimate.project_id);
+      const taxRate = includedTaxRate(estimate, project.province);
       const stored = storedPrices(estimate, taxRate);
       const scopes = stored.length > 0 ? stored : pricesByCost(estimate, taxRate);
       const baseTotal = sumOf(scopes, scope => scope.value);

@@ -1,3 +1,4 @@
+import { assertProjectExists } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import {
@@ -92,6 +93,7 @@ export const settlement: Handlers<typeof billing> = {
       if (!payment.project_id) throw new Error('Payment needs a project');
       if (strictNum(payment.amount) <= 0) throw new Error('Payment amount must be more than $0');
       assertRoom(payment, stored);
+      assertProjectExists(payment);
       return { ...payment, payment_date: payment.payment_date || today(), created_at: payment.created_at || new Date().toISOString() };
     },
     after: syncSettledStatus,
@@ -109,6 +111,7 @@ export const settlement: Handlers<typeof billing> = {
         throw new Error('Pick the invoice, vendor or sub this is against');
       }
       for (const kind of KINDS) if (linkOf(note, kind) && linkOf(note, kind) !== linkOf(stored, kind)) documentOf(kind, note);
+      assertProjectExists(note);
       return {
         ...note,
         note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),

@@ -1,3 +1,4 @@
+import { assertProjectExists, existingProject } from '../projects/existing.ts';
 import type { changes } from '../../contract/changes.ts';
 import type { documents } from '../../contract/documents.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
@@ -33,6 +34,7 @@ const records: Handlers<typeof changes> = {
   /** Entering the approved status posts, leaving it reverses, from whichever screen. */
   saveChangeOrder: record =>
     inTransaction(() => {
+      assertProjectExists(record);
       const previous = rowById('change_orders', record.id);
       const { id } = upsert('change_orders', withDivision(record, previous), record.id);
       const saved = rowById('change_orders', id)!;
@@ -62,7 +64,7 @@ const records: Handlers<typeof changes> = {
 
   createCoFromEstimate: ({ project_id, estimate_id, name, description, co_value, contract_price_before }) =>
     inTransaction(() => {
-      existing('projects', project_id, `project ${project_id} not found`);
+      existingProject(project_id);
       const co_number = nextNumber(project_id);
       const changeOrder = withDivision({
         project_id,

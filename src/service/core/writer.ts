@@ -3,7 +3,6 @@ import { idInWords } from '../../rules/values/text.ts';
 import { isNothing } from '../../rules/values/values.ts';
 import type { Columns } from '../../schema/columns.ts';
 import { type Row, type TableName, tables } from '../../schema/tables.ts';
-import { assertAmounts } from './amounts.ts';
 import { assertPeriodOpen } from './books-lock.ts';
 import { rowById, rows, run } from './database.ts';
 
@@ -73,7 +72,6 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
   if (!Object.hasOwn(tables, table) || tables[table].rules.closed) throw new Error(`upsert: disallowed table "${table}"`);
   const storedId = isGiven(id) ? fields.id : undefined;
   assertValidValues(table, fields, storedId);
-  assertAmounts(table, fields);
   assertPeriodOpen(table, fields, storedId);
 
   const known = columns(table);

@@ -1,3 +1,4 @@
+import { existingProject } from '../projects/existing.ts';
 import type { BudgetLine, cost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { type CostFields, rollUpBudget } from '../../rules/cost/costs.ts';
@@ -5,19 +6,28 @@ import { roundCents } from '../../rules/values/money.ts';
 import { isActualCostEntry } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import { setContractAmount } from '../billing/contract-value.ts';
-import { assertNumber } from '../core/amounts.ts';
-import { existing, inTransaction, rows } from '../core/database.ts';
-import { upsert } from '../core/writer.ts';
+import { inTransaction, rows } from '../core/database.ts';
+import { assertValidValues, upsert } from '../core/writer.ts';
 
-/** The cost entries of a project, or of one of its divisions, added up by all that decides where and whether they count. */
-export const costSums = (project: Id, division: string | null = null) =>
-  rows<CostFields>(
-    `select division_id, scope, status, category, total(amount) as amount from cost_entries
-     where project_id = @project ${division === null ? '' : 'and division_id = @division'} group by division_id, scope, status, category`,
-    { project, division },
+/** Tells a cost entry's status and category in one text. */
+const KIND = `coalesce(status, '') || '|' || coalesce(category, '')`;
+
+/** The actual cost of a project, or of one of its divisions, as one approved entry for each scope and division. */
+export function actualCostsByLine(project: Id, division: string | null = null): CostFields[] {
+  const entries = `cost_entries where project_id = @project ${division === null ? '' : 'and division_id = @division'}`;
+  // Entries are many and their kinds few: applying the rule to the kinds is several times faster than to every entry.
+  const kinds = rows<CostFields & { kind: string }>(`select status, category, ${KIND} as kind from ${entries} group by status, category`, {
+    project,
+    division,
+  });
+  return rows(
+    `select division_id, scope, 'approved' as status, total(amount) as amount from ${entries}
+     and ${KIND} in (select value from json_each(@kinds)) group by division_id, scope`,
+    { project, division, kinds: JSON.stringify(kinds.filter(isActualCostEntry).map(({ kind }) => kind)) },
   );
+}
 
-export const actualCostOf = (project: Id): number => roundCents(sumOf(costSums(project).filter(isActualCostEntry), sum => num(sum.amount)));
+export const actualCostOf = (project: Id): number => roundCents(sumOf(actualCostsByLine(project), line => num(line.amount)));
 
 /** The budget lines with their change orders, cost, commitments and revised budget as they are now. */
 export function budgetOf(project: number): BudgetLine[] {
@@ -26,7 +36,7 @@ export function budgetOf(project: number): BudgetLine[] {
   return rollUpBudget(
     lines,
     rows('select scope, division_id, type, co_value, status from change_orders where project_id = ?', project),
-    costSums(project),
+    actualCostsByLine(project),
     rows('select id, scope, division_id, amount, commitment_amount, status from purchase_orders where project_id = ?', project),
     rows(
       'select id, trade, division_id, contract_value, approved_cos, revised_contract, status from subcontractors where project_id = ?',
@@ -52,8 +62,8 @@ export const budget: Handlers<typeof cost> = {
   /** A line of the same scope takes the new amount and keeps its division and its progress. */
   pushEstimateToBudget: ({ projectId, lines = [], contractValue }) =>
     inTransaction(() => {
-      existing('projects', projectId, `project ${projectId} not found`);
-      assertNumber(contractValue, 'contract_value');
+      existingProject(projectId);
+      assertValidValues('projects', { contract_value: contractValue });
       const latestFirst = rows<BudgetLine>('select id, scope from masterformat_budget where project_id = ? order by id desc', projectId);
       const firstOfScope = new Map(latestFirst.map(line => [line.scope, line.id]));
       let inserted = 0;

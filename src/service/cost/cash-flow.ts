@@ -27,9 +27,10 @@ function actualPeriods(project: Id): ActualCashflow[] {
     draws.delete(month);
     return drawn > 0 ? { ...period, net: roundCents(num(period.net) + drawn), _draws: drawn, _includes_draws: true } : period;
   });
-  const drawsAlone = [...draws].map(
-    ([period, drawn]): ActualCashflow => ({ id: null, project_id: project, period, net: roundCents(drawn), _from_loan_draws: true }),
-  );
+  const drawsAlone = [...draws].map(([period, amount]): ActualCashflow => {
+    const drawn = roundCents(amount);
+    return { id: null, project_id: project, period, net: drawn, _draws: drawn, _from_loan_draws: true };
+  });
   return [...stored, ...drawsAlone].sort((a, b) => (a.period ?? '').localeCompare(b.period ?? ''));
 }
 

@@ -1,10 +1,11 @@
+import { assertProjectExists } from '../projects/existing.ts';
 import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
 import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
 import { pageOf, wholeBetween } from '../core/page.ts';
 import { upsert } from '../core/writer.ts';
-import { costSums } from './budget.ts';
+import { actualCostsByLine } from './budget.ts';
 import { withDivision } from './divisions.ts';
 
 const USUAL_PAGE = 2000;
@@ -23,11 +24,12 @@ function warningsAfter({ project_id, division_id }: Entry): BudgetWarning[] {
      where project_id = @project and (@division is null or division_id = @division) order by division_id, id`,
     { project: project_id, division },
   );
-  return lines.length === 0 ? [] : budgetWarnings(lines, rollUpBudget(lines, [], costSums(project_id, division), [], []));
+  return lines.length === 0 ? [] : budgetWarnings(lines, rollUpBudget(lines, [], actualCostsByLine(project_id, division), [], []));
 }
 
 const saveEntry = (record: Entry) =>
   inTransaction(() => {
+    assertProjectExists(record);
     const entry = withDivision(record, rowById('cost_entries', record.id));
     const { id } = upsert('cost_entries', entry, entry.id);
     return { id, budget_warnings: warningsAfter(entry) };

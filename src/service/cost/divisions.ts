@@ -1,5 +1,6 @@
 import type { Id } from '../../contract/operation.ts';
 import { type BudgetLineFields, divisionForScope } from '../../rules/cost/costs.ts';
+import { scopeKey } from '../../rules/values/values.ts';
 import { rows } from '../core/database.ts';
 
 interface Placed {
@@ -8,12 +9,17 @@ interface Placed {
   division_id?: string | null;
 }
 
-export const budgetScopes = (project: Id | null | undefined) =>
-  rows<BudgetLineFields>('select scope, division_id from masterformat_budget where project_id = ? order by division_id, id', project);
+/** The scopes and divisions of a project's budget lines, in their order; with `containing`, only of scopes that hold this text. */
+export const budgetScopes = (project: Id | null | undefined, containing = '') =>
+  rows<BudgetLineFields>(
+    'select scope, division_id from masterformat_budget where project_id = ? and instr(scope, ?) order by division_id, id',
+    project,
+    containing,
+  );
 
 /** A cost or change order reaches its budget line by scope and division, so one without a division takes that of its scope. */
 export function withDivision<Record extends Placed>(record: Record, stored?: Placed): Record {
   const { project_id, scope, division_id } = { ...stored, ...record };
-  const division = !division_id && scope && divisionForScope(scope, budgetScopes(project_id));
+  const division = !division_id && scope && divisionForScope(scope, budgetScopes(project_id, scopeKey(scope)));
   return division ? { ...record, division_id: division } : record;
 }

@@ -1,3 +1,4 @@
+import { existingProject } from '../projects/existing.ts';
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
@@ -7,7 +8,7 @@ import { SQL_CO_APPROVED, SQL_CO_SIGNED } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld, stillHeld } from '../billing/position.ts';
-import { existing, inTransaction, rows, value } from '../core/database.ts';
+import { inTransaction, rows, value } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { actualCostOf } from './budget.ts';
@@ -42,7 +43,7 @@ const stored: Handlers<typeof wiring> = {
   /** Every call adds a snapshot. Value is earned by each line's stored percent of its original budget. */
   reconcileEVM: id =>
     inTransaction(() => {
-      const project = existing('projects', id, `project ${id} not found`);
+      const project = existingProject(id);
       const lines = rows<Row<'masterformat_budget'>>(
         'select original_budget, percent_complete from masterformat_budget where project_id = ?',
         id,

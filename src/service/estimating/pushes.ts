@@ -1,21 +1,14 @@
 /** What an estimate hands on to the rest of its project. */
 import type { estimating } from '../../contract/estimating.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
 import { componentQuantity, lineKind } from '../../rules/estimating/lines.ts';
-import { roundCents } from '../../rules/values/money.ts';
-import { num, strictNum, sumOf } from '../../rules/values/values.ts';
-import type { Row } from '../../schema/tables.ts';
-import { inTransaction, rowById, rows, run } from '../core/database.ts';
+import { num, strictNum } from '../../rules/values/values.ts';
+import { setContractAmount } from '../billing/contract-value.ts';
+import { inTransaction, rowById, run } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { logEstimateChange } from './records.ts';
 import { rowInserter } from './row-inserter.ts';
 import { preTaxTotal } from './tree.ts';
-
-function changeOrderLinesTotal(project: number): number {
-  const lines = rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
-  return sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
-}
 
 export const estimatePushes: Handlers<typeof estimating, 'convertEstimateToContract' | 'pushEstimateToProcurement'> = {
   /** `contractAmount` is before GST/HST: claims add the tax. */
@@ -36,11 +29,8 @@ export const estimatePushes: Handlers<typeof estimating, 'convertEstimateToContr
         amount,
         estimateId,
       );
-      run(
-        `update projects set contract_signed_date = coalesce(nullif(contract_signed_date, ''), @date),
-           contract_baseline_amount = @amount, contract_value = @value where id = @project`,
-        { date, amount, value: roundCents(amount + changeOrderLinesTotal(project)), project },
-      );
+      run("update projects set contract_signed_date = coalesce(nullif(contract_signed_date, ''), ?) where id = ?", date, project);
+      if (project) setContractAmount(project, amount);
       logEstimateChange({
         estimate_id: estimateId,
         field: 'status',

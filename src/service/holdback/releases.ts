@@ -1,3 +1,4 @@
+import { assertProjectExists } from '../projects/existing.ts';
 import type { holdback } from '../../contract/holdback.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { holdbackInvoices, nextInSeries } from '../../rules/values/numbering.ts';
@@ -41,6 +42,7 @@ export const holdbackReleases: Handlers<typeof holdback> = {
   /** A release by the owner is billed, so a new one is numbered as an invoice. It keeps that number. */
   saveHoldbackRelease: saving('holdback_releases', {
     before(release, stored) {
+      assertProjectExists(release);
       if (stored) return { ...release, invoice_number: release.invoice_number || stored.invoice_number };
       const number = release.project_id && !release.sub_id ? nextInvoiceNumber(release.project_id) : null;
       return { ...release, invoice_number: release.invoice_number || number, release_date: release.release_date || today() };

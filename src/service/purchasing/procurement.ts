@@ -3,10 +3,9 @@ import type { wiring } from '../../contract/wiring.ts';
 import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { strictNum } from '../../rules/values/values.ts';
-import { assertNumber } from '../core/amounts.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
 import { today } from '../core/today.ts';
-import { insertRow, upsert } from '../core/writer.ts';
+import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
 import { billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
 const existingOrder = (id: number) => existing('purchase_orders', id, `purchase_order ${id} not found`);
@@ -39,13 +38,14 @@ const chain: Handlers<typeof wiring> = {
     }),
 
   /** Deliveries count by their value before tax. */
-  receivePO: (id, given) =>
+  receivePO: (id, arrived) =>
     inTransaction(() => {
       const order = existingOrder(id);
-      const receipt = given ?? {};
+      const receipt = arrived ?? {};
       const qty = strictNum(receipt.qty);
       const amount = roundCents(receipt.amount ?? qty * strictNum(receipt.unit_price));
       if (amount <= 0) throw new Error('Enter the value received');
+      assertValidValues('goods_receipts', receipt);
       const delivery = insertRow('goods_receipts', {
         project_id: order.project_id,
         po_id: id,
@@ -100,8 +100,7 @@ const chain: Handlers<typeof wiring> = {
   consumeMaterial: (fieldLog, { project_id, inventory_item_id, cost_code, qty: quantity, unit, unit_cost: price, notes }) =>
     inTransaction(() => {
       existing('projects', project_id, 'Material use needs a project');
-      assertNumber(quantity, 'quantity');
-      assertNumber(price, 'unit_cost');
+      assertValidValues('material_consumption', { qty: quantity, unit_cost: price });
       const [qty, unit_cost] = [strictNum(quantity), strictNum(price)];
       const amount = qty * unit_cost;
       const charge = { project_id, cost_code: cost_code || null, amount };

@@ -1,0 +1,141 @@
+import { describe, expect, it } from 'vitest';
+import { database, rowById, rows, run, value } from '../../src/service/core/database.ts';
+import { today } from '../../src/service/core/today.ts';
+import { data } from '../support/answer.ts';
+import { booksClosed, freshBooks, refused } from '../support/books.ts';
+
+const books = freshBooks();
+const { add, contractValue } = books;
+const save = (fields: object) => data(books.api.saveChangeOrder(fields));
+const approved = (fields: object) =>
+  save({ project_id: books.project, co_number: '5', description: 'Doors', status: 'Approved', ...fields });
+const lines = () => rows('select description, scheduled_value, balance_to_finish from schedule_of_values order by id').map(Object.values);
+const memos = () => rows('select reference, amount, debit_account from journal_entries order by id').map(Object.values);
+
+describe('a change order', () => {
+  it('posts on approval, and is stamped where its form left a blank', async () => {
+    const { id } = await approved({ status: 'Pending', type: 'Deduction', co_value: 500, approved_date: '', contract_price_before: 0 });
+    expect(await data(books.api.wiring.approveChangeOrder(id))).toMatchObject({ co_value: -500, je: 1, sov: 1, contract_after: 99_500 });
+    expect(await books.api.wiring.approveChangeOrder(id)).toEqual(refused('change order already approved'));
+    expect([lines(), memos()]).toEqual([[['CO-5: Doors', -500, -500]], [['CO-5', 500, 'Contract Backlog (memo)']]]);
+    expect(rowById('change_orders', id)).toMatchObject({
+      approved_date: today(),
+      contract_price_before: 100_000,
+      contract_price_after: 99_500,
+    });
+    expect(rowById('projects', books.project)).toMatchObject({ contract_baseline_amount: 100_000, contract_value: 99_500 });
+  });
+
+  it('takes its postings along when its value, type or number is edited', async () => {
+    const { id } = await approved({ co_value: 0 });
+    expect([lines(), memos()]).toEqual([[], []]);
+    await save({ id, co_value: 500 });
+    await save({ id, co_value: 800, type: 'credit', co_number: '6' });
+    expect([contractValue(), lines(), memos()]).toEqual([
+      99_200,
+      [['CO-6: Doors', -800, -800]],
+      [['CO-6', 800, 'Contract Backlog (memo)']],
+    ]);
+    expect(rowById('change_orders', id)!.contract_price_after).toBe(99_200);
+  });
+
+  it('is told apart from another of the same number, also after the schedule was saved', async () => {
+    const [first] = [await approved({ co_value: 500 }), await approved({ co_value: 30 })];
+    const stored = await data(books.api.getSOV(books.project));
+    await data(books.api.saveSOV({ project_id: books.project, rows: stored.map(({ co_id: _, ...line }) => line) }));
+    expect(await data(books.api.deleteChangeOrder(first.id))).toMatchObject({ jeRemoved: 1, sovRemoved: 1 });
+    expect([contractValue(), lines().length, memos().length]).toEqual([100_030, 1, 1]);
+  });
+
+  it('from before the link is found by its reference alone', async () => {
+    const id = add('change_orders', { co_number: '1_', status: 'approved', co_value: 500 });
+    add('schedule_of_values', { description: 'co-1_: Doors', scheduled_value: 500 });
+    add('schedule_of_values', { description: 'CO-12: Other', scheduled_value: 7 });
+    add('cost_entries', { category: 'Change Order', description: 'CO #1_ — Doors', amount: 500, entry_date: '2026-01-05' });
+    await data(books.api.setBooksLock('2026-01-31'));
+    expect(await books.api.saveChangeOrder({ id, status: 'rejected' })).toEqual(booksClosed('2026-01-31'));
+    await data(books.api.setBooksLock(''));
+    expect((await save({ id, status: 'rejected' })).reverted).toMatchObject({ ceRemoved: 1, sovRemoved: 1, reference: 'CO-1_' });
+    expect([contractValue(), lines().length]).toEqual([99_500, 1]);
+  });
+
+  it('leaves a billed line in the contract, and raises it no second time', async () => {
+    const { id } = await approved({ co_value: 500 });
+    run('update schedule_of_values set prev_billed = 100');
+    expect((await save({ id, status: 'pending' })).reverted).toMatchObject({ jeRemoved: 1, sovRemoved: 0, sovKeptBilled: 1 });
+    expect((await save({ id, status: 'approved' })).posted).toMatchObject({
+      je: 1,
+      sov: 0,
+      contract_before: 100_500,
+      contract_after: 100_500,
+    });
+    await save({ id, status: 'pending' });
+    await save({ id, status: 'approved', co_value: 600 });
+    expect([contractValue(), lines()]).toEqual([100_600, [['CO-5: Doors', 600, 600]]]);
+  });
+
+  it('is not saved when a posting fails', async () => {
+    database().exec(`create trigger full before insert on journal_entries begin select raise(abort, 'disk full'); end`);
+    await expect(approved({ co_value: 500 })).rejects.toThrow('disk full');
+    expect([value('select count(*) from change_orders'), lines(), contractValue()]).toEqual([0, [], 100_000]);
+  });
+
+  it('is reverted on request only within its project', async () => {
+    const { id } = await approved({ co_value: 500 });
+    const revert = (project_id: number) => data(books.api.revertChangeOrderImpact({ project_id, id }));
+    expect(await revert(99)).toEqual(refused('Change order not found'));
+    expect(await revert(books.project)).toMatchObject({ success: true, sovRemoved: 1 });
+    expect([contractValue(), rowById('change_orders', id)!.status]).toEqual([100_000, 'Approved']);
+  });
+
+  it('from an estimate follows the highest number, and reaches the budget line of its scope', async () => {
+    add('masterformat_budget', { scope: 'Doors', division_id: '08' });
+    for (const co_number of ['CO-9', 'CO-010', 'COR-from-RFI-77']) add('change_orders', { co_number });
+    const { id, co_number } = await data(
+      books.api.createCoFromEstimate({ project_id: books.project, estimate_id: 1, name: 'Doors', co_value: 40 }),
+    );
+    await data(books.api.wiring.approveChangeOrder(id));
+    expect([co_number, (await data(books.api.getBudget(books.project)))[0].approved_cos]).toEqual(['CO-011', 40]);
+  });
+
+  it('is made from an RFI once, at the cost that the RFI names', async () => {
+    const rfiId = add('rfis', { rfi_number: 7, question: 'Confirm slab thickness', cost_impact: 1200, cost_impact_estimate: 5 });
+    const { id } = await data(books.api.convertRfiToCo({ rfiId }));
+    expect(await data(books.api.convertRfiToCo({ rfiId }))).toEqual({ id, alreadyConverted: true });
+    await data(books.api.convertRfiToCo({ rfiId: add('rfis', { cost_impact_estimate: -300 }) }));
+    expect(rows('select * from change_orders order by id')).toMatchObject([
+      { co_number: 'COR-from-RFI-7', description: 'Converted from RFI 7: Confirm slab thickness', co_value: 1200, status: 'draft' },
+      { co_number: 'COR-from-RFI-2', co_value: -300, type: 'Deduction' },
+    ]);
+  });
+});
+
+describe('a scope', () => {
+  async function drywall() {
+    for (const table of ['masterformat_budget', 'scope_changes', 'schedule_of_values', 'purchase_orders'] as const)
+      add(table, { scope: 'Drywall' });
+    add('cost_entries', { scope: 'Drywall', entry_date: '2026-02-01' });
+    add('cost_entries', { scope: 'Drywall', project_id: 99 });
+    add('invoices', { scope: 'Drywall', invoice_date: '2026-01-31' });
+    add('subcontractors', { trade: 'Drywall' });
+    await approved({ scope: 'Drywall', co_value: 500 });
+  }
+  const count = async (scope: string) => (await data(books.api.countScopeImpact(books.project, scope))).total;
+
+  it('is renamed everywhere in its project, commitments included', async () => {
+    await drywall();
+    expect((await data(books.api.renameScopeCascade(books.project, 'Drywall', 'drywall'))).renamed).toMatchObject({ sov: 1, total: 6 });
+    expect([value('select scope from purchase_orders'), value('select trade from subcontractors')]).toEqual(['drywall', 'drywall']);
+    expect([await count('Drywall'), await count('drywall')]).toEqual([0, 6]);
+  });
+
+  it('is removed with its postings, or not at all when a row lies in closed books', async () => {
+    await drywall();
+    await data(books.api.setBooksLock('2026-01-31'));
+    expect(await books.api.deleteScopeCascade(books.project, 'Drywall')).toEqual(booksClosed('2026-01-31'));
+    expect([await count('Drywall'), contractValue()]).toEqual([6, 100_500]);
+    await data(books.api.setBooksLock('2026-01-30'));
+    expect((await data(books.api.deleteScopeCascade(books.project, 'Drywall'))).removed.total).toBe(6);
+    expect([contractValue(), lines(), memos(), value('select count(*) from cost_entries')]).toEqual([100_000, [], [], 1]);
+  });
+});

@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest';
+import type { Answer } from '../../src/contract/operation.ts';
+import { addDaysIso } from '../../src/rules/values/dates.ts';
+import type { Row, TableName } from '../../src/schema/tables.ts';
+import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lock.ts';
+import { rowById, rows, value } from '../../src/service/core/database.ts';
+import { today } from '../../src/service/core/today.ts';
+import { freshBooks } from '../support/books.ts';
+
+const books = freshBooks();
+const STEPS = 600;
+const STARTING_AMOUNT = 100_000;
+const SCOPES = ['Concrete', 'Framing', 'Drywall'];
+
+/** The same numbers from 0 up to 1 for the same seed. */
+function randomNumbers(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+const total = (sql: string) => Math.round(value<number>(`select total(${sql}`)! * 100) / 100 + 0;
+
+/** What a document owes, worked out here in SQL and not by the rules under test. */
+const owingSql = (link: string, due: string) =>
+  `round(${due} - (select total(amount) from payments where ${link} = d.id) - (select total(amount + tax_amount) from credit_notes where ${link} = d.id), 2)`;
+const DOCUMENTS = {
+  claim_id: { table: 'progress_claims', owing: owingSql('claim_id', 'net_amount') },
+  invoice_id: { table: 'invoices', owing: owingSql('invoice_id', 'total') },
+} as const;
+type Link = keyof typeof DOCUMENTS;
+const owingOn = (link: Link, id: number) =>
+  value<number>(`select ${DOCUMENTS[link].owing} from ${DOCUMENTS[link].table} d where id = ?`, id)!;
+
+/** Every guarded amount dated in closed books. The memos of change orders move no money and are not guarded. */
+const closedRows = (lock: string) =>
+  Object.entries(PERIOD_LOCK).flatMap(([table, { dates, guarded }]) =>
+    rows(
+      `select id, ${guarded.join(', ')} from ${table} where ${dates[0]} <= ? ${table === 'journal_entries' ? 'and co_id is null' : ''}`,
+      lock,
+    ),
+  );
+
+const everything = () =>
+  [
+    'projects',
+    'change_orders',
+    'schedule_of_values',
+    'masterformat_budget',
+    'purchase_orders',
+    'goods_receipts',
+    ...Object.keys(PERIOD_LOCK),
+  ].map(table => JSON.stringify(rows(`select * from ${table}`)));
+
+function stepsFor(random: () => number): Record<string, () => Promise<Answer<unknown>>> {
+  const { api, project: project_id } = books;
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)];
+  /** One of the newest rows, so that a record meets several steps. */
+  const any = (table: TableName, where = 'true') =>
+    pick(rows<{ id: number }>(`select id from ${table} where ${where} order by id desc limit 6`))?.id ?? 999_999;
+  const amount = (most: number) => Math.round(random() * most * 100) / 100;
+  const date = () => addDaysIso(today(), -Math.floor(random() * 90))!;
+  const document = () => {
+    const link = pick(['claim_id', 'invoice_id'] as const);
+    return { link, id: any(DOCUMENTS[link].table) };
+  };
+  const changeOrder = () => ({
+    co_number: pick(['1', '2', 'CO-003', '']),
+    type: pick(['Addition', 'Deduction', 'other']),
+    co_value: pick([0, amount(5000), -amount(900)]),
+  });
+
+  async function pay(edited?: Row<'payments'>) {
+    const { link, id } = document();
+    const room = (owingOn(link, id) ?? 0) + (edited?.[link] === id ? edited.amount! : 0);
+    const payment = {
+      claim_id: null,
+      invoice_id: null,
+      [link]: id,
+      amount: pick([room, room, room + 0.01, amount(room), amount(room * 2)]),
+    };
+    const answer = await api.savePayment(edited ? { ...payment, id: edited.id } : { ...payment, project_id, payment_date: date() });
+    if (answer.success) expect(payment.amount).toBeLessThanOrEqual(room + 0.009);
+    return answer;
+  }
+
+  return {
+    'raise a change order': () =>
+      api.saveChangeOrder({ project_id, scope: pick(SCOPES), status: pick(['pending', 'Approved']), ...changeOrder() }),
+    'approve it': () => api.wiring.approveChangeOrder(any('change_orders')),
+    'change it': () => api.saveChangeOrder({ id: any('change_orders'), ...changeOrder() }),
+    'un-approve it': () => api.saveChangeOrder({ id: any('change_orders'), status: 'rejected' }),
+    'delete it': () => api.deleteChangeOrder(any('change_orders')),
+    async 'bill a line of the schedule'() {
+      const billed = any('schedule_of_values');
+      const lines = rows<Row<'schedule_of_values'>>('select * from schedule_of_values');
+      return api.saveSOV({ project_id, rows: lines.map(line => (line.id === billed ? { ...line, this_period: 1 } : line)) });
+    },
+    transfer: () =>
+      api.saveBudgetTransfer({
+        project_id,
+        from_line_id: any('masterformat_budget'),
+        to_line_id: any('masterformat_budget'),
+        amount: amount(15_000),
+        reason: 'Rebalance',
+        transfer_date: date(),
+      }),
+    reverse: () => api.saveBudgetTransfer({ project_id, reverses_id: any('budget_transfers'), reason: 'Undo' }),
+    claim: () =>
+      api.saveProgressClaim({ project_id, status: pick(['submitted', 'approved']), net_amount: amount(9000), invoice_date: date() }),
+    pay: () => pay(),
+    'move or correct a payment': () => pay(rowById('payments', any('payments'))),
+    'delete a payment': () => api.deletePayment(any('payments')),
+    credit() {
+      const { link, id } = document();
+      const kind = link === 'claim_id' ? 'owner_credit' : 'vendor_credit';
+      return api.saveCreditNote({ project_id, kind, [link]: id, amount: amount(2000), tax_amount: amount(200), note_date: date() });
+    },
+    'delete a credit': () => api.deleteCreditNote(any('credit_notes')),
+    order: () => api.savePurchaseOrder({ project_id, po_number: `PO-${random()}`, amount: amount(4000), status: 'issued' }),
+    receive: () => api.wiring.receivePO(any('purchase_orders'), { amount: amount(2500) }),
+    'mark an order received': () => api.savePurchaseOrder({ id: any('purchase_orders'), status: 'received' }),
+    bill: () => api.wiring.apFromPO(any('purchase_orders')),
+    'close the books': () => api.setBooksLock(pick([addDaysIso(date(), -1)!, addDaysIso(date(), -30)!, today(), ''])),
+  };
+}
+
+function expectSoundBooks(): void {
+  expect(books.contractValue()).toBeCloseTo(STARTING_AMOUNT + total('scheduled_value) from schedule_of_values where co_id'), 2);
+  const signed = `case type when 'Addition' then abs(co_value) when 'Deduction' then -abs(co_value) else co_value end`;
+  const posted = `select id from change_orders c where lower(status) = 'approved' and (
+    ${signed} <> (select total(scheduled_value) from schedule_of_values where co_id = c.id)
+    or abs(co_value) <> (select total(amount) from journal_entries where co_id = c.id))`;
+  expect(rows(posted), 'approved change orders that differ from their postings').toEqual([]);
+  expect(total('transfer_adj) from masterformat_budget')).toBe(0);
+  for (const [link, { table, owing }] of Object.entries(DOCUMENTS)) {
+    const hasMoney = `exists (select 1 from payments where ${link} = d.id union all select 1 from credit_notes where ${link} = d.id)`;
+    expect(rows(`select id from ${table} d where (status = 'paid') <> (${owing} <= 0 and ${hasMoney})`), 'paid means settled').toEqual([]);
+  }
+  expect(rows('select po_id from invoices group by po_id having count(*) > 1'), 'orders with two bills').toEqual([]);
+}
+
+test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeout: 120_000 }, async seed => {
+  for (const scope of SCOPES) books.add('masterformat_budget', { scope, original_budget: 20_000 });
+  const random = randomNumbers(seed);
+  const steps = Object.entries(stepsFor(random));
+  const succeeded = new Set<string>();
+  for (let count = 1; count <= STEPS; count++) {
+    const [name, step] = steps[Math.floor(random() * steps.length)];
+    const lock = booksLockedThrough();
+    const [closed, before] = [closedRows(lock), everything()];
+    try {
+      if ((await step()).success) succeeded.add(name);
+      else expect(everything(), 'a refusal leaves nothing behind').toEqual(before);
+      expect(closedRows(lock)).toEqual(closed);
+      expectSoundBooks();
+    } catch (error) {
+      throw new Error(`After step ${count}, "${name}"`, { cause: error });
+    }
+  }
+  expect(steps.map(([name]) => name).filter(name => !succeeded.has(name))).toEqual([]);
+});
