@@ -1,4 +1,3 @@
-import { assertProjectExists } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimDates } from '../../rules/billing/claims.ts';
@@ -6,6 +5,7 @@ import { num } from '../../rules/values/values.ts';
 import { rows, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 
 /** `changes` is the SET clause, over the named `values`. */
 function moveClaim<Status extends string>(id: Id, status: Status, changes: string, values: object): { id: Id; status: Status } {

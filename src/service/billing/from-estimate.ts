@@ -1,4 +1,3 @@
-import { existingProject } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
@@ -12,6 +11,7 @@ import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run, value } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { priceEstimate } from '../estimating/tree.ts';
+import { existingProject } from '../projects/existing.ts';
 import { setContractAmount } from './contract-value.ts';
 import { scheduleOf } from './schedule-of-values.ts';
 

@@ -1,4 +1,3 @@
-import { assertProjectExists } from '../projects/existing.ts';
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import {
@@ -17,6 +16,7 @@ import { existing, rowById, rows } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { updateRow } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 
 const DOCUMENT_TABLES = { claim: 'progress_claims', invoice: 'invoices' } as const;
 const KINDS: DocumentKind[] = ['claim', 'invoice'];

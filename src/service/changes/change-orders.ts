@@ -1,4 +1,3 @@
-import { assertProjectExists, existingProject } from '../projects/existing.ts';
 import type { changes } from '../../contract/changes.ts';
 import type { documents } from '../../contract/documents.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
@@ -12,6 +11,7 @@ import { existing, inTransaction, rowById, rows, run } from '../core/database.ts
 import { today } from '../core/today.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { withDivision } from '../cost/divisions.ts';
+import { assertProjectExists, existingProject } from '../projects/existing.ts';
 import { movePostings, postApproval, reversePostings } from './postings.ts';
 
 const LARGEST_LIST = 20_000;

@@ -1,4 +1,3 @@
-import { existingProject } from '../projects/existing.ts';
 import type { BudgetLine, cost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { type CostFields, rollUpBudget } from '../../rules/cost/costs.ts';
@@ -8,6 +7,7 @@ import { num, sumOf } from '../../rules/values/values.ts';
 import { setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
+import { existingProject } from '../projects/existing.ts';
 
 /** Tells a cost entry's status and category in one text. */
 const KIND = `coalesce(status, '') || '|' || coalesce(category, '')`;

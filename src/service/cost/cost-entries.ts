@@ -1,10 +1,10 @@
-import { assertProjectExists } from '../projects/existing.ts';
 import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
 import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
 import { pageOf, wholeBetween } from '../core/page.ts';
 import { upsert } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 import { actualCostsByLine } from './budget.ts';
 import { withDivision } from './divisions.ts';
 

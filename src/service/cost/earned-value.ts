@@ -1,4 +1,3 @@
-import { existingProject } from '../projects/existing.ts';
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
@@ -11,6 +10,7 @@ import { billingPosition, holdbackWithheld, stillHeld } from '../billing/positio
 import { inTransaction, rows, value } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
+import { existingProject } from '../projects/existing.ts';
 import { actualCostOf } from './budget.ts';
 
 /** Assumed when no claim carries any holdback, whatever the project's rate. */

@@ -1,4 +1,3 @@
-import { assertProjectExists } from '../projects/existing.ts';
 import type { holdback } from '../../contract/holdback.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { holdbackInvoices, nextInSeries } from '../../rules/values/numbering.ts';
@@ -8,6 +7,7 @@ import { billingPosition, holdbackWithheld, stillHeld } from '../billing/positio
 import { rows } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 
 const STATUTORY_RATE = 0.1;
 
