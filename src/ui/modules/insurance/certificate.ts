@@ -1,0 +1,64 @@
+import { parseIsoDate, toIsoDate } from '../../../rules/values/dates.ts';
+
+/** What is read from a certificate of insurance; a field that was not found is empty. */
+export interface CertificateFields {
+  policyNumber: string;
+  insurer: string;
+  expiryDate: string;
+  insuredName: string;
+  generalLiabilityLimit: string;
+}
+
+/** A pattern of any letter case, in which a blank stands for any run of white space. */
+const pattern = (...parts: string[]) => new RegExp(parts.join('').replaceAll(' ', String.raw`\s+`), 'im');
+
+const COMPANY = String.raw`([a-z][a-z\s&.,]{2,50}?)`;
+const COMPANY_AFTER_COLON = String.raw`\s*[:-]\s*${COMPANY}(?=[\n,\d]|$)`;
+const INSURED = String.raw`([a-z][a-z\d\s&.,'-]{2,60}?)`;
+const DATE = String.raw`\s*(?:[:-]\s*)?(\d{1,2}[/-]\d{1,2}[/-]\d{2,4})`;
+const LIMIT = String.raw`\s*(?:[:$-]\s*)?(?:\$\s*)?([\d,]{4,})`;
+
+/** For each field its patterns, tried in order; the first group is the value. */
+const COI_FIELD_PATTERNS: Record<keyof CertificateFields, RegExp[]> = {
+  policyNumber: [
+    pattern(String.raw`policy (?:no\.?|number|#)[:\s]+([a-z\d/-]{4,30})`),
+    pattern(String.raw`(?:^|\s)(?:pol\.?(?:\s*#)?|policy\s*#)\s*([a-z]{1,4}[-\s]?\d{4}[\d-]*)`),
+  ],
+  insurer: [
+    pattern(String.raw`(?:insurer|insurance company|insurance co\.?)`, COMPANY_AFTER_COLON),
+    pattern('(?:company name|insuring company)', COMPANY_AFTER_COLON),
+    pattern(String.raw`(?:acord \d+|this is to certify)[^.]*?(?:insured by|with) `, COMPANY, String.raw`(?=[\n.])`),
+  ],
+  expiryDate: [
+    pattern('(?:expiration|expiry) date', DATE),
+    pattern('policy (?:period )?(?:to|through|expires?)', DATE),
+    pattern('valid (?:until|to|through)', DATE),
+  ],
+  insuredName: [
+    pattern(String.raw`insured\s*[:-]\s*`, INSURED, String.raw`(?=\n|,\s*\d|\s{3})`),
+    pattern(String.raw`(?:this certifies that|certificate holder)\s*(?:[:-]\s*)?`, INSURED, String.raw`(?=\n|is insured)`),
+  ],
+  generalLiabilityLimit: [pattern('(?:general aggregate|aggregate limit)', LIMIT), pattern('each occurrence', LIMIT)],
+};
+
+/** Day first, or in the United States month first, unless only the other order can be a date. */
+function readExpiryDate(text: string, dateLocale: string): string {
+  const [first, second, year] = text.split(/[/-]/);
+  if (!first || !second || !year) return '';
+  const monthFirst = /en-US/i.test(dateLocale) ? Number(first) <= 12 : Number(second) > 12;
+  const [month, day] = (monthFirst ? [first, second] : [second, first]).map(part => part.padStart(2, '0'));
+  const date = `${year.length === 2 ? `20${year}` : year}-${month}-${day}`;
+  return toIsoDate(parseIsoDate(date)) === date ? date : '';
+}
+
+export function matchCertificateFields(text: string, dateLocale = 'en-CA'): CertificateFields {
+  const find = (field: keyof CertificateFields) =>
+    (COI_FIELD_PATTERNS[field].map(regex => regex.exec(text)?.[1]?.trim()).find(Boolean) ?? '').replace(/\s{2,}/g, ' ');
+  return {
+    policyNumber: find('policyNumber'),
+    insurer: find('insurer'),
+    expiryDate: readExpiryDate(find('expiryDate'), dateLocale),
+    insuredName: find('insuredName'),
+    generalLiabilityLimit: find('generalLiabilityLimit'),
+  };
+}

@@ -1,0 +1,11 @@
+import { recordScreen } from '../../kit/index.ts';
+import { BondRegisterTab } from './bonds-tab.tsx';
+import { CoiTrackerTab } from './certificates-tab.tsx';
+import { WsibClearanceTab } from './clearances-tab.tsx';
+import './insurance.css';
+
+export default recordScreen({
+  title: 'Insurance & Bonds',
+  line: project => `COI tracking, bonding, and WSIB clearance — ${project?.name}`,
+  tabs: [CoiTrackerTab, BondRegisterTab, WsibClearanceTab],
+});

@@ -1,0 +1,60 @@
+import { CalendarClock } from 'lucide-react';
+import { mediumDate } from '../../../rules/values/dates.ts';
+import { groupBy, num } from '../../../rules/values/values.ts';
+import { Badge } from '../../kit/index.ts';
+import { LEAD_STAGES } from './choices.ts';
+import { type Lead, leadMoney, totalValue } from './rules.ts';
+
+/** A stage that is not one of ours reads as the first. */
+export function StageBadge({ stage }: { stage: Lead['stage'] | undefined }) {
+  const { label, tone } = LEAD_STAGES.options.find(({ value }) => value === stage) ?? LEAD_STAGES.options[0]!;
+  return <Badge tone={tone}>{label}</Badge>;
+}
+
+interface BoardProps {
+  leads: readonly Lead[];
+  onOpen: (lead: Lead) => void;
+}
+
+function LeadStageColumn({ stage, leads, onOpen }: BoardProps & { stage: string }) {
+  const total = totalValue(leads);
+  return (
+    <section aria-label={LEAD_STAGES.label(stage)}>
+      <header>
+        <StageBadge stage={stage} />
+        <span className="quiet">{leads.length}</span>
+        <strong>{total > 0 && leadMoney(total)}</strong>
+      </header>
+      {leads.map(lead => (
+        <button key={lead.id} type="button" className="card tile" onClick={() => onOpen(lead)}>
+          <strong>{lead.company_name || '—'}</strong>
+          {lead.contact_name && <span className="quiet cut">{lead.contact_name}</span>}
+          <span className="worth">
+            {leadMoney(lead.estimated_value)}
+            <span className="quiet">{num(lead.probability)}%</span>
+          </span>
+          {lead.next_follow_up && (
+            <span className="named quiet small">
+              <CalendarClock aria-label="Next Follow-up" />
+              {mediumDate(lead.next_follow_up)}
+            </span>
+          )}
+          <span className={`bar text-${LEAD_STAGES.tone(stage)}`}>
+            <i style={{ width: `${Math.max(0, num(lead.probability))}%` }} />
+          </span>
+        </button>
+      ))}
+    </section>
+  );
+}
+
+export function LeadBoard({ leads, onOpen }: BoardProps) {
+  const byStage = groupBy(leads, lead => lead.stage);
+  return (
+    <div className="leads board">
+      {LEAD_STAGES.options.map(({ value }) => (
+        <LeadStageColumn key={value} stage={String(value)} leads={byStage.get(String(value)) ?? []} onOpen={onOpen} />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,64 @@
+import { useMemo, useState } from 'react';
+import type { Id } from '../../../contract/operation.ts';
+import { api } from '../../api.ts';
+import { Badge, Banner, type Column, formatCurrency, StatusBadge, Table, useRead } from '../../kit/index.ts';
+import { MATCH_VERDICTS } from './choices.ts';
+import { MATCH_TOLERANCE, matchOrders, type ThreeWayMatchRow } from './three-way-match.ts';
+
+const amount = (value: unknown) => formatCurrency(value);
+
+const COLUMNS: Column<ThreeWayMatchRow>[] = [
+  { label: 'PO #', value: ({ po }) => po.po_number, fit: true },
+  { label: 'Description', value: ({ po }) => po.description },
+  { key: 'poAmt', label: 'PO Amount', as: amount, align: 'right' },
+  { key: 'invTotal', label: 'Invoice Total', as: amount, align: 'right' },
+  {
+    key: 'invoiceVariance',
+    label: 'Variance',
+    align: 'right',
+    as: variance => (variance === 0 ? '—' : `${Number(variance) > 0 ? '+' : ''}${amount(variance)}`),
+    tone: row => (Math.abs(row.invoiceVariance) > MATCH_TOLERANCE ? 'red' : 'green'),
+  },
+  { key: 'paidTotal', label: 'Paid', as: amount, align: 'right' },
+  { key: 'paymentGap', label: 'Payment Gap', as: gap => (Number(gap) > MATCH_TOLERANCE ? amount(gap) : '—'), align: 'right' },
+  { key: 'status', label: 'Status', fit: true, show: row => <StatusBadge status={row.status} of={MATCH_VERDICTS} /> },
+];
+
+const revealOnMount = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' });
+
+export function ThreeWayMatchPanel({ projectId }: { projectId: Id | undefined }) {
+  // Nothing is read before the first opening; from then on the badge stays up to date while folded.
+  const [state, setState] = useState<'unread' | 'open' | 'folded'>('unread');
+  const open = state === 'open';
+  const { data, loading, error } = useRead(api.threeWayMatch, state === 'unread' ? undefined : projectId);
+  const rows = useMemo(() => (data ? matchOrders(data) : []), [data]);
+  const count = (verdict: unknown) => rows.filter(row => row.status === verdict).length;
+  const issues = count('discrepancy');
+  return (
+    <section className="procurement fold card" aria-label="Three-Way Match">
+      <header>
+        <button type="button" aria-expanded={open} onClick={() => setState(open ? 'folded' : 'open')}>
+          <strong>Three-Way Match (PO → Invoice → Payment)</strong>
+          {issues > 0 && <Badge tone="red">{issues} issues</Badge>}
+          <span className="quiet toggle">{open ? '▲ Collapse' : '▼ Expand'}</span>
+        </button>
+      </header>
+      {open && error && <Banner tone="red" role="alert">Could not run three-way match: {error}</Banner>}
+      {open && loading && <p className="quiet">Analyzing POs, invoices, and payments…</p>}
+      {open && data && (
+        <div ref={revealOnMount}>
+          {rows.length > 0 && (
+            <p className="line">
+              {MATCH_VERDICTS.options.map(({ value, label, tone }) => (
+                <Badge key={value} tone={tone}>
+                  {count(value)} {label}
+                </Badge>
+              ))}
+            </p>
+          )}
+          <Table columns={COLUMNS} data={rows} rowTone={row => (row.status === 'discrepancy' ? 'red' : undefined)} emptyMessage="No POs to match. Create purchase orders first." />
+        </div>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,43 @@
+import { api } from '../../api.ts';
+import { act, Details, type Field, Fields, FormDialog, formatCurrency, money, useForm } from '../../kit/index.ts';
+import { type PurchaseOrder, remainingValue } from './rules.ts';
+
+interface Receipt {
+  id: number;
+  amount: number | null;
+}
+
+const FIELDS: Field<Receipt, PurchaseOrder>[] = [
+  money('amount', 'Value received ($, before tax)', {
+    required: true,
+    placeholder: '0.00',
+    check: ({ amount }) => !(Number(amount) > 0) && 'Enter the value received',
+    hint: (_receipt, order) => `PO ${formatCurrency(order.amount)} · received so far ${formatCurrency(order.received_amount)}`,
+  }),
+];
+
+export function ReceiptDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const form = useForm<Receipt, PurchaseOrder>(
+    { amount: remainingValue(order) || null },
+    {
+      fields: FIELDS,
+      context: order,
+      closed: onClose,
+      async save({ amount }) {
+        const received = await act(() => api.wiring.receivePO(order.id, { amount }), {
+          done: receipt => `Recorded ${formatCurrency(receipt.amount)} received on ${order.po_number}`,
+          failed: 'Receipt failed',
+        });
+        return received.ok ? { ok: true, value: { id: received.value.goods_receipt_id } } : received;
+      },
+    },
+  );
+  return (
+    <FormDialog form={form} size="sm" title={`Receive Goods — ${order.po_number}`} saveLabel="Record Receipt">
+      <div className="stack">
+        <Details of={{ Description: order.description || order.po_number }} />
+        <Fields form={form} of={FIELDS} />
+      </div>
+    </FormDialog>
+  );
+}

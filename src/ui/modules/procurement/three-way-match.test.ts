@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { type MatchRecords, matchOrders } from './three-way-match.ts';
+
+const order = { id: 1, po_number: 'PO-1', vendor_id: 7, description: '  Concrete supply for footings', amount: 1000, tax_amount: 130 };
+const lookalike = { id: 9, vendor_id: 7, description: 'Concrete supply - level 2', total: 1130 };
+
+it.each<[string, MatchRecords['invoices'], number, string]>([
+  ['a bill that names it by id and number counts once', [{ id: 9, po_id: 1, po_number: 'PO-1', total: 1130 }], 1130, 'matched'],
+  ['a cent of difference is none', [{ id: 9, po_id: 1, amount: 1000.01, tax_amount: 130 }], 1130, 'matched'],
+  ['two cents are', [{ id: 9, po_number: 'PO-1', total: 1129.98 }], 1130, 'discrepancy'],
+  ['bills add up, and payments count for their own', [{ id: 8, po_id: 1, total: 130 }, { id: 9, po_id: 1, total: 1000 }], 1000, 'unpaid'],
+  ['a void bill is none', [{ ...lookalike, po_id: 1, status: 'Void' }], 0, 'uninvoiced'],
+  ["the vendor's bill of like description stands in", [lookalike], 2000, 'matched'],
+  ['but not beside one that names the order', [lookalike, { id: 8, po_id: 1, total: 1130 }], 1130, 'unpaid'],
+  ["nor another vendor's", [{ ...lookalike, vendor_id: 8 }], 0, 'uninvoiced'],
+])('%s', (_case, invoices, paid, verdict) => {
+  expect(matchOrders({ pos: [order], invoices, payments: [{ invoice_id: 9, amount: paid }] })[0]!.status).toBe(verdict);
+});
+
+it('links nothing by a missing number or vendor', () => {
+  const blank = { po_number: null, vendor_id: null, description: 'Concrete supply' };
+  expect(matchOrders({ pos: [{ id: 1, ...blank }], invoices: [{ id: 9, total: 5, ...blank }], payments: [] })[0]!.invTotal).toBe(0);
+});

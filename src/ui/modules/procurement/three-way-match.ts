@@ -1,0 +1,66 @@
+import { roundCents } from '../../../rules/values/money.ts';
+import { isLiveBill } from '../../../rules/values/statuses.ts';
+import { groupBy, normalized, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { orderTotal, type PurchaseOrder } from './rules.ts';
+
+type Bill = Partial<Row<'invoices'>>;
+
+export interface MatchRecords {
+  pos: readonly Partial<PurchaseOrder>[];
+  invoices: readonly Bill[];
+  payments: readonly Partial<Row<'payments'>>[];
+}
+
+export interface ThreeWayMatchRow {
+  id?: number;
+  po: Partial<PurchaseOrder>;
+  poAmt: number;
+  invTotal: number;
+  paidTotal: number;
+  invoiceVariance: number;
+  paymentGap: number;
+  status: 'matched' | 'discrepancy' | 'uninvoiced' | 'unpaid';
+}
+
+/** A cent of difference is rounding. */
+export const MATCH_TOLERANCE = 0.01;
+
+const billTotal = (bill: Bill) => num(bill.total) || num(bill.amount) + num(bill.tax_amount);
+
+function verdictOf(invTotal: number, invoiceVariance: number, paymentGap: number): ThreeWayMatchRow['status'] {
+  if (invTotal === 0) return 'uninvoiced';
+  if (Math.abs(invoiceVariance) > MATCH_TOLERANCE) return 'discrepancy';
+  return paymentGap > MATCH_TOLERANCE ? 'unpaid' : 'matched';
+}
+
+/** Checks each order against its bills and their payments. A bill counts for every order that it links to. */
+export function matchOrders({ pos, invoices, payments }: MatchRecords): ThreeWayMatchRow[] {
+  const bills = invoices.filter(isLiveBill);
+  const indexBy = <Key>(keyOf: (bill: Bill) => Key) => {
+    const groups = groupBy(bills, keyOf);
+    return (key: Key) => (key && groups.get(key)) || [];
+  };
+  const byOrderId = indexBy(bill => bill.po_id);
+  const byOrderNumber = indexBy(bill => bill.po_number);
+  const byVendor = indexBy(bill => bill.vendor_id);
+  const paidByBill = sumByKey(payments, payment => String(payment.invoice_id), payment => num(payment.amount));
+
+  /** Bills that name the order; failing those, the vendor's bills that repeat the start of its description. */
+  function billsOf(order: Partial<PurchaseOrder>): Bill[] {
+    const direct = new Set([...byOrderId(order.id), ...byOrderNumber(order.po_number)]);
+    const key = normalized(order.description).slice(0, 15);
+    if (direct.size > 0 || key.length < 4) return [...direct];
+    return byVendor(order.vendor_id).filter(bill => bill.description?.toLowerCase().includes(key));
+  }
+
+  return pos.map(po => {
+    const linked = billsOf(po);
+    const poAmt = orderTotal(po);
+    const invTotal = roundCents(sumOf(linked, billTotal));
+    const paidTotal = roundCents(sumOf(linked, bill => paidByBill.get(String(bill.id)) ?? 0));
+    const invoiceVariance = roundCents(invTotal - poAmt);
+    const paymentGap = roundCents(invTotal - paidTotal);
+    return { id: po.id, po, poAmt, invTotal, paidTotal, invoiceVariance, paymentGap, status: verdictOf(invTotal, invoiceVariance, paymentGap) };
+  });
+}

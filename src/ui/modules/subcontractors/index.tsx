@@ -1,0 +1,101 @@
+import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
+import { provinceOf } from '../../../rules/projects/projects.ts';
+import { sumMoney } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { api } from '../../api.ts';
+import { address, band, choice, company, date, type Figure, figure, formatCurrency, mergeCustomOptions, money, pick, register, shown, type Tone, text } from '../../kit/index.ts';
+import { ExpiryBadge, ExpiryWarningBanner, SubCompanyCell, SubDetailsRow } from './cells.tsx';
+import { SUB_STATUSES } from './choices.ts';
+import { PrequalRegister } from './prequalification.tsx';
+import { contractTax, hasExpiryWarning, type Subcontractor, wsibCompliance } from './rules.ts';
+import './subcontractors.css';
+
+function subFigures(subs: readonly Subcontractor[], today: Date): Figure[] {
+  const compliance = wsibCompliance(subs, today);
+  const warnings = subs.filter(sub => hasExpiryWarning(sub, today)).length;
+  return [
+    figure('Total Subs', subs.length),
+    figure('Contract Value', formatCurrency(sumMoney(subs.map(sub => sub.contract_value)))),
+    compliance === null
+      ? figure('WSIB Compliance', '—', { tone: 'blue' })
+      : figure('WSIB Compliance', `${compliance}%`, { tone: band<Tone>(compliance, [[90, 'green'], [70, 'yellow']], 'red') }),
+    figure('Expiry Warnings', warnings, { tone: warnings > 0 ? 'red' : 'green' }),
+  ];
+}
+
+function ContractTaxPreview({ sub, province }: { sub: Subcontractor; province: string }) {
+  const { rate, tax, total } = contractTax(sub, province);
+  return (
+    <span className="line">
+      <span className="quiet">HST ({Math.round(rate * 100)}%):</span> {formatCurrency(tax)}
+      <span className="quiet">Total incl. HST:</span> {formatCurrency(total)}
+    </span>
+  );
+}
+
+export default register(
+  { list: api.getSubcontractors, save: api.saveSubcontractor, remove: api.deleteSubcontractor },
+  {
+    title: 'Subcontractors',
+    line: ({ project }) => project?.name ?? '',
+    size: 'lg',
+    fields: [
+      company(
+        'company_name',
+        'Company Name',
+        { contact_name: 'contact_name', email: 'email', phone: 'phone', address: 'address', trade: 'trade', wsib_number: 'wsib_account', wsib_expiry: 'wsib_expiry', insurance_expiry: 'insurance_expiry' },
+        { short: 'Company', required: 'Company name is required', placeholder: 'Type or pick from Vendor List / Directory', wide: 'two' },
+      ),
+      pick('trade', 'Trade', ({ rows }) => mergeCustomOptions(COMPANY_TRADES, rows.map(sub => sub.trade))),
+      text('contact_name', 'Contact Name', { short: 'Contact' }),
+      text('email', 'Email', { type: 'email' }),
+      text('phone', 'Phone', { type: 'tel', placeholder: '416-555-0100' }),
+      address('address', 'Address', { address: 'displayName' }, { wide: true, hint: 'Type to search — pick a suggestion to auto-fill the full address.', placeholder: 'Street, City, Province, Postal' }),
+      text('wsib_number', 'WSIB #'),
+      date('wsib_expiry', 'WSIB Expiry', { short: 'WSIB Exp.' }),
+      choice('status', 'Status', SUB_STATUSES),
+      text('insurance_company', 'Insurance Company'),
+      text('insurance_policy', 'Insurance Policy #'),
+      date('insurance_expiry', 'Insurance Expiry', { short: 'Ins. Exp.' }),
+      money('contract_value', 'Contract Value (CAD, base)', { short: 'Contract (base)', empty: 0 }),
+      shown('HST + Total incl. HST', (sub, { project }) => <ContractTaxPreview sub={sub} province={provinceOf(project)} />, { wide: 'two' }),
+      date('contract_start', 'Contract Start'),
+      date('contract_end', 'Contract End'),
+      text('notes', 'Notes', { rows: 2 }),
+    ],
+    blank: { status: 'Active' },
+    columns: [
+      { key: 'company_name', least: '200px', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
+      'trade',
+      'contract_value',
+      { label: 'Contract + HST', value: (sub, { project }) => contractTax(sub, provinceOf(project)).total, as: value => formatCurrency(value), align: 'right' },
+      'contact_name',
+      { key: 'phone', fit: true },
+      { key: 'wsib_number', fit: true },
+      { key: 'wsib_expiry', show: sub => <ExpiryBadge date={sub.wsib_expiry} /> },
+      { key: 'insurance_expiry', show: sub => <ExpiryBadge date={sub.insurance_expiry} /> },
+      { key: 'status', inline: true, fit: true },
+    ],
+    tint: sub => (hasExpiryWarning(sub, new Date()) ? 'red' : undefined),
+    figures: ({ rows }) => subFigures(rows, new Date()),
+    search: ['company_name', 'contact_name', 'trade'],
+    filters: { trade: 'All Trades' },
+    count: ({ shown }) => (shown.length > 0 ? `${plural(shown.length, 'subcontractor')} · Click a row to expand details` : ''),
+    csv: 'subcontractors',
+    print: 'Subcontractor Register',
+    above: list => <ExpiryWarningBanner subs={list.context.rows} />,
+    under: sub => <SubDetailsRow sub={sub} />,
+    below: () => <PrequalRegister />,
+    texts: {
+      add: 'Add Subcontractor',
+      addButton: 'Add Sub',
+      edit: 'Edit Subcontractor',
+      search: 'Search company, contact, trade…',
+      added: 'Subcontractor added',
+      updated: 'Subcontractor updated',
+      deleted: 'Subcontractor deleted',
+      empty: 'No subcontractors found.',
+      remove: { title: 'Confirm Delete', message: 'Delete this subcontractor? This cannot be undone.', danger: true },
+    },
+  },
+);

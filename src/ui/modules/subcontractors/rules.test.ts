@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+import { expiryBadge, expiryWarning, type Prequalification, prequalScore, statutoryHoldbackCheck, wsibCompliance } from './rules.ts';
+
+const today = new Date(2026, 2, 1, 21);
+
+it.each([
+  ['2026-02-28', 'EXPIRED (2026-02-28)'],
+  ['2026-03-01', 'Expires in 0d (2026-03-01)'],
+  ['2026-03-31', 'Expires in 30d (2026-03-31)'],
+  ['2026-04-01', '2026-04-01'],
+  ['', 'No date'],
+])('a paper that runs to %s reads %s', (date, text) => expect(expiryBadge(date, today).text).toBe(text));
+
+it('warns of the most urgent subcontractor, and counts a clearance that ends today as not compliant', () => {
+  const soon = { company_name: 'Soon', wsib_expiry: '2026-03-01' };
+  const lapsed = { company_name: 'Lapsed', wsib_expiry: '2026-09-01', insurance_expiry: '2026-02-01' };
+  const undated = { company_name: 'Undated', wsib_expiry: 'pending' };
+  expect(expiryWarning([undated], today)).toBeUndefined();
+  expect(expiryWarning([soon, undated], today)).toMatchObject({ headline: '1 sub expiring within 30 days', wsib: ' · WSIB in 0d' });
+  expect(expiryWarning([soon, lapsed], today)).toMatchObject({ headline: '2 subs have EXPIRED WSIB or insurance', company: 'Lapsed' });
+  expect(wsibCompliance([soon, lapsed, undated], today)).toBe(33);
+});
+
+it.each([
+  ['ON', 0.05, true],
+  ['ON', 0, false],
+  ['MB', 0.075, false],
+  ['YT', 0.075, true],
+])('in %s a holdback of %s is flagged: %s', (province, holdback_rate, flagged) =>
+  expect(statutoryHoldbackCheck({ holdback_rate }, province).belowMin).toBe(flagged),
+);
+
+const solid = { years_in_business: '5', csa_compliant: 1, safety_program: 1, wsib_clearance: 'E2', insurance_amount: '2000000', bonding_capacity: '$1,500,000' };
+
+it.each<[Prequalification, number]>([
+  [{ emr_rate: '', bonding_capacity: null }, 0],
+  [solid, 75],
+  [{ ...solid, references_provided: 1, references_checked: 1, bank_reference: 1, emr_rate: '1.00' }, 100],
+  [{ emr_rate: '0' }, 10],
+  [{ emr_rate: '1.01', years_in_business: '4.9', insurance_amount: '1999999' }, 0],
+])('scores %j as %i', (answers, score) => expect(prequalScore(answers)).toBe(score));

@@ -1,0 +1,87 @@
+import { deadlineBands, dueBand } from '../../../rules/law/deadlines.ts';
+import { getTaxRate } from '../../../rules/law/tax.ts';
+import { daysUntil } from '../../../rules/values/dates.ts';
+import { addMoney, roundCents } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { num, sumOf } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Tone } from '../../kit/data/choices.ts';
+import { STATUTORY_HOLDBACK_RATES } from './choices.ts';
+
+export type Subcontractor = Partial<Row<'subcontractors'>>;
+export type Prequalification = Partial<Row<'sub_prequalifications'>>;
+type Expiry = string | null | undefined;
+
+const bandOf = (date: Expiry, today: Date) => dueBand(date, today, deadlineBands.papers);
+
+export function expiryBadge(date: Expiry, today: Date): { text: string; tone: Tone } {
+  if (!date) return { text: 'No date', tone: 'gray' };
+  const band = bandOf(date, today);
+  if (band === 'past') return { text: `EXPIRED (${date})`, tone: 'red' };
+  return band === 'soon' ? { text: `Expires in ${daysUntil(date, today)}d (${date})`, tone: 'yellow' } : { text: date, tone: 'green' };
+}
+
+/** Days until the first of a subcontractor's two papers runs out; infinite without a date. */
+const daysCovered = (sub: Subcontractor, today: Date) =>
+  Math.min(...[sub.wsib_expiry, sub.insurance_expiry].flatMap(date => daysUntil(date, today) ?? []));
+
+export const hasExpiryWarning = (sub: Subcontractor, today: Date): boolean => daysCovered(sub, today) <= deadlineBands.papers.soon;
+
+/** Percent of the subcontractors whose clearance outlasts today; none without subcontractors. */
+export function wsibCompliance(subs: readonly Subcontractor[], today: Date): number | null {
+  const cleared = subs.filter(sub => (daysUntil(sub.wsib_expiry, today) ?? 0) > 0);
+  return subs.length > 0 ? Math.round((cleared.length / subs.length) * 100) : null;
+}
+
+/** The texts of the banner, which names the most urgent subcontractor; none while nothing runs out. */
+export function expiryWarning(subs: readonly Subcontractor[], today: Date) {
+  const warned = subs.filter(sub => hasExpiryWarning(sub, today)).sort((a, b) => daysCovered(a, today) - daysCovered(b, today));
+  const [first] = warned;
+  if (!first) return undefined;
+  const expired = daysCovered(first, today) < 0;
+  const wsibDays = daysUntil(first.wsib_expiry, today);
+  return {
+    expired,
+    headline: `${plural(warned.length, 'sub')} ${expired ? 'have EXPIRED WSIB or insurance' : 'expiring within 30 days'}`,
+    advice: expired
+      ? 'Paying these subs without a fresh clearance certificate exposes you to WSIB joint-and-several liability for their unremitted premiums.'
+      : 'Request fresh clearance certificates before next progress payment.',
+    company: first.company_name,
+    wsib: wsibDays === null ? '' : ` · WSIB ${wsibDays < 0 ? `${-wsibDays}d ago` : `in ${wsibDays}d`}`,
+  };
+}
+
+/** A rate of 0 means that none was agreed yet, and raises no flag. */
+export function statutoryHoldbackCheck(sub: Subcontractor, province: string) {
+  const { rate: mandatedRate, citation } = STATUTORY_HOLDBACK_RATES[province] ?? STATUTORY_HOLDBACK_RATES['ON']!;
+  const currentRate = num(sub.holdback_rate);
+  return { belowMin: currentRate > 0 && currentRate < mandatedRate, mandatedRate, citation, currentRate };
+}
+
+export function contractTax(sub: Subcontractor, province: string) {
+  const rate = getTaxRate(province);
+  const tax = roundCents(num(sub.contract_value) * rate);
+  return { rate, tax, total: addMoney(num(sub.contract_value), tax) };
+}
+
+const PREQUAL_CRITERIA: [points: number, isMet: (answers: Prequalification) => unknown][] = [
+  [15, answers => num(answers.years_in_business) >= 5],
+  [15, answers => answers.csa_compliant],
+  [15, answers => answers.safety_program],
+  [10, answers => answers.wsib_clearance],
+  [10, answers => num(answers.insurance_amount) >= 2_000_000],
+  [10, answers => num(answers.bonding_capacity?.replace(/[^\d.]/g, '')) > 0],
+  [10, answers => answers.references_provided],
+  [10, answers => answers.references_checked],
+  [5, answers => answers.bank_reference],
+  [10, answers => num(answers.emr_rate, Number.NaN) <= 1],
+];
+
+/** The criteria add up to 110, so a candidate may miss ten points and still score 100. */
+export const prequalScore = (answers: Prequalification): number =>
+  Math.min(100, sumOf(PREQUAL_CRITERIA, ([points, isMet]) => (isMet(answers) ? points : 0)));
+
+export function prequalVerdict(score: number): { text: string; tone: Tone } {
+  if (score >= 75) return { text: '✓ Recommend Approval', tone: 'green' };
+  return score >= 50 ? { text: '! Conditional', tone: 'yellow' } : { text: '✗ Do Not Qualify', tone: 'red' };
+}
