@@ -1,0 +1,30 @@
+import { formatWholeDollars } from '../../../../rules/values/money.ts';
+import type { Settings } from '../../../kit/data/app-context.ts';
+import { html } from '../../../kit/print/html.ts';
+import { type PrintDocument, page } from '../../../kit/print/page.ts';
+import { bidderTotal, COMPARISON_DIVISIONS, type Comparison, cellAmount, isLowCell, isLowTotal } from './rules.ts';
+
+const CSS = `
+.matrix { width: 100%; border-collapse: collapse; }
+.matrix :is(th, td) { padding: 5pt 7pt; border: 0.5pt solid #bbb; }
+.matrix td.right { white-space: nowrap; }
+.matrix .low { font-weight: bold; background: #dcfce7; print-color-adjust: exact; }
+.matrix .sum { font-weight: bold; }`;
+
+const cell = (amount: number, low: boolean) => html`<td class="right ${low && 'low'}">${formatWholeDollars(amount, 'not above zero')}</td>`;
+
+export function comparisonDocument(comparison: Comparison, bidName: string | undefined, settings: Settings): PrintDocument {
+  const { bidders } = comparison;
+  const head = html`<h1>Bid Comparison Matrix</h1>${bidName && html`<p>${bidName}</p>`}`;
+  return page({ title: 'Bid Comparison', settings, head, footer: false, landscape: true, margins: '0.5in', css: CSS }, [
+    html`<table class="matrix">
+      <thead><tr><th>Division</th>${bidders.map(bidder => html`<th class="right">${bidder}</th>`)}</tr></thead>
+      <tbody>
+        ${COMPARISON_DIVISIONS.map(
+          division => html`<tr><td>${division}</td>${bidders.map(bidder => cell(cellAmount(comparison, division, bidder), isLowCell(comparison, division, bidder)))}</tr>`,
+        )}
+        <tr class="sum"><td>TOTAL</td>${bidders.map(bidder => cell(bidderTotal(comparison, bidder), isLowTotal(comparison, bidder)))}</tr>
+      </tbody>
+    </table>`,
+  ]);
+}

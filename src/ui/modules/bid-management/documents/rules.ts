@@ -1,0 +1,77 @@
+import { BID_DOCUMENT_SECTIONS, BID_SECURITY_SENTENCE, type BidDocumentSection } from '../../../../data/bids/bid-document-sections.ts';
+import { longDate } from '../../../../rules/values/dates.ts';
+import { safeJsonParse } from '../../../../rules/values/values.ts';
+import type { Row } from '../../../../schema/tables.ts';
+
+export interface BidDocument {
+  title: string;
+  projectName: string;
+  sections: readonly BidDocumentSection[];
+}
+
+export const BLANK_DOCUMENT: BidDocument = { title: 'New Bid Document', projectName: '', sections: BID_DOCUMENT_SECTIONS };
+
+/** A section that the stored content lacks, or all when it is unreadable, takes its default text. */
+export function readDocument({ title, project_name, content }: Pick<Row<'bidding_documents'>, 'title' | 'project_name' | 'content'>): BidDocument {
+  const parsed = safeJsonParse<unknown>(content);
+  const entries: (Partial<BidDocumentSection> | null)[] = Array.isArray(parsed) ? parsed : [];
+  const sections = BID_DOCUMENT_SECTIONS.map(section => {
+    const stored = entries.find(entry => entry?.id === section.id)?.content;
+    return typeof stored === 'string' ? { ...section, content: stored } : section;
+  });
+  return { title, projectName: project_name ?? '', sections };
+}
+
+export const storedContent = ({ sections }: BidDocument): string => JSON.stringify(sections.map(({ id, content }) => ({ id, content })));
+
+export type KeyDetails = Record<'title' | 'projectName' | 'client' | 'location' | 'dueDate' | 'dueTime' | 'bidBond' | 'contact' | 'companyAddress', string>;
+
+const BID_SECURITY: Record<string, string> = {
+  '5%': BID_SECURITY_SENTENCE.replace('10%', '5%'),
+  None: 'No bid bond or other bid security is required with submission.',
+  'Certified Cheque': 'A certified cheque for 10% of the total bid price is required with submission.',
+};
+
+/** The default texts with the details in place of their placeholders; an empty detail leaves its placeholder. */
+export function prefilledDocument(details: Partial<KeyDetails>): BidDocument {
+  const { title = '', projectName = '', client, location, dueDate, dueTime, bidBond = '', contact, companyAddress } = details;
+  const values: Record<string, string | undefined> = {
+    '[PROJECT NAME]': projectName,
+    '[OWNER/GC NAME]': client,
+    '[OWNER]': client,
+    '[OWNER / GENERAL CONTRACTOR NAME]': client,
+    '[ADDRESS]': location,
+    '[DATE] at [TIME]': `${dueDate ? longDate(dueDate) : '[DATE]'} at ${dueTime || '[TIME]'}`,
+    '[CONTACT NAME]': contact,
+    '[Company Address]': companyAddress,
+  };
+  const fill = (text: string) =>
+    text
+      .replace(BID_SECURITY_SENTENCE, sentence => BID_SECURITY[bidBond] ?? sentence)
+      .replace(/\[DATE\] at \[TIME\]|\[[^\]]+\]/g, placeholder => values[placeholder] || placeholder);
+  return { title, projectName, sections: BID_DOCUMENT_SECTIONS.map(section => ({ ...section, content: fill(section.content) })) };
+}
+
+export interface Recipient {
+  id: number;
+  email: string;
+  company_name: string | null;
+  contact_name: string | null;
+  invited: boolean;
+  registered: boolean;
+}
+
+type Invitation = Pick<Row<'sub_portal_invites'>, 'contact_email' | 'sub_company' | 'contact_name'>;
+type Bidder = Pick<Row<'bidder_registry'>, 'email' | 'company_name' | 'contact_name'>;
+
+/** Every known address once: those invited to the bid first, then the rest of the registry. */
+export function recipientPool(invitations: readonly Invitation[], registry: readonly Bidder[]): Recipient[] {
+  const pool = new Map<string, Omit<Recipient, 'id'>>();
+  for (const { contact_email: email, sub_company, contact_name } of invitations) {
+    if (email) pool.set(email, { email, company_name: sub_company, contact_name, invited: true, registered: false });
+  }
+  for (const { email, company_name, contact_name } of registry) {
+    if (email) pool.set(email, { email, company_name, contact_name, invited: false, ...pool.get(email), registered: true });
+  }
+  return [...pool.values()].map((recipient, id) => ({ ...recipient, id }));
+}

@@ -1,0 +1,123 @@
+import { type KeyboardEvent, useState } from 'react';
+import type { Id } from '../../../../contract/operation.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { api } from '../../../api.ts';
+import { ActionButton, act, Badge, type Column, cleanFileName, FormField, Input, Modal, Textarea, toast, useBusy, useRead, useUnsaved } from '../../../kit/index.ts';
+import { PickList, toggled } from '../pick-list.tsx';
+import { mailedDocument } from './print.ts';
+import { type BidDocument, type Recipient, recipientPool } from './rules.ts';
+
+const COVER_NOTE = 'Please find the bidding documents attached. Submissions are due as specified in the cover letter.\n\nThank you.';
+
+const SOURCE: Column<Recipient> = {
+  label: 'Source',
+  fit: true,
+  show: ({ invited, registered }) => (
+    <>
+      {invited && <Badge tone="blue">Invited</Badge>} {registered && <Badge>Registry</Badge>}
+    </>
+  ),
+};
+
+/** One message for each address, so that no bidder learns who else was asked. Answers whether any went out. */
+async function sendToEach(addresses: readonly string[], subject: string, html: string, title: string): Promise<boolean> {
+  const attachments = [{ filename: `${cleanFileName(title || 'BidDocument')}.html`, content: html }];
+  const failures: string[] = [];
+  let reason = '';
+  for (const to of addresses) {
+    const outcome = await act(() => api.sendEmail({ to, subject, html, attachments }), {
+      failed(error) {
+        reason ||= error;
+        return '';
+      },
+    });
+    if (!outcome.ok) failures.push(to);
+  }
+  const sent = addresses.length - failures.length;
+  const text = `Sent to ${sent} bidder(s)`;
+  if (failures.length === 0) toast.success(text);
+  else toast.error(`${text} (${failures.length} failed)`, { description: `${failures.join(', ')}: ${reason}`, duration: 15_000 });
+  return sent > 0;
+}
+
+export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; document: BidDocument; onClose: () => void }) {
+  const { data: invitations = [] } = useRead(api.getSubPortalInvites, { bidId });
+  const { data: registry = [] } = useRead(api.getBidderRegistry);
+  const defaultSubject = `Invitation to Bid — ${document.title || 'Tender Documents'}`;
+  const [subject, setSubject] = useState(defaultSubject);
+  const [coverNote, setCoverNote] = useState(COVER_NOTE);
+  const [typedAddress, setTypedAddress] = useState('');
+  const [filter, setFilter] = useState('');
+  const [chosen, setChosen] = useState<string[]>();
+  useUnsaved(subject !== defaultSubject || coverNote !== COVER_NOTE);
+
+  const pool = recipientPool(invitations, registry);
+  const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
+  const adHoc = selected.filter(address => !pool.some(({ email }) => email === address));
+  const matches = ({ company_name, contact_name, email }: Recipient) => [company_name, contact_name, email].join(' ').toLowerCase().includes(filter.toLowerCase());
+  const shown = filter.trim() ? pool.filter(matches) : pool;
+
+  function addAddress() {
+    const address = typedAddress.trim();
+    if (!/^.+@.+\..+$/.test(address)) return toast.error('Enter a valid email');
+    setChosen([...new Set([...selected, address])]);
+    setTypedAddress('');
+  }
+  function addOnEnter(event: KeyboardEvent) {
+    if (event.key !== 'Enter') return;
+    // Keeps the dialog from sending.
+    event.preventDefault();
+    addAddress();
+  }
+  const [send, sending] = useBusy(async () => {
+    if (selected.length === 0) return toast.error('Select at least one recipient');
+    if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
+  });
+
+  return (
+    <Modal
+      size="lg"
+      title={`Send "${document.title || 'Bid Document'}" — ${plural(selected.length, 'recipient')}`}
+      onClose={onClose}
+      onConfirm={send}
+      footer={
+        <>
+          <ActionButton label="Cancel" run={onClose} />
+          <ActionButton tone="main" label={sending ? 'Sending…' : `Send to ${selected.length}`} disabled={sending} run={send} />
+        </>
+      }
+    >
+      <div className="bid-management stack">
+        <FormField label="Subject">
+          <Input value={subject} onChange={event => setSubject(event.target.value)} />
+        </FormField>
+        <FormField label="Cover note (added before the document body)">
+          <Textarea value={coverNote} onChange={event => setCoverNote(event.target.value)} />
+        </FormField>
+        <div className="recipients">
+          <FormField label="Add an ad-hoc recipient (not in Registry)">
+            <Input type="email" placeholder="name@example.com" value={typedAddress} onChange={event => setTypedAddress(event.target.value)} onKeyDown={addOnEnter} />
+          </FormField>
+          <ActionButton label="Add" run={addAddress} />
+          <FormField label="Filter the pool by company / contact / email">
+            <Input placeholder="e.g. concrete" value={filter} onChange={event => setFilter(event.target.value)} />
+          </FormField>
+        </div>
+        <PickList
+          firms={shown}
+          contactLabel="Contact / Email"
+          lastColumn={SOURCE}
+          isPicked={({ email }) => selected.includes(email)}
+          onToggle={({ email }) => setChosen(toggled(selected, email))}
+          empty="No recipients available. Invite via a Tender Package or add to Bidder Registry first."
+        />
+        <p className="line quiet">
+          Selected {selected.length} of {shown.length} pooled. Ad-hoc emails are included automatically.
+          {adHoc.map(address => (
+            <Badge key={address}>{address}</Badge>
+          ))}
+        </p>
+      </div>
+    </Modal>
+  );
+}

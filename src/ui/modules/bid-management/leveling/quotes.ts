@@ -1,0 +1,32 @@
+import type { QuoteItem } from '../../../../contract/bids.ts';
+
+const AMOUNT = String.raw`(,*\d[\d,]*(?:\.\d{1,2})?)$`;
+
+/** The ways in which a line ends in an amount, in the order in which they are tried. */
+const AMOUNT_FORMS = [
+  // After a tab, a bar or a comma that does not group digits.
+  new RegExp(String.raw`(?:[\t|]|(?<!\d),|,(?!\d))\s*\$?${AMOUNT}`, 'g'),
+  new RegExp(String.raw`\$\s*${AMOUNT}`, 'g'),
+  // A bare number counts only with its cents: "Item 5,000" may be a quantity.
+  /\s+(,*\d[\d,]*\.\d{2})$/g,
+];
+
+/** Only the end of a line is searched, so that a huge pasted line cannot stall the window. */
+const SEARCHED_LENGTH = 120;
+
+/** Sums and taxes are not scope, and would count twice. */
+const SUMMARY_LINE = /^(?:(?:sub[ -]?|grand )?total|tax|[hgpq]st)(?:\s*\(?[\d.]+\s*%\)?)?[\s:.|-]*$/i;
+
+function readLine(text: string): QuoteItem {
+  const line = text.trim().replace(/^\d+[.):\s]+/, '').replace(/^[-•*]\s*/, '');
+  for (const form of AMOUNT_FORMS) {
+    form.lastIndex = Math.max(0, line.length - SEARCHED_LENGTH);
+    const match = form.exec(line);
+    if (match) return { desc: line.slice(0, match.index).trim() || line, amount: Number(match[1]!.replaceAll(',', '')) };
+  }
+  return { desc: line, amount: null };
+}
+
+/** The line items of a quote that was pasted as plain text, one to a line. */
+export const parseQuoteText = (text: string): QuoteItem[] =>
+  text.split('\n').map(readLine).filter(({ desc }) => desc.length >= 2 && !SUMMARY_LINE.test(desc));

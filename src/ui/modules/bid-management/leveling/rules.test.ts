@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { parseQuoteText } from './quotes.ts';
+import { bidderTotals, isLowestInRow, levelBids, sortedByLowBid } from './rules.ts';
+
+it.each([
+  ['Concrete pour  $14,200', 'Concrete pour', 14_200],
+  ['1. Excavation, 18,500.00\r', 'Excavation', 18_500],
+  ['Excavation,18,500', 'Excavation', 18_500],
+  ['• Drywall | $12,345.67', 'Drywall', 12_345.67],
+  ['2) - Paint\t\t900', 'Paint', 900],
+  ['Sealants 450.00', 'Sealants', 450],
+  ['Item 5,000', 'Item 5,000', null],
+  ['Doors, frames,,', 'Doors, frames,,', null],
+  ['$5,000', '$5,000', 5_000],
+  ['Total station survey $800', 'Total station survey', 800],
+])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
+
+it('passes over blank lines, sums and taxes, and is not stalled by a huge line', () => {
+  expect(parseQuoteText('\n x \nSubtotal $100\nHST (13%) $13\nGRAND TOTAL: $113.00\nTax\t13')).toEqual([]);
+  expect(parseQuoteText(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
+});
+
+const level = (...quotes: string[]) => levelBids(quotes.map((rawText, index) => ({ id: index + 1, name: '', rawText })));
+const table = (...quotes: string[]) => level(...quotes)!.rows.map(({ desc, bids }) => [desc, ...Object.values(bids)]);
+
+it('lines up items by their words, and prices each item in one row only', () => {
+  expect(table('Concrete formwork $10\nsupply install metal studs $5\nA1 $3', 'Formwork concrete $7\nmetal studs drywall $6\nconcrete formwork, extra $2')).toEqual([
+    ['Concrete formwork', 10, 9],
+    ['supply install metal studs', 5, null],
+    ['A1', 3, null],
+    ['metal studs drywall', null, 6],
+  ]);
+});
+
+it('gives an item to the row that fits best, also a later one, and of two as good to the earlier', () => {
+  expect(table('roof deck', 'roof deck steel joist $1\nroof $2', 'deck steel joist $4\nroof hatch $8')).toEqual([
+    ['roof deck', null, 2, null],
+    ['deck steel joist', null, 1, 4],
+    ['roof hatch', null, null, 8],
+  ]);
+});
+
+it('marks the lowest of two prices and the lowest total above zero', () => {
+  expect(level('Total $5', '')).toBeUndefined();
+  const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20', '')!;
+  expect(bidderTotals(leveled)).toEqual([{ total: 35, low: false }, { total: 20, low: true }, { total: 0, low: false }]);
+  expect(leveled.rows.map(row => [1, 2, 3].filter(bidder => isLowestInRow(row, bidder)))).toEqual([[], [2], []]);
+  expect(sortedByLowBid(leveled.rows).map(row => row.desc)).toEqual(['Rebar', 'Formwork', 'Permits']);
+});

@@ -1,0 +1,98 @@
+import { ArrowDownNarrowWide, Plus, Scale, X } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { BidLeveling, LevelingBidder } from '../../../../contract/bids.ts';
+import { api } from '../../../api.ts';
+import { ActionButton, Banner, Input, Textarea, toast, useMayWrite } from '../../../kit/index.ts';
+import { type BidRecord, useBidRecord } from '../active-bid.tsx';
+import { NotLoaded } from '../not-loaded.tsx';
+import { LeveledComparison } from './results.tsx';
+import { levelBids } from './rules.ts';
+
+const FEWEST_BIDDERS = 2;
+const MOST_BIDDERS = 8;
+
+const blankBidder = (id: number, position: number): LevelingBidder => ({ id, name: `Bidder ${'ABCDEFGH'[position]}`, rawText: '' });
+
+const RECORD: BidRecord<BidLeveling, BidLeveling> = {
+  read: api.getBidLeveling,
+  draftOf: stored => ({
+    bidders: stored?.bidders.length ? stored.bidders : [blankBidder(1, 0), blankBidder(2, 1)],
+    leveled: stored?.leveled?.rows ? stored.leveled : null,
+  }),
+  save: (sheet, bid_tracker_id) => api.saveBidLeveling({ bid_tracker_id, ...sheet }),
+  delay: 800,
+};
+
+interface BidderCardProps {
+  bidder: LevelingBidder;
+  position: number;
+  onChange: (bidder: LevelingBidder) => void;
+  onRemove?: () => void;
+}
+
+const BidderCard = ({ bidder, position, onChange, onRemove }: BidderCardProps) => (
+  <div className="card quote">
+    <Input aria-label={`Bidder ${position} name`} placeholder={`Bidder ${position} name`} value={bidder.name} onChange={event => onChange({ ...bidder, name: event.target.value })} />
+    {onRemove && <ActionButton iconOnly tone="danger" label={`Remove bidder ${position}`} icon={<X />} run={onRemove} />}
+    <Textarea
+      rows={6}
+      autoGrow={false}
+      spellCheck={false}
+      aria-label={`Quote of bidder ${position}`}
+      placeholder={`Paste ${bidder.name || 'quote'} line items here:\nExcavation  $18,500\nFormwork  $32,000\nConcrete pour  $14,200`}
+      value={bidder.rawText}
+      onChange={event => onChange({ ...bidder, rawText: event.target.value })}
+    />
+  </div>
+);
+
+export function BidLevelingSheet() {
+  const { draft, set, error } = useBidRecord(RECORD);
+  const mayWrite = useMayWrite();
+  const [byLowBid, setByLowBid] = useState(false);
+  const actions = useRef<HTMLDivElement>(null);
+  if (!draft) return <NotLoaded what="the leveling sheet" error={error} />;
+  const { bidders, leveled } = draft;
+
+  function level() {
+    const results = levelBids(bidders);
+    if (!results) return toast.error('Add at least one quote with line items');
+    // The results stand below the quotes, as a rule out of sight.
+    flushSync(() => set({ leveled: results }));
+    actions.current?.scrollIntoView({ behavior: 'smooth' });
+  }
+
+  return (
+    <>
+      <Banner>
+        <p>
+          <strong>AI Bid Leveling</strong> — Paste each subcontractor's quote below. The leveller lines up the line items across all bids and shows the scope gaps and the low bidder per item.
+        </p>
+      </Banner>
+      <fieldset className="quotes" disabled={!mayWrite}>
+        {bidders.map((bidder, index) => (
+          <BidderCard
+            key={bidder.id}
+            bidder={bidder}
+            position={index + 1}
+            onChange={changed => set({ bidders: bidders.with(index, changed) })}
+            onRemove={bidders.length > FEWEST_BIDDERS ? () => set({ bidders: bidders.toSpliced(index, 1) }) : undefined}
+          />
+        ))}
+        {bidders.length < MOST_BIDDERS && (
+          <button type="button" className="drop" onClick={() => set({ bidders: [...bidders, blankBidder(Date.now(), bidders.length)] })}>
+            <Plus />
+            Add Bidder
+          </button>
+        )}
+      </fieldset>
+      <div ref={actions} className="line">
+        {mayWrite && <ActionButton tone="main" label="Level Bids" icon={<Scale />} run={level} />}
+        {leveled && <ActionButton label={byLowBid ? 'Original order' : 'Sort by low bid'} icon={<ArrowDownNarrowWide />} run={() => setByLowBid(!byLowBid)} />}
+        {leveled && mayWrite && <ActionButton label="Clear Results" run={() => set({ leveled: null })} />}
+      </div>
+      {leveled && <LeveledComparison leveled={leveled} byLowBid={byLowBid} />}
+    </>
+  );
+}

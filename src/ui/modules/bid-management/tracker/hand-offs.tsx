@@ -1,0 +1,92 @@
+import { create } from 'zustand';
+import type { Bid } from '../../../../contract/bids.ts';
+import { bidValue } from '../../../../rules/bids/bids.ts';
+import { clientOf } from '../../../../rules/projects/projects.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { api } from '../../../api.ts';
+import { act, appContext, Banner, Details, Modal, type Project, showDialog, stored, toast } from '../../../kit/index.ts';
+import { createProject, openModule, selectProject } from '../../../shell/index.ts';
+import { bidMoney } from '../choices.ts';
+
+export const markAsWon = (bid: Bid) =>
+  act(() => api.wiring.bidToProject(bid.id), {
+    done: ({ project_id, contract_value }) => `Project #${project_id} created with contract value ${bidMoney(contract_value)}`,
+    failed: 'Promotion failed',
+  });
+
+export async function startOwnerContract(bid: Bid): Promise<void> {
+  const read = await act(() => api.getProject(bid.project_id!), { failed: () => '' });
+  const project = read.ok ? read.value : undefined;
+  if (!project) return toast.error('Linked project not found');
+  if (!(await selectProject(project))) return;
+  const prefill = {
+    ccdc_type: 'CCDC 2',
+    owner_name: bid.client || clientOf(project),
+    contract_price: bidValue(bid) || num(project.contract_value),
+    source: `Bid #${bid.id}${bid.tender_type ? ` — ${bid.tender_type}` : ''}`,
+  };
+  stored.set('hbk.ccdcPrefill', prefill, { session: true });
+  openModule('ccdc-contracts');
+}
+
+async function createPlanningProject(bid: Bid): Promise<Project | undefined> {
+  const code = await act(() => api.getNextProjectCode(), { failed: 'Project creation failed' });
+  if (!code.ok) return undefined;
+  const created = await createProject({
+    PRESET,
+    project_code: code.value.code,
+    name: bid.project_name,
+    client: bid.client || null,
+    client_name: bid.client || null,
+    address: bid.location || null,
+    contract_value: num(bid.estimated_value),
+    status: 'planning',
+    health: 'on-track',
+    progress: 0,
+    notes: `Created from bid #${bid.id} (status: ${bid.status})`,
+  });
+  if (!created.ok) return void toast.error('Could not create the project for this bid. Try again from Project Setup.');
+  await act(() => api.saveBidTracker({ id: bid.id, project_id: created.value.id }), {
+    failed: error => `Project created but couldn't be linked to the bid (${error || 'unknown'}). Open the bid and link it manually before re-clicking Start Estimate.`,
+  });
+  return created.value;
+}
+
+/** The bid's project, made when it has none. A read that fails stops here: going on could give the bid a second project. */
+async function projectFor(bidId: Bid['id']): Promise<Project | undefined> {
+  // Read again, since a save or a colleague may just have linked one.
+  const bids = await act(() => api.getBidTracker(), { failed: 'Failed to load bids' });
+  if (!bids.ok) return undefined;
+  const bid = bids.value.find(({ id }) => id === bidId);
+  if (!bid) return void toast.error(`bid ${bidId} not found`);
+  if (!bid.project_id) return createPlanningProject(bid);
+  const linked = await act(() => api.getProject(bid.project_id!));
+  return linked.ok ? (linked.value ?? createPlanningProject(bid)) : undefined;
+}
+
+const useHandOffRunning = create(() => false);
+
+function StartEstimatingDialog({ bid, close }: { bid: Partial<Bid>; close: (confirmed?: true) => void }) {
+  const running = useHandOffRunning();
+  return (
+    <Modal title="Start Estimating" onClose={() => close()} onConfirm={() => close(true)} confirmLabel="Open Estimating" confirmDisabled={running} busyLabel="Opening…">
+      <div className="bid-management stack particulars">
+        <Details of={{ Bid: <strong>{bid.project_name}</strong> }} />
+        <Details of={{ 'Client / GC': bid.client || '—', Location: bid.location || '—', 'Bid Value': bidMoney(bid.estimated_value), Status: bid.status }} />
+        <Banner>{bid.project_id ? '✓ Project already linked to this bid — opens the existing project.' : 'A planning project will be auto-created and linked to this bid.'}</Banner>
+      </div>
+    </Modal>
+  );
+}
+
+export async function startEstimatingFromBid(bid: Partial<Bid> & Pick<Bid, 'id'>): Promise<void> {
+  const confirmed = await showDialog<true>(close => <StartEstimatingDialog bid={bid} close={close} />);
+  if (!confirmed || useHandOffRunning.getState()) return;
+  useHandOffRunning.setState(true);
+  try {
+    const project = await projectFor(bid.id);
+    if (project && (await selectProject(project))) openModule('estimating', { action: 'new-estimate', from: 'bid', bidId: bid.id });
+  } finally {
+    useHandOffRunning.setState(false);
+  }
+}
