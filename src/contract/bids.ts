@@ -83,7 +83,7 @@ export const bids = {
     save: 'saveLeadActivity',
     remove: 'deleteLeadActivity',
     by: 'lead_id',
-    order: '-created_at',
+    order: '-created_at, -id',
     limit: 500,
   }),
 };

@@ -195,6 +195,7 @@ function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
 }
 
 interface RowProps extends Omit<ControlProps, 'disabled' | 'error'> {
+  label: string;
   error?: string;
   note?: string;
   hint?: string;
@@ -203,7 +204,7 @@ interface RowProps extends Omit<ControlProps, 'disabled' | 'error'> {
   form?: AnyForm;
 }
 
-const FieldRow = memo(function FieldRow({ form, note, hint, mark, error, ...props }: RowProps) {
+const FieldRow = memo(function FieldRow({ form, label, note, hint, mark, error, ...props }: RowProps) {
   const { field } = props;
   const control = form ? (
     <Wider {...props} form={form} disabled={note !== undefined} />
@@ -215,10 +216,10 @@ const FieldRow = memo(function FieldRow({ form, note, hint, mark, error, ...prop
       label={
         mark ? (
           <>
-            {field.label} {mark}
+            {label} {mark}
           </>
         ) : (
-          field.label
+          label
         )
       }
       required={Boolean(field.required)}
@@ -249,9 +250,10 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
             </Fragment>
           );
         }
+        const label = field.caption?.(whole.context) ?? field.label;
         if (field.kind === 'shown') {
           return (
-            <FormField key={field.label} label={field.label} hint={hint} wide={field.wide}>
+            <FormField key={field.label} label={label} hint={hint} wide={field.wide}>
               {[<output key="value">{field.text!(whole.draft, whole.context)}</output>]}
             </FormField>
           );
@@ -261,6 +263,7 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
           <FieldRow
             key={`${key}${at}`}
             field={field}
+            label={label}
             value={whole.draft[key]}
             context={whole.context}
             set={whole.set}

@@ -18,8 +18,8 @@ export interface FormState {
   problems: string[];
   /** `stay` keeps the form open, now on the stored row. */
   save(more?: { stay?: boolean }): Promise<Outcome<{ id: Id }>>;
-  /** Asks first when something was changed. */
-  close(): Promise<boolean>;
+  /** Asks first when something was changed, unless told to `discard` it. */
+  close(options?: { discard?: boolean }): Promise<boolean>;
 }
 
 export interface Form<Row, F = unknown> extends FormState {
@@ -192,8 +192,9 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       saved?.(row, before);
       return outcome;
     },
-    async close() {
-      if (state.saving || (Object.keys(state.changes).length > 0 && !(await confirm(latest.current.discard ?? DISCARD)))) return false;
+    async close({ discard = false } = {}) {
+      const asks = !discard && Object.keys(state.changes).length > 0;
+      if (state.saving || (asks && !(await confirm(latest.current.discard ?? DISCARD)))) return false;
       latest.current.closed?.();
       return true;
     },

@@ -1,4 +1,5 @@
 import type { CellValue, Cell as ExcelCell, Worksheet as ExcelSheet } from 'exceljs';
+import { productIdentity } from '../../../data/product.ts';
 import type { SheetCell, SheetRow } from '../../../rules/billing/invoice-sheets.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import type { Cell } from '../data/cell.ts';
@@ -108,6 +109,7 @@ const emptyWorkbook = async () => new (await import('exceljs')).default.Workbook
 /** The sheets as an .xlsx file. */
 export async function workbookBytes(sheets: readonly Worksheet[]): Promise<Uint8Array<ArrayBuffer>> {
   const book = await emptyWorkbook();
+  Object.assign(book, { creator: productIdentity.displayName, created: new Date() });
   const names = sheetNames(sheets.map(sheet => sheet.name));
   for (const [index, { rows, widths = [], frozenRows, finish }] of sheets.entries()) {
     const sheet = book.addWorksheet(names[index], { views: frozenRows ? [{ state: 'frozen', ySplit: frozenRows }] : undefined });

@@ -42,6 +42,8 @@ export interface Texts<Row> {
   add: string;
   /** The button that opens the form, where it says something else than its title; empty: no such button. */
   addButton?: string;
+  /** The same button in an empty list. */
+  addFirst?: string;
   /** What that button reads while a form stands open on the screen, which it then closes. */
   closeButton?: string;
   edit: string | ((row: Row) => string);

@@ -143,7 +143,8 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
     },
   }));
   const filtered = shown.length < ordered.length;
-  const addButton = adds && <ActionButton tone="main" icon={<Plus />} label={texts.addButton ?? texts.add} run={() => list.add()} />;
+  const addButton = (label = texts.addButton ?? texts.add) =>
+    adds && <ActionButton tone="main" icon={<Plus />} label={label} run={() => list.add()} />;
   const inner = (slot: ((list: List) => ReactNode) | undefined) => slot && <Slot draw={() => slot(list)} />;
   const under = useMemo(() => options.under && ((row: Row) => <Slot draw={() => options.under!(row, list)} />), [options, list]);
   const drawn = options.views?.[view!] ?? 'table';
@@ -163,7 +164,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       pickedBy={settled}
       selectedId={selected}
       emptyMessage={filtered ? texts.noMatch : texts.empty}
-      emptyAction={filtered ? undefined : addButton}
+      emptyAction={filtered ? undefined : addButton(texts.addFirst)}
       under={under}
       onRowClick={options.click || options.beside || preview ? press : undefined}
       {...options.table}
@@ -184,7 +185,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
         {options.csv && <CsvButton paper={options.csv} options={options} list={list} />}
         {options.print && <PrintButton paper={options.print} options={options} list={list} />}
         <ActionButtons of={options.buttons} on={shown} list={list} />
-        {opened && texts.closeButton ? <ActionButton label={texts.closeButton} run={() => form.current?.close()} /> : addButton}
+        {opened && texts.closeButton ? <ActionButton label={texts.closeButton} run={() => form.current?.close()} /> : addButton()}
       </Heading>
       {inner(options.above)}
       {options.figures && <Figures of={options.figures(context)} />}

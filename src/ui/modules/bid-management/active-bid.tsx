@@ -37,7 +37,12 @@ interface BidChooserProps {
 export function BidChooser({ label, placeholder = '— Select Bid —', describe = bid => bid.project_name }: BidChooserProps) {
   const { bids, bid, select } = useActiveBid();
   return (
-    <Select className="bid-chooser" aria-label={label} value={bid?.id ?? ''} onChange={event => select(Number(event.target.value) || undefined)}>
+    <Select
+      className="bid-chooser"
+      aria-label={label}
+      value={bid?.id ?? ''}
+      onChange={event => select(Number(event.target.value) || undefined)}
+    >
       <option value="">{placeholder}</option>
       {bids.map(offered => (
         <option key={offered.id} value={offered.id}>
@@ -81,7 +86,12 @@ const NO_BID = 0;
  * A record that follows the active bid and saves by itself, always to the bid it was read for. There is no draft until the read
  * has succeeded, so a failed one cannot lead to the stored record being overwritten. Without a bid the draft is a scratch pad.
  */
-export function useBidRecord<Stored, Draft extends object>({ read, draftOf, save, delay }: BidRecord<Stored, Draft>): Autosaved<Draft> & { error?: string } {
+export function useBidRecord<Stored, Draft extends object>({
+  read,
+  draftOf,
+  save,
+  delay,
+}: BidRecord<Stored, Draft>): Autosaved<Draft> & { error?: string } {
   const bidId = useActiveBid().bid?.id;
   const { data, loading, error } = useRead(read, bidId);
   const isRead = !loading && !error;

@@ -11,7 +11,16 @@ export const BidderRegistry = register(
     fields: [
       text('company_name', 'Company Name', { short: 'Company', required: 'Company name required', wide: true }),
       text('contact_name', 'Contact Person', { short: 'Contact' }),
-      pick('trades', 'Trade', ({ rows }) => mergeCustomOptions(COMPANY_TRADES, rows.flatMap(bidder => bidder.trades?.split(','))), { placeholder: 'Type or pick a trade…' }),
+      pick(
+        'trades',
+        'Trade',
+        ({ rows }) =>
+          mergeCustomOptions(
+            COMPANY_TRADES,
+            rows.flatMap(bidder => bidder.trades?.split(',')),
+          ),
+        { placeholder: 'Type or pick a trade…' },
+      ),
       text('phone', 'Phone', { type: 'tel' }),
       text('email', 'Email', { type: 'email' }),
       choice('status', 'Status', BIDDER_STATUSES),
@@ -32,7 +41,12 @@ export const BidderRegistry = register(
       notDeleted: 'Delete failed',
       notLoaded: 'Failed to load bidder registry',
       empty: 'No bidders yet.',
-      remove: { title: 'Remove this bidder?', message: 'The bidder will be removed from your registry. Their bid history is preserved.', confirmLabel: 'Remove', danger: true },
+      remove: {
+        title: 'Remove this bidder?',
+        message: 'The bidder will be removed from your registry. Their bid history is preserved.',
+        confirmLabel: 'Remove',
+        danger: true,
+      },
     },
   },
 );

@@ -6,17 +6,50 @@ import { choices } from '../../kit/data/choices.ts';
 export const bidMoney = (value: unknown): string => formatWholeDollars(value, 'nothing');
 
 /** "Awarded" is written by "Mark as Won" alone and is not offered. */
-export const BID_STATUSES = choices({ Active: 'blue', Submitted: 'indigo', Won: 'green', Lost: 'red', Withdrawn: 'gray', 'On Hold': 'yellow' });
+export const BID_STATUSES = choices({
+  Active: 'blue',
+  Submitted: 'indigo',
+  Won: 'green',
+  Lost: 'red',
+  Withdrawn: 'gray',
+  'On Hold': 'yellow',
+});
 
 export const BID_TENDER_TYPES = choices([
-  'Invitation to Tender (Design-Bid-Build)', 'Open / Public Tender', 'Invited / Selective Tender', 'Two-Stage Tender (RFQual → Bid)',
-  'Negotiated / Sole-Source Contract', 'Bid Depository (sub-trade bids)', 'Expression of Interest / RFI (market sounding)',
-  'Standing Offer / Supply Arrangement', 'Public-Private Partnership (RFQ → RFP)', 'Request for Proposal', 'Request for Quotation (trade / supply)',
+  'Invitation to Tender (Design-Bid-Build)',
+  'Open / Public Tender',
+  'Invited / Selective Tender',
+  'Two-Stage Tender (RFQual → Bid)',
+  'Negotiated / Sole-Source Contract',
+  'Bid Depository (sub-trade bids)',
+  'Expression of Interest / RFI (market sounding)',
+  'Standing Offer / Supply Arrangement',
+  'Public-Private Partnership (RFQ → RFP)',
+  'Request for Proposal',
+  'Request for Quotation (trade / supply)',
 ]);
 
-export const BID_PROJECT_TYPES = ['General', 'ICI', 'Residential', 'Residential Renovation', 'Commercial', 'Institutional', 'Industrial', 'Infrastructure / Civil', 'Landscaping', ...COMPANY_TRADES];
+export const BID_PROJECT_TYPES = [
+  'General',
+  'ICI',
+  'Residential',
+  'Residential Renovation',
+  'Commercial',
+  'Institutional',
+  'Industrial',
+  'Infrastructure / Civil',
+  'Landscaping',
+  ...COMPANY_TRADES,
+];
 
-export const EMPTY_BID = { client: '', status: 'Active', addenda_count: 0, estimated_value: null, project_type: 'General', tender_type: 'Invited / Selective Tender' };
+export const EMPTY_BID = {
+  client: '',
+  status: 'Active',
+  addenda_count: 0,
+  estimated_value: null,
+  project_type: 'General',
+  tender_type: 'Invited / Selective Tender',
+};
 
 /** Inviting bidders sets "Out for Quote", which is not offered. */
 export const PACKAGE_STATUSES = choices({ Draft: 'gray', Issued: 'blue', Closed: 'orange', Awarded: 'green' });

@@ -26,7 +26,14 @@ const Tabs = recordScreen({
     BidTracker,
     ofActiveBid('Tender Packages', TenderPackages),
     ofActiveBid('Bid Comparison', BidComparisonMatrix),
-    ofActiveBid('Bid Leveling', BidLevelingSheet, <> <Badge tone="purple">AI</Badge></>),
+    ofActiveBid(
+      'Bid Leveling',
+      BidLevelingSheet,
+      <>
+        {' '}
+        <Badge tone="purple">AI</Badge>
+      </>,
+    ),
     BidderRegistry,
     ofActiveBid('Document Builder', BidDocumentBuilder),
   ],

@@ -1,7 +1,8 @@
 import { type Column, Table } from '../../kit/index.ts';
 
 /** Keeps the order in which the keys were picked. */
-export const toggled = <Key,>(picked: readonly Key[], key: Key): Key[] => (picked.includes(key) ? picked.filter(other => other !== key) : [...picked, key]);
+export const toggled = <Key,>(picked: readonly Key[], key: Key): Key[] =>
+  picked.includes(key) ? picked.filter(other => other !== key) : [...picked, key];
 
 interface Firm {
   id: number;
@@ -25,7 +26,14 @@ export function PickList<Row extends Firm>({ firms, contactLabel, lastColumn, is
     {
       head: <span />,
       align: 'center',
-      show: firm => <input type="checkbox" aria-label={firm.company_name || firm.email || 'This bidder'} checked={isPicked(firm)} onChange={() => onToggle(firm)} />,
+      show: firm => (
+        <input
+          type="checkbox"
+          aria-label={firm.company_name || firm.email || 'This bidder'}
+          checked={isPicked(firm)}
+          onChange={() => onToggle(firm)}
+        />
+      ),
     },
     { label: 'Company', value: firm => firm.company_name },
     {

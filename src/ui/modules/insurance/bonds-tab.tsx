@@ -10,10 +10,16 @@ const REQUIRED = 'Bonding company and type required';
 const BondNotes = () => (
   <div className="columns">
     <Card title="Performance Bond">
-      <p className="quiet">Typically 50–100% of contract value. Guarantees the contractor will complete the project according to contract terms. Required by most public owners and many private GCs.</p>
+      <p className="quiet">
+        Typically 50–100% of contract value. Guarantees the contractor will complete the project according to contract terms. Required by
+        most public owners and many private GCs.
+      </p>
     </Card>
     <Card title="Labour & Material Bond">
-      <p className="quiet">Typically 50% of contract value. Guarantees payment to subcontractors and suppliers. Provides protection when lien rights are limited (e.g., federal projects).</p>
+      <p className="quiet">
+        Typically 50% of contract value. Guarantees payment to subcontractors and suppliers. Provides protection when lien rights are
+        limited (e.g., federal projects).
+      </p>
     </Card>
   </div>
 );
@@ -25,7 +31,11 @@ export const BondRegisterTab = register(
     line: 'Bond Register',
     host: FormPanel,
     fields: [
-      text('provider', 'Bonding Company', { short: 'Bonding Co.', required: REQUIRED, placeholder: 'Dominion Shore Surety, Laurentide Guarantee, etc.' }),
+      text('provider', 'Bonding Company', {
+        short: 'Bonding Co.',
+        required: REQUIRED,
+        placeholder: 'Dominion Shore Surety, Laurentide Guarantee, etc.',
+      }),
       choice('type', 'Bond Type', BOND_TYPES, { short: 'Type', required: REQUIRED }),
       text('policy_number', 'Bond Number', { short: 'Bond #', placeholder: 'B-2024-00001' }),
       money('coverage_amount', 'Bond Amount ($)', { short: 'Amount', min: 0, step: 1000, placeholder: '0' }),
@@ -48,10 +58,19 @@ export const BondRegisterTab = register(
     below: () => <BondNotes />,
     print: {
       name: 'Bonds Register',
-      columns: [{ key: 'provider', label: 'Company' }, 'type', 'policy_number', 'coverage_amount', { key: 'start_date', label: 'Effective' }, 'expiry_date', 'status'],
+      columns: [
+        { key: 'provider', label: 'Company' },
+        'type',
+        'policy_number',
+        'coverage_amount',
+        { key: 'start_date', label: 'Effective' },
+        'expiry_date',
+        'status',
+      ],
     },
     texts: {
       add: 'Add Bond',
+      closeButton: 'Cancel',
       edit: 'Edit Bond',
       save: 'Save Bond',
       added: 'Bond saved',

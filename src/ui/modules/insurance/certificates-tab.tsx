@@ -1,5 +1,5 @@
 import { api } from '../../api.ts';
-import { Banner, Badge, register, showDialog } from '../../kit/index.ts';
+import { Badge, Banner, register, showDialog } from '../../kit/index.ts';
 import { ExpiryDateCell } from './expiry-cells.tsx';
 import { coiFigures, coiRequestLink, expiryRowTint, type Subcontractor } from './rules.ts';
 import { CoiScannerDialog } from './scanner.tsx';
@@ -26,7 +26,12 @@ export const CoiTrackerTab = register(
       'trade',
       { key: 'insurance_expiry', fit: true, show: sub => <ExpiryDateCell date={sub.insurance_expiry} /> },
       { key: 'wsib_expiry', label: 'WSIB Expiry', fit: true, show: sub => <ExpiryDateCell date={sub.wsib_expiry} /> },
-      { key: 'cor_certified', label: 'COR', align: 'center', show: sub => (sub.cor_certified ? <Badge tone="green">Yes</Badge> : <span className="quiet">No</span>) },
+      {
+        key: 'cor_certified',
+        label: 'COR',
+        align: 'center',
+        show: sub => (sub.cor_certified ? <Badge tone="green">Yes</Badge> : <span className="quiet">No</span>),
+      },
       { key: 'email', label: '', align: 'right', show: sub => <RequestLink sub={sub} /> },
     ],
     actions: [
@@ -43,7 +48,8 @@ export const CoiTrackerTab = register(
       context.rows.length > 0 && (
         <Banner>
           <p>
-            <strong>AI COI Scanner:</strong> Click <strong>Scan PDF</strong> on any row to upload a Certificate of Insurance PDF — policy number, insurer, and expiry date are extracted automatically.
+            <strong>AI COI Scanner:</strong> Click <strong>Scan PDF</strong> on any row to upload a Certificate of Insurance PDF — policy
+            number, insurer, and expiry date are extracted automatically.
           </p>
         </Banner>
       ),

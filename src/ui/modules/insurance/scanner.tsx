@@ -2,7 +2,24 @@ import { FileUp } from 'lucide-react';
 import { useState } from 'react';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { ActionButton, act, appContext, Banner, chooseFile, date, type Field, Fields, isPdfFile, Modal, pdfPageTexts, text, toast, useBusy, useDrop, useForm } from '../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  appContext,
+  Banner,
+  chooseFile,
+  date,
+  type Field,
+  Fields,
+  isPdfFile,
+  Modal,
+  pdfPageTexts,
+  text,
+  toast,
+  useBusy,
+  useDrop,
+  useForm,
+} from '../../kit/index.ts';
 import { type CertificateFields, matchCertificateFields } from './certificate.ts';
 
 const PAGES_READ = 4;
@@ -37,7 +54,13 @@ function DropZone({ sub, onClose, onRead }: ScannerProps & { onRead: (text: stri
   const [over, dropListeners] = useDrop(([file]) => scan(file));
   return (
     <Modal title={titleFor(sub)} onClose={onClose}>
-      <button type="button" autoFocus className={`insurance drop ${over ? 'over' : ''}`} onClick={async () => scan(await chooseFile('.pdf,application/pdf'))} {...dropListeners}>
+      <button
+        type="button"
+        autoFocus
+        className={`insurance drop ${over ? 'over' : ''}`}
+        onClick={async () => scan(await chooseFile('.pdf,application/pdf'))}
+        {...dropListeners}
+      >
         <FileUp aria-hidden="true" />
         <strong>{scanning ? 'Scanning PDF…' : 'Drop COI PDF here or click to browse'}</strong>
         <span className="small">Text-based PDFs only · ACORD 25 / ACORD 28 supported</span>
@@ -97,5 +120,9 @@ function Review({ sub, rawText, onClose, onRescan }: ScannerProps & { rawText: s
 /** Reads a certificate's PDF and, after a review, writes insurer, policy and expiry into the subcontractor. */
 export function CoiScannerDialog(props: ScannerProps) {
   const [rawText, setRawText] = useState<string>();
-  return rawText === undefined ? <DropZone {...props} onRead={setRawText} /> : <Review {...props} rawText={rawText} onRescan={() => setRawText(undefined)} />;
+  return rawText === undefined ? (
+    <DropZone {...props} onRead={setRawText} />
+  ) : (
+    <Review {...props} rawText={rawText} onRescan={() => setRawText(undefined)} />
+  );
 }

@@ -41,14 +41,31 @@ function EntryForm({ entry, onChange, onLog }: EntryProps & { entry: Entry }) {
     <div className="card padded stack">
       <div className="line">
         {LEAD_ACTIVITY_TYPES.map(({ type, label, Icon }) => (
-          <button key={type} type="button" className="button" aria-pressed={type === entry.type} onClick={() => onChange({ ...entry, type })}>
+          <button
+            key={type}
+            type="button"
+            className="button"
+            aria-pressed={type === entry.type}
+            onClick={() => onChange({ ...entry, type })}
+          >
             <Icon />
             {label}
           </button>
         ))}
       </div>
-      <Input autoFocus aria-label="Subject" placeholder="Subject (optional)" value={entry.subject} onChange={event => onChange({ ...entry, subject: event.target.value })} />
-      <Textarea aria-label="Details" placeholder="Notes / details…" value={entry.body} onChange={event => onChange({ ...entry, body: event.target.value })} />
+      <Input
+        autoFocus
+        aria-label="Subject"
+        placeholder="Subject (optional)"
+        value={entry.subject}
+        onChange={event => onChange({ ...entry, subject: event.target.value })}
+      />
+      <Textarea
+        aria-label="Details"
+        placeholder="Notes / details…"
+        value={entry.body}
+        onChange={event => onChange({ ...entry, body: event.target.value })}
+      />
       <div className="line">
         <ActionButton label="Cancel" run={() => onChange()} />
         <ActionButton tone="main" label="Log Activity" disabled={!entry.body.trim()} run={onLog} />
@@ -67,10 +84,19 @@ export function ActivityLog({ activities, readOnly }: { activities: readonly Row
       <article key={id}>
         <Icon aria-hidden="true" />
         <div className="grow">
-          <strong>{subject ? `${label} — ${subject}` : label}</strong> <span className="quiet small">{storedMoment(created_at).toLocaleString('en-CA', TIME)}</span>
+          <strong>{subject ? `${label} — ${subject}` : label}</strong>{' '}
+          <span className="quiet small">{storedMoment(created_at).toLocaleString('en-CA', TIME)}</span>
           <p className="lines-kept">{body}</p>
         </div>
-        {!readOnly && <ActionButton iconOnly tone="danger" label="Delete activity" icon={<Trash2 />} run={() => act(() => api.deleteLeadActivity(id))} />}
+        {!readOnly && (
+          <ActionButton
+            iconOnly
+            tone="danger"
+            label="Delete activity"
+            icon={<Trash2 />}
+            run={() => act(() => api.deleteLeadActivity(id))}
+          />
+        )}
       </article>
     );
   });

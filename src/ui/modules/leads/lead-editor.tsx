@@ -1,6 +1,17 @@
 import { useState } from 'react';
 import { api } from '../../api.ts';
-import { ActionButton, act, Banner, type Form, type FormHostProps, Modal, mayLeave, useBusy, useRead, useUnsaved } from '../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  Banner,
+  type Form,
+  type FormHostProps,
+  Modal,
+  mayLeave,
+  useBusy,
+  useRead,
+  useUnsaved,
+} from '../../kit/index.ts';
 import { ActivityLog, type Entry, NewActivity } from './activity.tsx';
 import { StageBadge } from './board.tsx';
 import type { Lead } from './rules.ts';
@@ -61,7 +72,13 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
         {showsLog ? (
           <div className="activity stack">
             {!form.readOnly && <NewActivity entry={entry} onChange={setEntry} onLog={logEntry} />}
-            {error ? <Banner tone="red" role="alert">Could not load lead activities: {error}</Banner> : <ActivityLog activities={activities} readOnly={form.readOnly} />}
+            {error ? (
+              <Banner tone="red" role="alert">
+                Could not load lead activities: {error}
+              </Banner>
+            ) : (
+              <ActivityLog activities={activities} readOnly={form.readOnly} />
+            )}
           </div>
         ) : (
           children

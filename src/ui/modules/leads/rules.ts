@@ -29,9 +29,20 @@ export function pipelineFigures(leads: readonly Partial<Lead>[], today: Date): F
 }
 
 const CSV_COLUMNS: Record<string, keyof Lead> = {
-  Company: 'company_name', Contact: 'contact_name', Email: 'contact_email', Phone: 'contact_phone', Source: 'source', Stage: 'stage',
-  'Est. Value': 'estimated_value', Probability: 'probability', Type: 'project_type', Location: 'location', 'Bid Due': 'bid_due_date',
-  'Expected Close': 'expected_close_date', 'Assigned To': 'assigned_to', Notes: 'notes',
+  Company: 'company_name',
+  Contact: 'contact_name',
+  Email: 'contact_email',
+  Phone: 'contact_phone',
+  Source: 'source',
+  Stage: 'stage',
+  'Est. Value': 'estimated_value',
+  Probability: 'probability',
+  Type: 'project_type',
+  Location: 'location',
+  'Bid Due': 'bid_due_date',
+  'Expected Close': 'expected_close_date',
+  'Assigned To': 'assigned_to',
+  Notes: 'notes',
 };
 
 /** A zero is written as an empty cell. */

@@ -12,9 +12,32 @@ export const PO_STATUSES = choices({
   closed: ['Closed', 'gray'],
 });
 
-export const PROCUREMENT_STATUSES = choices({ Pending: 'yellow', Ordered: 'blue', Shipped: 'indigo', Received: 'green', Cancelled: 'gray' });
+export const PROCUREMENT_STATUSES = choices({
+  Pending: 'yellow',
+  Ordered: 'blue',
+  Shipped: 'indigo',
+  Received: 'green',
+  Cancelled: 'gray',
+});
 
-export const PROCUREMENT_UNITS = choices(['EA', 'LF', 'SF', 'SY', 'CY', 'TN', 'LB', 'KG', 'M', 'M2', 'M3', 'LS', 'HR', 'BOX', 'ROLL', 'PKG']);
+export const PROCUREMENT_UNITS = choices([
+  'EA',
+  'LF',
+  'SF',
+  'SY',
+  'CY',
+  'TN',
+  'LB',
+  'KG',
+  'M',
+  'M2',
+  'M3',
+  'LS',
+  'HR',
+  'BOX',
+  'ROLL',
+  'PKG',
+]);
 
 export const REQUISITION_STATUSES = choices({
   pending: ['Pending', 'yellow'],
@@ -25,7 +48,24 @@ export const REQUISITION_STATUSES = choices({
   cancelled: ['Cancelled', 'gray'],
 });
 
-export const REQUISITION_UNITS = choices(['ea', 'sf', 'lf', 'sy', 'cy', 'ton', 'kg', 'm²', 'm', 'L', 'bag', 'roll', 'sheet', 'box', 'pcs', 'set']);
+export const REQUISITION_UNITS = choices([
+  'ea',
+  'sf',
+  'lf',
+  'sy',
+  'cy',
+  'ton',
+  'kg',
+  'm²',
+  'm',
+  'L',
+  'bag',
+  'roll',
+  'sheet',
+  'box',
+  'pcs',
+  'set',
+]);
 
 export const MATCH_VERDICTS = choices({
   matched: ['Matched', 'green'],

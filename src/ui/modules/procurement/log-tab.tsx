@@ -3,12 +3,30 @@ import { addMoney, sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, Badge, choice, company, date, figure, file, fileName, formatCurrency, money, number, register, shown, text } from '../../kit/index.ts';
+import {
+  act,
+  Badge,
+  choice,
+  company,
+  date,
+  figure,
+  file,
+  fileName,
+  formatCurrency,
+  money,
+  number,
+  register,
+  shown,
+  text,
+} from '../../kit/index.ts';
 import { divisionOptions, PROCUREMENT_STATUSES, PROCUREMENT_UNITS } from './choices.ts';
 import { isItemOverdue, isOnOrder, isReceivedInMonthOf, itemTotal, lineValue, type ProcurementItem, purchaseTax } from './rules.ts';
 
 const promote = (item: ProcurementItem) =>
-  act(() => api.wiring.procurementToPO(item.id), { done: ({ po_number }) => `Promoted to ${po_number || 'PO'}`, failed: 'Promotion failed' });
+  act(() => api.wiring.procurementToPO(item.id), {
+    done: ({ po_number }) => `Promoted to ${po_number || 'PO'}`,
+    failed: 'Promotion failed',
+  });
 
 const PromotedBadge = ({ item: { po_id, po_number } }: { item: ProcurementItem }) => (
   <Badge tone="blue" title={`Promoted to PO ${po_number || `#${po_id}`}`}>
@@ -24,15 +42,24 @@ export const ProcurementLog = register(
     title: 'Procurement Log',
     size: 'lg',
     fields: [
-      text('item', 'Item / Material', { short: 'Item', required: 'Item name is required', placeholder: 'e.g. Aluminum composite panel', wide: 'two' }),
+      text('item', 'Item / Material', {
+        short: 'Item',
+        required: 'Item name is required',
+        placeholder: 'e.g. Aluminum composite panel',
+        wide: 'two',
+      }),
       choice('division', 'MasterFormat Division', divisionOptions, { placeholder: '— None —' }),
       company('supplier', 'Supplier', {}, { placeholder: 'Type or pick a supplier', wide: 'two' }),
       text('po_number', 'PO #', { placeholder: 'PO-001' }),
       number('quantity', 'Quantity', { short: 'Qty', min: 0, empty: 0 }),
       choice('unit', 'Unit', PROCUREMENT_UNITS),
       money('unit_price', 'Unit Price (CAD)', { short: 'Unit Price', empty: 0 }),
-      shown('Tax', (item, context) => formatCurrency(purchaseTax(context).on(lineValue(item))), { caption: context => purchaseTax(context).label }),
-      shown('Total incl. HST', (item, context) => formatCurrency(addMoney(lineValue(item), purchaseTax(context).on(lineValue(item)))), { wide: 'two' }),
+      shown('Tax', (item, context) => formatCurrency(purchaseTax(context).on(lineValue(item))), {
+        caption: context => purchaseTax(context).label,
+      }),
+      shown('Total incl. HST', (item, context) => formatCurrency(addMoney(lineValue(item), purchaseTax(context).on(lineValue(item)))), {
+        wide: 'two',
+      }),
       date('order_date', 'Order Date', { short: 'Ordered' }),
       date('required_date', 'Required Date', { short: 'Required' }),
       date('delivery_date', 'Delivery Date', { short: 'Delivered' }),

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { api } from '../../api.ts';
-import { Badge, Banner, type Column, formatCurrency, StatusBadge, Table, useRead } from '../../kit/index.ts';
+import { Badge, Banner, Collapsible, type Column, formatCurrency, StatusBadge, Table, useRead } from '../../kit/index.ts';
 import { MATCH_VERDICTS } from './choices.ts';
 import { MATCH_TOLERANCE, matchOrders, type ThreeWayMatchRow } from './three-way-match.ts';
 
@@ -29,24 +29,30 @@ const revealOnMount = (element: HTMLElement | null) => void element?.scrollIntoV
 export function ThreeWayMatchPanel({ projectId }: { projectId: Id | undefined }) {
   // Nothing is read before the first opening; from then on the badge stays up to date while folded.
   const [state, setState] = useState<'unread' | 'open' | 'folded'>('unread');
-  const open = state === 'open';
   const { data, loading, error } = useRead(api.threeWayMatch, state === 'unread' ? undefined : projectId);
   const rows = useMemo(() => (data ? matchOrders(data) : []), [data]);
   const count = (verdict: unknown) => rows.filter(row => row.status === verdict).length;
   const issues = count('discrepancy');
   return (
-    <section className="procurement fold card" aria-label="Three-Way Match">
-      <header>
-        <button type="button" aria-expanded={open} onClick={() => setState(open ? 'folded' : 'open')}>
+    <Collapsible
+      className="procurement"
+      onToggle={open => setState(open ? 'open' : 'folded')}
+      summary={
+        <>
           <strong>Three-Way Match (PO → Invoice → Payment)</strong>
           {issues > 0 && <Badge tone="red">{issues} issues</Badge>}
-          <span className="quiet toggle">{open ? '▲ Collapse' : '▼ Expand'}</span>
-        </button>
-      </header>
-      {open && error && <Banner tone="red" role="alert">Could not run three-way match: {error}</Banner>}
-      {open && loading && <p className="quiet">Analyzing POs, invoices, and payments…</p>}
-      {open && data && (
-        <div ref={revealOnMount}>
+          <span className="quiet toggle">{state === 'open' ? '▲ Collapse' : '▼ Expand'}</span>
+        </>
+      }
+    >
+      {error && (
+        <Banner tone="red" role="alert">
+          Could not run three-way match: {error}
+        </Banner>
+      )}
+      {loading && <p className="quiet">Analyzing POs, invoices, and payments…</p>}
+      {data && (
+        <div ref={revealOnMount} className="stack">
           {rows.length > 0 && (
             <p className="line">
               {MATCH_VERDICTS.options.map(({ value, label, tone }) => (
@@ -56,9 +62,15 @@ export function ThreeWayMatchPanel({ projectId }: { projectId: Id | undefined })
               ))}
             </p>
           )}
-          <Table columns={COLUMNS} data={rows} rowTone={row => (row.status === 'discrepancy' ? 'red' : undefined)} emptyMessage="No POs to match. Create purchase orders first." />
+          <Table
+            label="Three-Way Match"
+            columns={COLUMNS}
+            data={rows}
+            rowTone={row => (row.status === 'discrepancy' ? 'red' : undefined)}
+            emptyMessage="No POs to match. Create purchase orders first."
+          />
         </div>
       )}
-    </section>
+    </Collapsible>
   );
 }

@@ -3,7 +3,21 @@ import { sumMoney } from '../../../rules/values/money.ts';
 import { nextInSeries, ordersOfYear } from '../../../rules/values/numbering.ts';
 import { plural, sameText } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
-import { act, type Column, choice, company, date, figure, formatCurrency, InlineStatusSelect, money, register, showDialog, shown, text } from '../../kit/index.ts';
+import {
+  act,
+  type Column,
+  choice,
+  company,
+  date,
+  figure,
+  formatCurrency,
+  InlineStatusSelect,
+  money,
+  register,
+  showDialog,
+  shown,
+  text,
+} from '../../kit/index.ts';
 import { divisionOptions, PO_STATUSES } from './choices.ts';
 import { ThreeWayMatchPanel } from './match-panel.tsx';
 import { ReceiptDialog } from './receipt-dialog.tsx';
@@ -32,7 +46,16 @@ const draftBill = (order: PurchaseOrder) =>
 const countOverdue = (orders: readonly PurchaseOrder[], now: Date) => orders.filter(order => isPoOverdue(order, now)).length;
 
 /** Files and paper hold the net amount; the screen shows it with tax. */
-const PAPER: (keyof PurchaseOrder | Column<PurchaseOrder>)[] = ['po_number', 'vendor_name', 'description', 'division_id', 'amount', 'status', 'issue_date', 'delivery_date'];
+const PAPER: (keyof PurchaseOrder | Column<PurchaseOrder>)[] = [
+  'po_number',
+  'vendor_name',
+  'description',
+  'division_id',
+  'amount',
+  'status',
+  'issue_date',
+  'delivery_date',
+];
 
 export const PurchaseOrders = register(
   { list: api.getPurchaseOrders, save: api.savePurchaseOrder, remove: api.deletePurchaseOrder, also: { vendors: () => api.getVendors() } },
@@ -41,12 +64,17 @@ export const PurchaseOrders = register(
     size: 'lg',
     fields: [
       text('po_number', 'PO Number', { required: 'PO Number is required', placeholder: `PO-${new Date().getFullYear()}-001` }),
-      company('vendor_name', 'Vendor', {}, {
-        required: true,
-        wide: 'two',
-        check: order => !order.vendor_id && !order.vendor_name?.trim() && 'Vendor is required',
-        fills: (order, { vendors }) => ({ vendor_id: vendors.find(vendor => sameText(vendor.name, order.vendor_name))?.id ?? null }),
-      }),
+      company(
+        'vendor_name',
+        'Vendor',
+        {},
+        {
+          required: true,
+          wide: 'two',
+          check: order => !order.vendor_id && !order.vendor_name?.trim() && 'Vendor is required',
+          fills: (order, { vendors }) => ({ vendor_id: vendors.find(vendor => sameText(vendor.name, order.vendor_name))?.id ?? null }),
+        },
+      ),
       choice('division_id', 'MasterFormat Division', divisionOptions, { short: 'Division', placeholder: '— None —', wide: 'two' }),
       choice('status', 'Status', PO_STATUSES),
       text('description', 'Description', { placeholder: 'Scope of supply…', wide: true }),
@@ -63,7 +91,13 @@ export const PurchaseOrders = register(
       date('delivery_date', 'Delivery Date', { short: 'Delivery' }),
       text('notes', 'Notes', { rows: 2, placeholder: 'Additional notes…' }),
     ],
-    blank: ({ rows }) => ({ po_number: nextInSeries(rows.map(order => order.po_number), ordersOfYear(new Date().getFullYear())), status: 'draft' }),
+    blank: ({ rows }) => ({
+      po_number: nextInSeries(
+        rows.map(order => order.po_number),
+        ordersOfYear(new Date().getFullYear()),
+      ),
+      status: 'draft',
+    }),
     send: (changes, order) => ({ ...billFields(order), ...changes }),
     columns: [
       { key: 'po_number', fit: true },
@@ -74,13 +108,20 @@ export const PurchaseOrders = register(
       {
         key: 'status',
         fit: true,
-        control: order => <InlineStatusSelect value={order.status} options={PO_STATUSES.options} onChange={status => changeStatus(order, status)} />,
+        control: order => (
+          <InlineStatusSelect value={order.status} options={PO_STATUSES.options} onChange={status => changeStatus(order, status)} />
+        ),
       },
       'issue_date',
       { key: 'delivery_date', tone: order => (isPoOverdue(order, new Date()) ? 'red' : undefined) },
     ],
     actions: [
-      { label: 'Record goods receipt', icon: <PackageCheck />, when: awaitsGoods, run: order => showDialog(close => <ReceiptDialog order={order} onClose={close} />) },
+      {
+        label: 'Record goods receipt',
+        icon: <PackageCheck />,
+        when: awaitsGoods,
+        run: order => showDialog(close => <ReceiptDialog order={order} onClose={close} />),
+      },
       { label: 'Draft AP invoice from this PO', icon: <ReceiptText />, when: isReceived, run: draftBill },
     ],
     tint: order => (isPoOverdue(order, new Date()) ? 'red' : undefined),

@@ -1,7 +1,19 @@
-import { ChevronDown, ChevronRight, Pencil, Trash2 } from 'lucide-react';
+import { Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { groupBy, normalized } from '../../../rules/values/values.ts';
-import { ActionButton, type Column, confirm, EmptyState, formatCurrency, orDash, type RecordList, StatusBadge, Table, useMayWrite } from '../../kit/index.ts';
+import {
+  ActionButton,
+  Collapsible,
+  type Column,
+  confirm,
+  EmptyState,
+  formatCurrency,
+  orDash,
+  type RecordList,
+  StatusBadge,
+  Table,
+  useMayWrite,
+} from '../../kit/index.ts';
 import { REQUISITION_STATUSES } from './choices.ts';
 import { type MaterialRequisition, parseRequisitionItems, type RequisitionLine, requisitionLineTotal, requisitionTotal } from './rules.ts';
 
@@ -15,7 +27,12 @@ const STEPS: Record<string, { label: string; status: string; asks?: true }> = {
 };
 
 async function advance(requisition: MaterialRequisition, { status, asks }: (typeof STEPS)[string], list: List): Promise<void> {
-  const question = { title: `Advance status to "${status}"?`, message: 'This commits real procurement state and is hard to reverse.', confirmLabel: 'Advance', danger: true };
+  const question = {
+    title: `Advance status to "${status}"?`,
+    message: 'This commits real procurement state and is hard to reverse.',
+    confirmLabel: 'Advance',
+    danger: true,
+  };
   if (asks && !(await confirm(question))) return;
   await list.save({ id: requisition.id, status }, { done: `Status → ${status}`, failed: 'Update failed' });
 }
@@ -24,50 +41,53 @@ type LineRow = Omit<RequisitionLine, 'id'> & { id?: number; total: number };
 
 const LINE_COLUMNS: Column<LineRow>[] = [
   { key: 'description', label: 'Description' },
-  { key: 'qty', label: 'Qty', align: 'right', sort: false },
+  { key: 'qty', label: 'Qty', align: 'right' },
   { key: 'unit', label: 'Unit', fit: true },
-  { key: 'unit_cost', label: 'Est. Unit Cost', as: orDash(formatCurrency), align: 'right', sort: false },
+  { key: 'unit_cost', label: 'Est. Unit Cost', as: orDash(formatCurrency), align: 'right' },
   { key: 'total', label: 'Est. Total', as: orDash(formatCurrency), align: 'right' },
   { key: 'notes', label: 'Notes' },
 ];
 
 function RequisitionCard({ requisition, list }: { requisition: MaterialRequisition; list: List }) {
-  const [open, setOpen] = useState(false);
   const mayWrite = useMayWrite();
   const { id, req_number, requested_by, date_requested, date_required, status, items, notes } = requisition;
-  const number = req_number || `REQ-${id}`;
   const total = requisitionTotal(items);
   const step = STEPS[normalized(status)];
-  const particulars = [requested_by && `By: ${requested_by}`, date_requested && `Requested: ${date_requested}`, date_required && `Required by: ${date_required}`];
+  const particulars = [
+    requested_by && `By: ${requested_by}`,
+    date_requested && `Requested: ${date_requested}`,
+    date_required && `Required by: ${date_required}`,
+  ];
   return (
-    <article className={`procurement fold ${normalized(status) === 'cancelled' ? 'dimmed' : ''}`} aria-label={number}>
-      <header>
-        <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
-          {open ? <ChevronDown /> : <ChevronRight />}
-          <strong>{number}</strong>
+    <Collapsible
+      className={normalized(status) === 'cancelled' ? 'dimmed' : ''}
+      summary={
+        <>
+          <strong>{req_number || `REQ-${id}`}</strong>
           <StatusBadge status={status} of={REQUISITION_STATUSES} />
           {total > 0 && <strong>{formatCurrency(total)}</strong>}
           <span className="quiet cut">{particulars.filter(Boolean).join(' · ')}</span>
-        </button>
-        {mayWrite && (
+        </>
+      }
+      actions={
+        mayWrite && (
           <>
             {step && <ActionButton tone="quiet" label={step.label} run={() => advance(requisition, step, list)} />}
             <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => list.edit(requisition)} />
             <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => list.remove(requisition)} />
           </>
-        )}
-      </header>
-      {open && (
-        <div>
-          {notes && <p>{notes}</p>}
-          <Table
-            columns={LINE_COLUMNS}
-            data={parseRequisitionItems(items).map((line, index) => ({ ...line, id: index, total: requisitionLineTotal(line) }))}
-            total={{ description: 'Estimated Total', total }}
-          />
-        </div>
-      )}
-    </article>
+        )
+      }
+    >
+      {notes && <p>{notes}</p>}
+      <Table
+        sortable={false}
+        columns={LINE_COLUMNS}
+        data={parseRequisitionItems(items).map((line, index) => ({ ...line, id: index, total: requisitionLineTotal(line) }))}
+        total={{ total }}
+        totalLabel="Estimated Total"
+      />
+    </Collapsible>
   );
 }
 
@@ -78,7 +98,12 @@ export function RequisitionCards({ list }: { list: List }) {
   // When the last requisition of the picked status moves on, its chip goes and all are shown again.
   const status = picked && byStatus.has(picked) ? picked : undefined;
   if (rows.length === 0) {
-    return <EmptyState title="No requisitions yet" message="Field supervisors can submit material requests which flow to the office for approval and ordering." />;
+    return (
+      <EmptyState
+        title="No requisitions yet"
+        message="Field supervisors can submit material requests which flow to the office for approval and ordering."
+      />
+    );
   }
   const chip = (label: string, value?: string) => {
     const count = value ? byStatus.get(value)?.length : rows.length;

@@ -14,12 +14,20 @@ it.each([
 it('a delivery is overdue from the start of its day until it has come', () => {
   const now = new Date(2026, 2, 1, 0, 5);
   const order = (status: string, delivery_date: string) => isPoOverdue({ status, delivery_date }, now);
-  expect([order('partial', '2026-03-01'), order('issued', '2026-03-02'), order('Closed', '2026-01-01'), order('issued', 'soon')]).toEqual([true, false, false, false]);
+  expect([order('partial', '2026-03-01'), order('issued', '2026-03-02'), order('Closed', '2026-01-01'), order('issued', 'soon')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
   expect(['Shipped', 'Cancelled'].map(status => isItemOverdue({ status, required_date: '2026-03-01' }, now))).toEqual([true, false]);
 });
 
 it('stores the described lines of a requisition as text, and reads a damaged list as none', () => {
-  const items = storedLines([{ description: 'Rebar', qty: 2.5, unit_cost: 10, notes: null }, { description: ' ', qty: 9, unit_cost: 9 }]);
+  const items = storedLines([
+    { description: 'Rebar', qty: 2.5, unit_cost: 10, notes: null },
+    { description: ' ', qty: 9, unit_cost: 9 },
+  ]);
   expect(JSON.parse(items)).toEqual([{ description: 'Rebar', qty: '2.5', unit_cost: '10', notes: '' }]);
   expect([items, '{"qty":', '{}', '[null]'].map(requisitionTotal)).toEqual([25, 0, 0, 0]);
 });

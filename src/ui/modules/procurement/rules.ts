@@ -19,7 +19,9 @@ export function purchaseTax({ project, settings }: Jurisdiction): { label: strin
   const code = provinceOf(project, settings['market']);
   const isUs = settings['market'] === 'US';
   const rate = isUs ? getUSStateRate(code).rate : getTaxRate(code);
-  const label = isUs ? `Sales Tax (${formatRatePercent(rate)})` : `${formatTaxLabel(code).replace(/ [\d.]+%/g, '')} (${Math.round(rate * 100)}%)`;
+  const label = isUs
+    ? `Sales Tax (${formatRatePercent(rate)})`
+    : `${formatTaxLabel(code).replace(/ [\d.]+%/g, '')} (${Math.round(rate * 100)}%)`;
   return { label, on: amount => roundCents(num(amount) * rate) };
 }
 
@@ -62,8 +64,11 @@ export const requisitionLineTotal = (line: RequisitionLine): number => num(line.
 
 export const requisitionTotal = (items: unknown): number => roundCents(sumOf(parseRequisitionItems(items), requisitionLineTotal));
 
-export const describedLines = (items: unknown): RequisitionLine[] => parseRequisitionItems(items).filter(line => normalized(line.description));
+export const describedLines = (items: unknown): RequisitionLine[] =>
+  parseRequisitionItems(items).filter(line => normalized(line.description));
 
 /** The lines as they are stored: only those with a description, every value as text. */
 export const storedLines = (items: unknown): string =>
-  JSON.stringify(describedLines(items).map(line => Object.fromEntries(Object.entries(line).map(([key, value]) => [key, String(value ?? '')]))));
+  JSON.stringify(
+    describedLines(items).map(line => Object.fromEntries(Object.entries(line).map(([key, value]) => [key, String(value ?? '')]))),
+  );

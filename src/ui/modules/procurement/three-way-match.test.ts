@@ -8,7 +8,15 @@ it.each<[string, MatchRecords['invoices'], number, string]>([
   ['a bill that names it by id and number counts once', [{ id: 9, po_id: 1, po_number: 'PO-1', total: 1130 }], 1130, 'matched'],
   ['a cent of difference is none', [{ id: 9, po_id: 1, amount: 1000.01, tax_amount: 130 }], 1130, 'matched'],
   ['two cents are', [{ id: 9, po_number: 'PO-1', total: 1129.98 }], 1130, 'discrepancy'],
-  ['bills add up, and payments count for their own', [{ id: 8, po_id: 1, total: 130 }, { id: 9, po_id: 1, total: 1000 }], 1000, 'unpaid'],
+  [
+    'bills add up, and payments count for their own',
+    [
+      { id: 8, po_id: 1, total: 130 },
+      { id: 9, po_id: 1, total: 1000 },
+    ],
+    1000,
+    'unpaid',
+  ],
   ['a void bill is none', [{ ...lookalike, po_id: 1, status: 'Void' }], 0, 'uninvoiced'],
   ["the vendor's bill of like description stands in", [lookalike], 2000, 'matched'],
   ['but not beside one that names the order', [lookalike, { id: 8, po_id: 1, total: 1130 }], 1130, 'unpaid'],

@@ -44,7 +44,11 @@ export function matchOrders({ pos, invoices, payments }: MatchRecords): ThreeWay
   const byOrderId = indexBy(bill => bill.po_id);
   const byOrderNumber = indexBy(bill => bill.po_number);
   const byVendor = indexBy(bill => bill.vendor_id);
-  const paidByBill = sumByKey(payments, payment => String(payment.invoice_id), payment => num(payment.amount));
+  const paidByBill = sumByKey(
+    payments,
+    payment => String(payment.invoice_id),
+    payment => num(payment.amount),
+  );
 
   /** Bills that name the order; failing those, the vendor's bills that repeat the start of its description. */
   function billsOf(order: Partial<PurchaseOrder>): Bill[] {
@@ -61,6 +65,15 @@ export function matchOrders({ pos, invoices, payments }: MatchRecords): ThreeWay
     const paidTotal = roundCents(sumOf(linked, bill => paidByBill.get(String(bill.id)) ?? 0));
     const invoiceVariance = roundCents(invTotal - poAmt);
     const paymentGap = roundCents(invTotal - paidTotal);
-    return { id: po.id, po, poAmt, invTotal, paidTotal, invoiceVariance, paymentGap, status: verdictOf(invTotal, invoiceVariance, paymentGap) };
+    return {
+      id: po.id,
+      po,
+      poAmt,
+      invTotal,
+      paidTotal,
+      invoiceVariance,
+      paymentGap,
+      status: verdictOf(invTotal, invoiceVariance, paymentGap),
+    };
   });
 }

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { Badge, Banner, Details } from '../../kit/index.ts';
+import { Badge, Banner, Details, EmailLink } from '../../kit/index.ts';
 import { expiryBadge, expiryWarning, hasExpiryWarning, type Subcontractor, statutoryHoldbackCheck } from './rules.ts';
 
 export function ExpiryBadge({ date }: { date: string | null | undefined }) {
@@ -47,7 +47,7 @@ export const SubDetailsRow = ({ sub }: { sub: Subcontractor }) => (
         Contact: (
           <>
             <p>{sub.contact_name || '—'}</p>
-            {sub.email && <a href={`mailto:${encodeURIComponent(sub.email)}`}>{sub.email}</a>}
+            {sub.email && <EmailLink address={sub.email} />}
             <p>{sub.phone}</p>
           </>
         ),

@@ -3,7 +3,23 @@ import { provinceOf } from '../../../rules/projects/projects.ts';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
-import { address, band, choice, company, date, type Figure, figure, formatCurrency, mergeCustomOptions, money, pick, register, shown, type Tone, text } from '../../kit/index.ts';
+import {
+  address,
+  band,
+  choice,
+  company,
+  date,
+  type Figure,
+  figure,
+  formatCurrency,
+  mergeCustomOptions,
+  money,
+  pick,
+  register,
+  shown,
+  type Tone,
+  text,
+} from '../../kit/index.ts';
 import { ExpiryBadge, ExpiryWarningBanner, SubCompanyCell, SubDetailsRow } from './cells.tsx';
 import { SUB_STATUSES } from './choices.ts';
 import { PrequalRegister } from './prequalification.tsx';
@@ -18,7 +34,16 @@ function subFigures(subs: readonly Subcontractor[], today: Date): Figure[] {
     figure('Contract Value', formatCurrency(sumMoney(subs.map(sub => sub.contract_value)))),
     compliance === null
       ? figure('WSIB Compliance', '—', { tone: 'blue' })
-      : figure('WSIB Compliance', `${compliance}%`, { tone: band<Tone>(compliance, [[90, 'green'], [70, 'yellow']], 'red') }),
+      : figure('WSIB Compliance', `${compliance}%`, {
+          tone: band<Tone>(
+            compliance,
+            [
+              [90, 'green'],
+              [70, 'yellow'],
+            ],
+            'red',
+          ),
+        }),
     figure('Expiry Warnings', warnings, { tone: warnings > 0 ? 'red' : 'green' }),
   ];
 }
@@ -43,14 +68,37 @@ export default register(
       company(
         'company_name',
         'Company Name',
-        { contact_name: 'contact_name', email: 'email', phone: 'phone', address: 'address', trade: 'trade', wsib_number: 'wsib_account', wsib_expiry: 'wsib_expiry', insurance_expiry: 'insurance_expiry' },
+        {
+          contact_name: 'contact_name',
+          email: 'email',
+          phone: 'phone',
+          address: 'address',
+          trade: 'trade',
+          wsib_number: 'wsib_account',
+          wsib_expiry: 'wsib_expiry',
+          insurance_expiry: 'insurance_expiry',
+        },
         { short: 'Company', required: 'Company name is required', placeholder: 'Type or pick from Vendor List / Directory', wide: 'two' },
       ),
-      pick('trade', 'Trade', ({ rows }) => mergeCustomOptions(COMPANY_TRADES, rows.map(sub => sub.trade))),
+      pick('trade', 'Trade', ({ rows }) =>
+        mergeCustomOptions(
+          COMPANY_TRADES,
+          rows.map(sub => sub.trade),
+        ),
+      ),
       text('contact_name', 'Contact Name', { short: 'Contact' }),
       text('email', 'Email', { type: 'email' }),
       text('phone', 'Phone', { type: 'tel', placeholder: '416-555-0100' }),
-      address('address', 'Address', { address: 'displayName' }, { wide: true, hint: 'Type to search — pick a suggestion to auto-fill the full address.', placeholder: 'Street, City, Province, Postal' }),
+      address(
+        'address',
+        'Address',
+        { address: 'displayName' },
+        {
+          wide: true,
+          hint: 'Type to search — pick a suggestion to auto-fill the full address.',
+          placeholder: 'Street, City, Province, Postal',
+        },
+      ),
       text('wsib_number', 'WSIB #'),
       date('wsib_expiry', 'WSIB Expiry', { short: 'WSIB Exp.' }),
       choice('status', 'Status', SUB_STATUSES),
@@ -58,7 +106,9 @@ export default register(
       text('insurance_policy', 'Insurance Policy #'),
       date('insurance_expiry', 'Insurance Expiry', { short: 'Ins. Exp.' }),
       money('contract_value', 'Contract Value (CAD, base)', { short: 'Contract (base)', empty: 0 }),
-      shown('HST + Total incl. HST', (sub, { project }) => <ContractTaxPreview sub={sub} province={provinceOf(project)} />, { wide: 'two' }),
+      shown('HST + Total incl. HST', (sub, { project }) => <ContractTaxPreview sub={sub} province={provinceOf(project)} />, {
+        wide: 'two',
+      }),
       date('contract_start', 'Contract Start'),
       date('contract_end', 'Contract End'),
       text('notes', 'Notes', { rows: 2 }),
@@ -68,7 +118,12 @@ export default register(
       { key: 'company_name', least: '200px', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
       'trade',
       'contract_value',
-      { label: 'Contract + HST', value: (sub, { project }) => contractTax(sub, provinceOf(project)).total, as: value => formatCurrency(value), align: 'right' },
+      {
+        label: 'Contract + HST',
+        value: (sub, { project }) => contractTax(sub, provinceOf(project)).total,
+        as: value => formatCurrency(value),
+        align: 'right',
+      },
       'contact_name',
       { key: 'phone', fit: true },
       { key: 'wsib_number', fit: true },

@@ -3,12 +3,31 @@ import { idInWords } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { Badge, CompanyCombobox, choice, date, FormPanel, fillFromCompany, flag, number, type OwnProps, own, register, text } from '../../kit/index.ts';
+import {
+  Badge,
+  CompanyCombobox,
+  choice,
+  date,
+  FormPanel,
+  fillFromCompany,
+  flag,
+  number,
+  type OwnProps,
+  own,
+  register,
+  text,
+} from '../../kit/index.ts';
 import { ExpiryBadge } from './cells.tsx';
 import { PREQUAL_STATUSES } from './choices.ts';
 import { type Prequalification, prequalScore, prequalVerdict } from './rules.ts';
 
-const FROM_VENDOR = { contact_name: 'contact_name', contact_email: 'email', contact_phone: 'phone', trade_specialty: 'trade', insurance_expiry: 'insurance_expiry' } as const;
+const FROM_VENDOR = {
+  contact_name: 'contact_name',
+  contact_email: 'email',
+  contact_phone: 'phone',
+  trade_specialty: 'trade',
+  insurance_expiry: 'insurance_expiry',
+} as const;
 
 /** A candidate is not on the job yet, so only the vendor list is offered. */
 const Candidate = ({ id, value, onChange, form }: OwnProps<Row<'sub_prequalifications'>>) => (
@@ -66,7 +85,13 @@ export const PrequalRegister = register(
     columns: [
       'company_name',
       'trade_specialty',
-      { key: 'score', label: 'Score', align: 'right', show: row => <strong>{num(row.score)}/100</strong>, tone: row => prequalVerdict(num(row.score)).tone },
+      {
+        key: 'score',
+        label: 'Score',
+        align: 'right',
+        show: row => <strong>{num(row.score)}/100</strong>,
+        tone: row => prequalVerdict(num(row.score)).tone,
+      },
       { key: 'status', show: ({ status }) => <Badge tone={PREQUAL_STATUSES.tone(status)}>{idInWords(status || 'pending')}</Badge> },
       {
         key: 'wsib_clearance',

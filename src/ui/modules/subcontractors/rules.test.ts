@@ -30,7 +30,14 @@ it.each([
   expect(statutoryHoldbackCheck({ holdback_rate }, province).belowMin).toBe(flagged),
 );
 
-const solid = { years_in_business: '5', csa_compliant: 1, safety_program: 1, wsib_clearance: 'E2', insurance_amount: '2000000', bonding_capacity: '$1,500,000' };
+const solid = {
+  years_in_business: '5',
+  csa_compliant: 1,
+  safety_program: 1,
+  wsib_clearance: 'E2',
+  insurance_amount: '2000000',
+  bonding_capacity: '$1,500,000',
+};
 
 it.each<[Prequalification, number]>([
   [{ emr_rate: '', bonding_capacity: null }, 0],

@@ -79,7 +79,10 @@ const PREQUAL_CRITERIA: [points: number, isMet: (answers: Prequalification) => u
 
 /** The criteria add up to 110, so a candidate may miss ten points and still score 100. */
 export const prequalScore = (answers: Prequalification): number =>
-  Math.min(100, sumOf(PREQUAL_CRITERIA, ([points, isMet]) => (isMet(answers) ? points : 0)));
+  Math.min(
+    100,
+    sumOf(PREQUAL_CRITERIA, ([points, isMet]) => (isMet(answers) ? points : 0)),
+  );
 
 export function prequalVerdict(score: number): { text: string; tone: Tone } {
   if (score >= 75) return { text: '✓ Recommend Approval', tone: 'green' };

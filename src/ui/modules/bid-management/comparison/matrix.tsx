@@ -55,7 +55,13 @@ function Matrix({ comparison, onType, onRemove }: MatrixProps) {
     ),
     footer() {
       const total = formatWholeDollars(bidderTotal(comparison, bidder), 'not above zero');
-      return isLowTotal(comparison, bidder) ? <Badge tone="green" title="Lowest total">{total}</Badge> : total;
+      return isLowTotal(comparison, bidder) ? (
+        <Badge tone="green" title="Lowest total">
+          {total}
+        </Badge>
+      ) : (
+        total
+      );
     },
   });
   const columns: Column<Row>[] = [{ key: 'division', label: 'Division', least: '230px' }, ...comparison.bidders.map(bidderColumn)];
@@ -87,7 +93,8 @@ export function BidComparisonMatrix() {
       failed: 'Sync failed',
     });
   }
-  const print = () => savePdf(comparisonDocument(draft ?? RECORD.draftOf(), bid?.project_name, settings), 'Bid-Comparison', { landscape: true });
+  const print = () =>
+    savePdf(comparisonDocument(draft ?? RECORD.draftOf(), bid?.project_name, settings), 'Bid-Comparison', { landscape: true });
 
   return (
     <section className="card comparison">
@@ -95,8 +102,21 @@ export function BidComparisonMatrix() {
         <h2 className="grow">Bid Comparison Matrix</h2>
         {mayWrite && (
           <>
-            <ActionButton label="Sync from quotes" busyLabel="Syncing…" hint="Pull all portal-submitted quotes for this bid into the comparison" icon={<RefreshCw />} disabled={!bid} run={syncFromQuotes} />
-            <Input aria-label="Bidder name" placeholder="Add bidder name…" value={typedName} onChange={event => setTypedName(event.target.value)} onKeyDown={({ key }) => key === 'Enter' && addBidder()} />
+            <ActionButton
+              label="Sync from quotes"
+              busyLabel="Syncing…"
+              hint="Pull all portal-submitted quotes for this bid into the comparison"
+              icon={<RefreshCw />}
+              disabled={!bid}
+              run={syncFromQuotes}
+            />
+            <Input
+              aria-label="Bidder name"
+              placeholder="Add bidder name…"
+              value={typedName}
+              onChange={event => setTypedName(event.target.value)}
+              onKeyDown={({ key }) => key === 'Enter' && addBidder()}
+            />
             <ActionButton label="Add" icon={<Plus />} disabled={!draft} run={addBidder} />
           </>
         )}
@@ -105,7 +125,12 @@ export function BidComparisonMatrix() {
       <NotLoaded what="the comparison" error={error} />
       {draft?.bidders.length === 0 && <EmptyState title="Add bidder names above to start the comparison." />}
       {draft && draft.bidders.length > 0 && (
-        <Matrix key={bid?.id} comparison={draft} onType={(key, amount) => set({ amounts: { ...draft.amounts, [key]: amount } })} onRemove={bidder => saveNow(withoutBidder(draft, bidder))} />
+        <Matrix
+          key={bid?.id}
+          comparison={draft}
+          onType={(key, amount) => set({ amounts: { ...draft.amounts, [key]: amount } })}
+          onRemove={bidder => saveNow(withoutBidder(draft, bidder))}
+        />
       )}
     </section>
   );

@@ -21,7 +21,8 @@ export function comparisonDocument(comparison: Comparison, bidName: string | und
       <thead><tr><th>Division</th>${bidders.map(bidder => html`<th class="right">${bidder}</th>`)}</tr></thead>
       <tbody>
         ${COMPARISON_DIVISIONS.map(
-          division => html`<tr><td>${division}</td>${bidders.map(bidder => cell(cellAmount(comparison, division, bidder), isLowCell(comparison, division, bidder)))}</tr>`,
+          division =>
+            html`<tr><td>${division}</td>${bidders.map(bidder => cell(cellAmount(comparison, division, bidder), isLowCell(comparison, division, bidder)))}</tr>`,
         )}
         <tr class="sum"><td>TOTAL</td>${bidders.map(bidder => cell(bidderTotal(comparison, bidder), isLowTotal(comparison, bidder)))}</tr>
       </tbody>

@@ -26,7 +26,9 @@ export const cellAmount = ({ amounts }: Comparison, division: string, bidder: st
 
 /** The sum of a bidder's divisions; while none is filled in, the total that was synced from the bidder's quote. */
 export function bidderTotal({ amounts }: Comparison, bidder: string): number {
-  const typed = cellKeysOf(bidder).map(key => amounts[key]).filter(amount => !isNothing(amount));
+  const typed = cellKeysOf(bidder)
+    .map(key => amounts[key])
+    .filter(amount => !isNothing(amount));
   return typed.length > 0 ? sumMoney(typed.map(amount => num(amount))) : num(amounts[bidder]);
 }
 
@@ -34,10 +36,16 @@ export function bidderTotal({ amounts }: Comparison, bidder: string): number {
 const isLowest = (amount: number, all: number[]) => amount > 0 && all.every(other => other <= 0 || amount <= other);
 
 export const isLowCell = (comparison: Comparison, division: string, bidder: string): boolean =>
-  isLowest(cellAmount(comparison, division, bidder), comparison.bidders.map(other => cellAmount(comparison, division, other)));
+  isLowest(
+    cellAmount(comparison, division, bidder),
+    comparison.bidders.map(other => cellAmount(comparison, division, other)),
+  );
 
 export const isLowTotal = (comparison: Comparison, bidder: string): boolean =>
-  isLowest(bidderTotal(comparison, bidder), comparison.bidders.map(other => bidderTotal(comparison, other)));
+  isLowest(
+    bidderTotal(comparison, bidder),
+    comparison.bidders.map(other => bidderTotal(comparison, other)),
+  );
 
 export function withoutBidder({ bidders, amounts }: Comparison, bidder: string): Comparison {
   const keys = [bidder, ...cellKeysOf(bidder)];

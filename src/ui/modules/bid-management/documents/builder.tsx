@@ -4,7 +4,20 @@ import type { Id } from '../../../../contract/operation.ts';
 import { BID_DOCUMENT_SECTIONS } from '../../../../data/bids/bid-document-sections.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, act, Card, Collapsible, Input, mayLeave, showDialog, Textarea, toast, useAppContext, useRead, useUnsaved } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  Card,
+  Collapsible,
+  Input,
+  mayLeave,
+  showDialog,
+  Textarea,
+  toast,
+  useAppContext,
+  useRead,
+  useUnsaved,
+} from '../../../kit/index.ts';
 import { BidChooser, useActiveBid } from '../active-bid.tsx';
 import { NotLoaded } from '../not-loaded.tsx';
 import { savePdf } from '../save-pdf.ts';
@@ -34,7 +47,15 @@ function Sections({ document: { sections }, onChange }: { document: BidDocument;
       key={section.id}
       defaultOpen={index === 0}
       summary={<strong>{section.title}</strong>}
-      actions={mayWrite && <ActionButton tone="quiet" label="Reset" run={() => onChange({ sections: sections.with(index, BID_DOCUMENT_SECTIONS[index]!) })} />}
+      actions={
+        mayWrite && (
+          <ActionButton
+            tone="quiet"
+            label="Reset"
+            run={() => onChange({ sections: sections.with(index, BID_DOCUMENT_SECTIONS[index]!) })}
+          />
+        )
+      }
     >
       <Textarea
         rows={12}
@@ -76,11 +97,20 @@ export function BidDocumentBuilder() {
   async function save() {
     if (!document.title.trim()) return toast.error('Document title required');
     if (!bid) return toast.error('Select a bid first');
-    const record = { id: identity?.id, bid_tracker_id: bid.id, title: document.title, project_name: document.projectName, template_type: 'CCDC', content: storedContent(document) };
+    const record = {
+      id: identity?.id,
+      bid_tracker_id: bid.id,
+      title: document.title,
+      project_name: document.projectName,
+      template_type: 'CCDC',
+      content: storedContent(document),
+    };
     const outcome = await act(() => api.saveBiddingDocument(record), { done: 'Document saved', failed: 'Save failed' });
     if (!outcome.ok) return;
     // Another document may have been opened while the save ran.
-    setEditor(current => (current.opening === editor.opening ? { ...current, saved: document, identity: { id: outcome.value.id, bidId: bid.id } } : current));
+    setEditor(current =>
+      current.opening === editor.opening ? { ...current, saved: document, identity: { id: outcome.value.id, bidId: bid.id } } : current,
+    );
   }
   async function remove({ id }: StoredDocument) {
     const outcome = await act(() => api.deleteBiddingDocument(id), { ask: DELETE, done: 'Deleted', failed: 'Delete failed' });
@@ -107,7 +137,9 @@ export function BidDocumentBuilder() {
               <button type="button" aria-current={stored.id === identity?.id} onClick={() => open(stored)}>
                 {stored.title}
               </button>
-              {mayWrite && <ActionButton iconOnly tone="danger" label={`Delete ${stored.title}`} icon={<Trash2 />} run={() => remove(stored)} />}
+              {mayWrite && (
+                <ActionButton iconOnly tone="danger" label={`Delete ${stored.title}`} icon={<Trash2 />} run={() => remove(stored)} />
+              )}
             </div>
           ))}
         </section>
@@ -115,11 +147,27 @@ export function BidDocumentBuilder() {
       <section className="card padded stack">
         <header className="line">
           <fieldset className="grow stack" disabled={!mayWrite}>
-            <Input className="strong" aria-label="Title" placeholder="Document Title" value={document.title} onChange={event => edit({ title: event.target.value })} />
-            <Input aria-label="Project name" placeholder="Project name (optional)" value={document.projectName} onChange={event => edit({ projectName: event.target.value })} />
+            <Input
+              className="strong"
+              aria-label="Title"
+              placeholder="Document Title"
+              value={document.title}
+              onChange={event => edit({ title: event.target.value })}
+            />
+            <Input
+              aria-label="Project name"
+              placeholder="Project name (optional)"
+              value={document.projectName}
+              onChange={event => edit({ projectName: event.target.value })}
+            />
           </fieldset>
           {!bid && <span className="text-yellow">⚠ Select a bid to save</span>}
-          <ActionButton label="Print" icon={<Printer />} disabled={!bid} run={() => savePdf(printedDocument(document, settings), `BidDoc-${document.title || 'document'}`)} />
+          <ActionButton
+            label="Print"
+            icon={<Printer />}
+            disabled={!bid}
+            run={() => savePdf(printedDocument(document, settings), `BidDoc-${document.title || 'document'}`)}
+          />
           {mayWrite && (
             <>
               <ActionButton
@@ -129,7 +177,15 @@ export function BidDocumentBuilder() {
                 disabled={!bid}
                 run={() => showDialog(close => <SendToBiddersDialog bidId={bid!.id} document={document} onClose={close} />)}
               />
-              <ActionButton tone="main" label="Save" busyLabel="Saving…" hint={bid ? 'Save document' : 'Select a bid in the sidebar first'} icon={<Save />} disabled={!bid} run={save} />
+              <ActionButton
+                tone="main"
+                label="Save"
+                busyLabel="Saving…"
+                hint={bid ? 'Save document' : 'Select a bid in the sidebar first'}
+                icon={<Save />}
+                disabled={!bid}
+                run={save}
+              />
             </>
           )}
         </header>

@@ -4,7 +4,12 @@ import type { KeyDetails } from './rules.ts';
 
 type Details = KeyDetails & { id: number };
 
-const BID_BONDS = [option('10%', '10% of Bid Price'), option('5%', '5% of Bid Price'), option('None', 'No Bid Bond Required'), option('Certified Cheque')];
+const BID_BONDS = [
+  option('10%', '10% of Bid Price'),
+  option('5%', '5% of Bid Price'),
+  option('None', 'No Bid Bond Required'),
+  option('Certified Cheque'),
+];
 
 const FIELDS: Field<Details>[] = [
   text('title', 'Document Title', { required: 'Document title required', placeholder: 'e.g. Bid Document — 123 Main St EIFS', wide: true }),

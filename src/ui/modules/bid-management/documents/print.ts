@@ -11,7 +11,14 @@ pre { font: inherit; font-size: 11px; line-height: 1.5; white-space: pre-wrap; o
 
 export const printedDocument = ({ title, projectName, sections }: BidDocument, settings: Settings): PrintDocument =>
   page(
-    { title, settings, head: html`<h1>${title}</h1>${projectName && html`<p>Project: ${projectName}</p>`}`, footer: false, margins: '1in 1in 0.85in', css: CSS },
+    {
+      title,
+      settings,
+      head: html`<h1>${title}</h1>${projectName && html`<p>Project: ${projectName}</p>`}`,
+      footer: false,
+      margins: '1in 1in 0.85in',
+      css: CSS,
+    },
     sections.map(section => html`<h2>${section.title}</h2><pre>${section.content}</pre>`),
   );
 

@@ -4,8 +4,16 @@ import { type BidDocument, BLANK_DOCUMENT, prefilledDocument, readDocument, reci
 const textOf = (document: BidDocument, section: string) => document.sections.find(({ id }) => id === section)!.content;
 
 it('fills in the details as typed, and leaves the holdback and the other dates alone', () => {
-  const document = prefilledDocument({ projectName: 'Lot $& [OWNER] 10%', client: 'Acme', dueDate: '2026-03-05', dueTime: '14:00', bidBond: '5%' });
-  expect(textOf(document, 'cover')).toMatch(/Name: Lot \$& \[OWNER\] 10%\n.*\[ADDRESS\]\n.*Acme\n.*March 5, 2026 at 14:00\n.*Prepared: \[DATE\]/s);
+  const document = prefilledDocument({
+    projectName: 'Lot $& [OWNER] 10%',
+    client: 'Acme',
+    dueDate: '2026-03-05',
+    dueTime: '14:00',
+    bidBond: '5%',
+  });
+  expect(textOf(document, 'cover')).toMatch(
+    /Name: Lot \$& \[OWNER\] 10%\n.*\[ADDRESS\]\n.*Acme\n.*March 5, 2026 at 14:00\n.*Prepared: \[DATE\]/s,
+  );
   expect(textOf(document, 'instructions')).toContain('A bid bond of 5% of');
   expect(textOf(document, 'terms')).toContain('Holdback: 10%');
 });
@@ -14,13 +22,21 @@ it('opens what was stored, with the default text where it is missing or damaged'
   const open = (content: string) => readDocument({ title: 'T', project_name: null, content }).sections;
   const edited = prefilledDocument({ projectName: 'Arena' });
   expect(open(storedContent(edited))).toEqual(edited.sections);
-  expect(open('[null, {"id":"cover","content":""}, {"id":"other"}]')).toEqual(BLANK_DOCUMENT.sections.with(0, { id: 'cover', title: 'Cover Page', content: '' }));
+  expect(open('[null, {"id":"cover","content":""}, {"id":"other"}]')).toEqual(
+    BLANK_DOCUMENT.sections.with(0, { id: 'cover', title: 'Cover Page', content: '' }),
+  );
   for (const damaged of ['not JSON', '{}', '']) expect(open(damaged)).toEqual(BLANK_DOCUMENT.sections);
 });
 
 it('pools each address once, the invited first', () => {
   const invited = (contact_email: string, sub_company: string) => ({ contact_email, sub_company, contact_name: '' });
   const listed = (email: string | null, company_name: string) => ({ email, company_name, contact_name: '' });
-  const pool = recipientPool([invited('z@x.ca', 'Zed'), invited('', 'Mute'), invited('z@x.ca', 'Zed Ltd')], [listed('a@x.ca', 'Apex'), listed(null, 'Mute'), listed('z@x.ca', 'Z')]);
-  expect(pool.map(({ company_name, invited, registered }) => [company_name, invited, registered])).toEqual([['Zed Ltd', true, true], ['Apex', false, true]]);
+  const pool = recipientPool(
+    [invited('z@x.ca', 'Zed'), invited('', 'Mute'), invited('z@x.ca', 'Zed Ltd')],
+    [listed('a@x.ca', 'Apex'), listed(null, 'Mute'), listed('z@x.ca', 'Z')],
+  );
+  expect(pool.map(({ company_name, invited, registered }) => [company_name, invited, registered])).toEqual([
+    ['Zed Ltd', true, true],
+    ['Apex', false, true],
+  ]);
 });

@@ -12,7 +12,11 @@ export interface BidDocument {
 export const BLANK_DOCUMENT: BidDocument = { title: 'New Bid Document', projectName: '', sections: BID_DOCUMENT_SECTIONS };
 
 /** A section that the stored content lacks, or all when it is unreadable, takes its default text. */
-export function readDocument({ title, project_name, content }: Pick<Row<'bidding_documents'>, 'title' | 'project_name' | 'content'>): BidDocument {
+export function readDocument({
+  title,
+  project_name,
+  content,
+}: Pick<Row<'bidding_documents'>, 'title' | 'project_name' | 'content'>): BidDocument {
   const parsed = safeJsonParse<unknown>(content);
   const entries: (Partial<BidDocumentSection> | null)[] = Array.isArray(parsed) ? parsed : [];
   const sections = BID_DOCUMENT_SECTIONS.map(section => {
@@ -24,7 +28,10 @@ export function readDocument({ title, project_name, content }: Pick<Row<'bidding
 
 export const storedContent = ({ sections }: BidDocument): string => JSON.stringify(sections.map(({ id, content }) => ({ id, content })));
 
-export type KeyDetails = Record<'title' | 'projectName' | 'client' | 'location' | 'dueDate' | 'dueTime' | 'bidBond' | 'contact' | 'companyAddress', string>;
+export type KeyDetails = Record<
+  'title' | 'projectName' | 'client' | 'location' | 'dueDate' | 'dueTime' | 'bidBond' | 'contact' | 'companyAddress',
+  string
+>;
 
 const BID_SECURITY: Record<string, string> = {
   '5%': BID_SECURITY_SENTENCE.replace('10%', '5%'),

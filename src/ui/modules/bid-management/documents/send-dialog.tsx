@@ -2,7 +2,21 @@ import { type KeyboardEvent, useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, act, Badge, type Column, cleanFileName, FormField, Input, Modal, Textarea, toast, useBusy, useRead, useUnsaved } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  Badge,
+  type Column,
+  cleanFileName,
+  FormField,
+  Input,
+  Modal,
+  Textarea,
+  toast,
+  useBusy,
+  useRead,
+  useUnsaved,
+} from '../../../kit/index.ts';
 import { PickList, toggled } from '../pick-list.tsx';
 import { mailedDocument } from './print.ts';
 import { type BidDocument, type Recipient, recipientPool } from './rules.ts';
@@ -54,7 +68,8 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   const pool = recipientPool(invitations, registry);
   const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
   const adHoc = selected.filter(address => !pool.some(({ email }) => email === address));
-  const matches = ({ company_name, contact_name, email }: Recipient) => [company_name, contact_name, email].join(' ').toLowerCase().includes(filter.toLowerCase());
+  const matches = ({ company_name, contact_name, email }: Recipient) =>
+    [company_name, contact_name, email].join(' ').toLowerCase().includes(filter.toLowerCase());
   const shown = filter.trim() ? pool.filter(matches) : pool;
 
   function addAddress() {
@@ -96,7 +111,13 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
         </FormField>
         <div className="recipients">
           <FormField label="Add an ad-hoc recipient (not in Registry)">
-            <Input type="email" placeholder="name@example.com" value={typedAddress} onChange={event => setTypedAddress(event.target.value)} onKeyDown={addOnEnter} />
+            <Input
+              type="email"
+              placeholder="name@example.com"
+              value={typedAddress}
+              onChange={event => setTypedAddress(event.target.value)}
+              onKeyDown={addOnEnter}
+            />
           </FormField>
           <ActionButton label="Add" run={addAddress} />
           <FormField label="Filter the pool by company / contact / email">

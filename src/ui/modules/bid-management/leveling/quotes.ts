@@ -18,7 +18,10 @@ const SEARCHED_LENGTH = 120;
 const SUMMARY_LINE = /^(?:(?:sub[ -]?|grand )?total|tax|[hgpq]st)(?:\s*\(?[\d.]+\s*%\)?)?[\s:.|-]*$/i;
 
 function readLine(text: string): QuoteItem {
-  const line = text.trim().replace(/^\d+[.):\s]+/, '').replace(/^[-•*]\s*/, '');
+  const line = text
+    .trim()
+    .replace(/^\d+[.):\s]+/, '')
+    .replace(/^[-•*]\s*/, '');
   for (const form of AMOUNT_FORMS) {
     form.lastIndex = Math.max(0, line.length - SEARCHED_LENGTH);
     const match = form.exec(line);
@@ -29,4 +32,7 @@ function readLine(text: string): QuoteItem {
 
 /** The line items of a quote that was pasted as plain text, one to a line. */
 export const parseQuoteText = (text: string): QuoteItem[] =>
-  text.split('\n').map(readLine).filter(({ desc }) => desc.length >= 2 && !SUMMARY_LINE.test(desc));
+  text
+    .split('\n')
+    .map(readLine)
+    .filter(({ desc }) => desc.length >= 2 && !SUMMARY_LINE.test(desc));

@@ -24,7 +24,12 @@ const level = (...quotes: string[]) => levelBids(quotes.map((rawText, index) => 
 const table = (...quotes: string[]) => level(...quotes)!.rows.map(({ desc, bids }) => [desc, ...Object.values(bids)]);
 
 it('lines up items by their words, and prices each item in one row only', () => {
-  expect(table('Concrete formwork $10\nsupply install metal studs $5\nA1 $3', 'Formwork concrete $7\nmetal studs drywall $6\nconcrete formwork, extra $2')).toEqual([
+  expect(
+    table(
+      'Concrete formwork $10\nsupply install metal studs $5\nA1 $3',
+      'Formwork concrete $7\nmetal studs drywall $6\nconcrete formwork, extra $2',
+    ),
+  ).toEqual([
     ['Concrete formwork', 10, 9],
     ['supply install metal studs', 5, null],
     ['A1', 3, null],
@@ -43,7 +48,11 @@ it('gives an item to the row that fits best, also a later one, and of two as goo
 it('marks the lowest of two prices and the lowest total above zero', () => {
   expect(level('Total $5', '')).toBeUndefined();
   const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20', '')!;
-  expect(bidderTotals(leveled)).toEqual([{ total: 35, low: false }, { total: 20, low: true }, { total: 0, low: false }]);
+  expect(bidderTotals(leveled)).toEqual([
+    { total: 35, low: false },
+    { total: 20, low: true },
+    { total: 0, low: false },
+  ]);
   expect(leveled.rows.map(row => [1, 2, 3].filter(bidder => isLowestInRow(row, bidder)))).toEqual([[], [2], []]);
   expect(sortedByLowBid(leveled.rows).map(row => row.desc)).toEqual(['Rebar', 'Formwork', 'Permits']);
 });

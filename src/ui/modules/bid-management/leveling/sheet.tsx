@@ -33,7 +33,12 @@ interface BidderCardProps {
 
 const BidderCard = ({ bidder, position, onChange, onRemove }: BidderCardProps) => (
   <div className="card quote">
-    <Input aria-label={`Bidder ${position} name`} placeholder={`Bidder ${position} name`} value={bidder.name} onChange={event => onChange({ ...bidder, name: event.target.value })} />
+    <Input
+      aria-label={`Bidder ${position} name`}
+      placeholder={`Bidder ${position} name`}
+      value={bidder.name}
+      onChange={event => onChange({ ...bidder, name: event.target.value })}
+    />
     {onRemove && <ActionButton iconOnly tone="danger" label={`Remove bidder ${position}`} icon={<X />} run={onRemove} />}
     <Textarea
       rows={6}
@@ -67,7 +72,8 @@ export function BidLevelingSheet() {
     <>
       <Banner>
         <p>
-          <strong>AI Bid Leveling</strong> — Paste each subcontractor's quote below. The leveller lines up the line items across all bids and shows the scope gaps and the low bidder per item.
+          <strong>AI Bid Leveling</strong> — Paste each subcontractor's quote below. The leveller lines up the line items across all bids
+          and shows the scope gaps and the low bidder per item.
         </p>
       </Banner>
       <fieldset className="quotes" disabled={!mayWrite}>
@@ -89,7 +95,13 @@ export function BidLevelingSheet() {
       </fieldset>
       <div ref={actions} className="line">
         {mayWrite && <ActionButton tone="main" label="Level Bids" icon={<Scale />} run={level} />}
-        {leveled && <ActionButton label={byLowBid ? 'Original order' : 'Sort by low bid'} icon={<ArrowDownNarrowWide />} run={() => setByLowBid(!byLowBid)} />}
+        {leveled && (
+          <ActionButton
+            label={byLowBid ? 'Original order' : 'Sort by low bid'}
+            icon={<ArrowDownNarrowWide />}
+            run={() => setByLowBid(!byLowBid)}
+          />
+        )}
         {leveled && mayWrite && <ActionButton label="Clear Results" run={() => set({ leveled: null })} />}
       </div>
       {leveled && <LeveledComparison leveled={leveled} byLowBid={byLowBid} />}

@@ -23,7 +23,11 @@ const Packages = register(
     title: 'Tender Packages',
     parent: 'bid_tracker_id',
     fields: [
-      text('scope', 'Scope', { required: true, wide: true, check: ({ scope, description }) => !scope?.trim() && !description?.trim() && 'Scope or description required' }),
+      text('scope', 'Scope', {
+        required: true,
+        wide: true,
+        check: ({ scope, description }) => !scope?.trim() && !description?.trim() && 'Scope or description required',
+      }),
       text('description', 'Description', { wide: true }),
       choice('status', 'Status', PACKAGE_STATUSES),
       date('due_date', 'Due Date'),
@@ -31,8 +35,21 @@ const Packages = register(
       text('notes', 'Notes', { rows: 2 }),
     ],
     blank: { status: 'Draft' },
-    columns: ['scope', 'description', 'status', { key: 'due_date', as: due => plainDate(due as string) }, { key: 'estimated_value', as: bidMoney }, 'notes'],
-    actions: [{ label: 'Invite bidders from the Registry', icon: <UserPlus />, run: pkg => showDialog(close => <InviteBiddersDialog pkg={pkg} onClose={close} />) }],
+    columns: [
+      'scope',
+      'description',
+      'status',
+      { key: 'due_date', as: due => plainDate(due as string) },
+      { key: 'estimated_value', as: bidMoney },
+      'notes',
+    ],
+    actions: [
+      {
+        label: 'Invite bidders from the Registry',
+        icon: <UserPlus />,
+        run: pkg => showDialog(close => <InviteBiddersDialog pkg={pkg} onClose={close} />),
+      },
+    ],
     texts: {
       add: 'New Package',
       edit: 'Edit Package',

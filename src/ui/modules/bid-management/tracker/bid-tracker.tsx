@@ -4,7 +4,22 @@ import { bidLossReasons } from '../../../../rules/bids/bids.ts';
 import { plainDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, AttachmentsPanel, address, Banner, choice, choices, date, type Form, mergeCustomOptions, money, number, pick, register, text } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  AttachmentsPanel,
+  address,
+  Banner,
+  choice,
+  choices,
+  date,
+  type Form,
+  mergeCustomOptions,
+  money,
+  number,
+  pick,
+  register,
+  text,
+} from '../../../kit/index.ts';
 import { BID_PROJECT_TYPES, BID_STATUSES, BID_TENDER_TYPES, bidMoney, EMPTY_BID } from '../choices.ts';
 import { deleteBid, exportWorkbook } from './actions.ts';
 import { BidCalendar } from './calendar.tsx';
@@ -21,7 +36,13 @@ function TenderDocuments({ form }: { form: Form<Bid> }) {
   }
   return (
     <div className="stack">
-      <AttachmentsPanel kind="bid" parentId={form.before?.id} onSaveFirst={saveFirst} title="Tender Documents" emptyHint="Drop tender PDFs, addenda, drawings or specs here. Auto-linked to this bid." />
+      <AttachmentsPanel
+        kind="bid"
+        parentId={form.before?.id}
+        onSaveFirst={saveFirst}
+        title="Tender Documents"
+        emptyHint="Drop tender PDFs, addenda, drawings or specs here. Auto-linked to this bid."
+      />
       {form.before && !form.readOnly && (
         <Banner>
           <p>
@@ -47,13 +68,27 @@ export const BidTracker = register(
     fields: [
       text('project_name', 'Project Name', { required: 'Project name required', wide: true }),
       text('client', 'Client / GC', { short: 'Client' }),
-      address('location', 'Location', { location: 'displayName' }, { hint: 'Start typing the project address — suggestions appear below.', placeholder: 'e.g. 100 Queen St W, Toronto' }),
+      address(
+        'location',
+        'Location',
+        { location: 'displayName' },
+        { hint: 'Start typing the project address — suggestions appear below.', placeholder: 'e.g. 100 Queen St W, Toronto' },
+      ),
       date('bid_due_date', 'Bid Due Date', { short: 'Due Date', required: 'Bid Due Date is required' }),
       choice('status', 'Status', BID_STATUSES),
       choice('loss_reason', 'Loss Reason', choices(bidLossReasons), { placeholder: '—', when: isLost }),
       text('winning_bidder', 'Winning Bidder', { when: isLost }),
       money('winning_amount', 'Winning Price ($)', { hint: 'From the tender opening / bid results.', when: isLost }),
-      pick('project_type', 'Project Type', ({ rows }) => mergeCustomOptions(BID_PROJECT_TYPES, rows.map(bid => bid.project_type)), { short: 'Type', placeholder: 'Type or pick a scope…' }),
+      pick(
+        'project_type',
+        'Project Type',
+        ({ rows }) =>
+          mergeCustomOptions(
+            BID_PROJECT_TYPES,
+            rows.map(bid => bid.project_type),
+          ),
+        { short: 'Type', placeholder: 'Type or pick a scope…' },
+      ),
       money('estimated_value', 'Estimated Value ($)', { short: 'Est. Value', write: value => (value ? String(value) : '') }),
       choice('tender_type', 'Tender Type', BID_TENDER_TYPES, { placeholder: '—' }),
       text('bid_security', 'Bid Security', { hint: 'e.g. Bid bond 10% · Certified cheque $25,000 · None' }),
@@ -63,7 +98,8 @@ export const BidTracker = register(
     ],
     blank: EMPTY_BID,
     extra: form => <TenderDocuments form={form} />,
-    footer: form => form.before && !form.readOnly && <ActionButton label="Start Estimating →" disabled={form.saving} run={() => saveAndEstimate(form)} />,
+    footer: form =>
+      form.before && !form.readOnly && <ActionButton label="Start Estimating →" disabled={form.saving} run={() => saveAndEstimate(form)} />,
     columns: [
       { key: 'project_name', least: '220px', show: bid => <NameCell bid={bid} /> },
       'client',
@@ -93,8 +129,18 @@ export const BidTracker = register(
     click: (bid, list) => list.edit(bid),
     actions: [
       { label: 'Start estimating this bid', icon: <Calculator />, run: startEstimatingFromBid },
-      { label: 'Mark as Won → create a project from this bid', icon: <Trophy />, when: bid => !bid.project_id && bid.status !== 'Awarded', run: markAsWon },
-      { label: 'Create owner contract (CCDC) from this bid', icon: <FileSignature />, when: bid => bid.project_id, run: startOwnerContract },
+      {
+        label: 'Mark as Won → create a project from this bid',
+        icon: <Trophy />,
+        when: bid => !bid.project_id && bid.status !== 'Awarded',
+        run: markAsWon,
+      },
+      {
+        label: 'Create owner contract (CCDC) from this bid',
+        icon: <FileSignature />,
+        when: bid => bid.project_id,
+        run: startOwnerContract,
+      },
     ],
     remove: deleteBid,
     figures: ({ rows }) => trackerFigures(rows, new Date()),
@@ -106,7 +152,8 @@ export const BidTracker = register(
         label: 'Export Excel',
         icon: <FileSpreadsheet />,
         reads: true,
-        hint: (shown, { rows }) => (shown.length < rows.length ? 'Export the bids matching your search' : 'Export all bids + summary to Excel'),
+        hint: (shown, { rows }) =>
+          shown.length < rows.length ? 'Export the bids matching your search' : 'Export all bids + summary to Excel',
         disabled: shown => shown.length === 0,
         run: exportWorkbook,
       },

@@ -23,7 +23,13 @@ export function BidCalendar({ bids, onOpen }: { bids: readonly Bid[]; onOpen: (b
         <ActionButton iconOnly label="Previous month" icon={<ChevronLeft />} run={() => setView({ monthsAhead: monthsAhead - 1 })} />
         <ActionButton iconOnly label="Next month" icon={<ChevronRight />} run={() => setView({ monthsAhead: monthsAhead + 1 })} />
         <h2>{month.toLocaleDateString('en-CA', { month: 'long', year: 'numeric' })}</h2>
-        <span className="quiet grow">{plural(sumOf(days, day => (day.inMonth ? day.due.length : 0)), 'bid')} due</span>
+        <span className="quiet grow">
+          {plural(
+            sumOf(days, day => (day.inMonth ? day.due.length : 0)),
+            'bid',
+          )}{' '}
+          due
+        </span>
         <ActionButton label="Today" run={() => setView({ monthsAhead: 0 })} />
       </header>
       {WEEKDAYS.map(name => (

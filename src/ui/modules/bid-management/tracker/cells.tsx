@@ -13,7 +13,10 @@ interface CellProps {
 
 export const NameCell = ({ bid }: Pick<CellProps, 'bid'>) => (
   <>
-    <span className="strong text-blue" title={`${bid.project_name}\nClick to review or edit bid details — start Estimating from the bottom of the dialog`}>
+    <span
+      className="strong text-blue"
+      title={`${bid.project_name}\nClick to review or edit bid details — start Estimating from the bottom of the dialog`}
+    >
       {bid.project_name}
     </span>
     <small>
@@ -38,7 +41,12 @@ export function StatusCell({ bid, list }: CellProps) {
   const loss = lossSummary(bid);
   return (
     <>
-      <InlineStatusSelect value={bid.status} options={BID_STATUSES.options} onChange={change} title="Change bid status — Won / Lost open the bid so you can record the details" />
+      <InlineStatusSelect
+        value={bid.status}
+        options={BID_STATUSES.options}
+        onChange={change}
+        title="Change bid status — Won / Lost open the bid so you can record the details"
+      />
       {loss && (
         <small className="bid-management loss" title={bid.loss_reason ? `Reason: ${bid.loss_reason}\n${loss}` : loss}>
           {loss}

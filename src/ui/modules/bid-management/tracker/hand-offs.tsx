@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { Bid } from '../../../../contract/bids.ts';
 import { bidValue } from '../../../../rules/bids/bids.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
+import { defaultRegion, regionPreset } from '../../../../rules/projects/regions.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, Banner, Details, Modal, type Project, showDialog, stored, toast } from '../../../kit/index.ts';
@@ -32,8 +33,11 @@ export async function startOwnerContract(bid: Bid): Promise<void> {
 async function createPlanningProject(bid: Bid): Promise<Project | undefined> {
   const code = await act(() => api.getNextProjectCode(), { failed: 'Project creation failed' });
   if (!code.ok) return undefined;
+  const { settings } = appContext();
+  const province = defaultRegion(settings);
   const created = await createProject({
-    PRESET,
+    province,
+    ...regionPreset(province, settings['market']),
     project_code: code.value.code,
     name: bid.project_name,
     client: bid.client || null,
@@ -47,7 +51,8 @@ async function createPlanningProject(bid: Bid): Promise<Project | undefined> {
   });
   if (!created.ok) return void toast.error('Could not create the project for this bid. Try again from Project Setup.');
   await act(() => api.saveBidTracker({ id: bid.id, project_id: created.value.id }), {
-    failed: error => `Project created but couldn't be linked to the bid (${error || 'unknown'}). Open the bid and link it manually before re-clicking Start Estimate.`,
+    failed: error =>
+      `Project created but couldn't be linked to the bid (${error || 'unknown'}). Open the bid and link it manually before re-clicking Start Estimate.`,
   });
   return created.value;
 }
@@ -69,11 +74,29 @@ const useHandOffRunning = create(() => false);
 function StartEstimatingDialog({ bid, close }: { bid: Partial<Bid>; close: (confirmed?: true) => void }) {
   const running = useHandOffRunning();
   return (
-    <Modal title="Start Estimating" onClose={() => close()} onConfirm={() => close(true)} confirmLabel="Open Estimating" confirmDisabled={running} busyLabel="Opening…">
+    <Modal
+      title="Start Estimating"
+      onClose={() => close()}
+      onConfirm={() => close(true)}
+      confirmLabel="Open Estimating"
+      confirmDisabled={running}
+      busyLabel="Opening…"
+    >
       <div className="bid-management stack particulars">
         <Details of={{ Bid: <strong>{bid.project_name}</strong> }} />
-        <Details of={{ 'Client / GC': bid.client || '—', Location: bid.location || '—', 'Bid Value': bidMoney(bid.estimated_value), Status: bid.status }} />
-        <Banner>{bid.project_id ? '✓ Project already linked to this bid — opens the existing project.' : 'A planning project will be auto-created and linked to this bid.'}</Banner>
+        <Details
+          of={{
+            'Client / GC': bid.client || '—',
+            Location: bid.location || '—',
+            'Bid Value': bidMoney(bid.estimated_value),
+            Status: bid.status,
+          }}
+        />
+        <Banner>
+          {bid.project_id
+            ? '✓ Project already linked to this bid — opens the existing project.'
+            : 'A planning project will be auto-created and linked to this bid.'}
+        </Banner>
       </div>
     </Modal>
   );

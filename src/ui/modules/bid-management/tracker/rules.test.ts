@@ -23,5 +23,9 @@ it('counts only unsubmitted bids as overdue, and open ones at their submitted pr
   );
   expect(figures.map(({ value }) => value)).toEqual([6, 1, 1, 2, '67%', '$1,200']);
   expect(figures[4]!.sub).toBe('Top loss: Price · avg +5% vs winner');
-  expect([lost, { ...lost, winning_bidder: 'Northgate' }, { ...lost, status: 'Active' }].map(lossSummary)).toEqual(['+5% · Price', 'to Northgate · +5%', '']);
+  expect([lost, { ...lost, winning_bidder: 'Northgate' }, { ...lost, status: 'Active' }].map(lossSummary)).toEqual([
+    '+5% · Price',
+    'to Northgate · +5%',
+    '',
+  ]);
 });

@@ -1,5 +1,13 @@
 import type { Bid } from '../../../../contract/bids.ts';
-import { averageBidGap, bidGapPercent, bidValue, formatSignedPercent, isWonBid, topLossReason, winRate } from '../../../../rules/bids/bids.ts';
+import {
+  averageBidGap,
+  bidGapPercent,
+  bidValue,
+  formatSignedPercent,
+  isWonBid,
+  topLossReason,
+  winRate,
+} from '../../../../rules/bids/bids.ts';
 import { deadlineBands } from '../../../../rules/law/deadlines.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import type { Tone } from '../../../kit/data/choices.ts';

@@ -1,7 +1,14 @@
 import type { Bid } from '../../../../contract/bids.ts';
 import { type BidBucket, bidGapPercent, bidWinLossReport } from '../../../../rules/bids/bids.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { listSheet, MONEY_FORMAT, type WorkbookColumn, type WorkbookRow, type Worksheet, workbookBytes } from '../../../kit/import-export/workbook.ts';
+import {
+  listSheet,
+  MONEY_FORMAT,
+  type WorkbookColumn,
+  type WorkbookRow,
+  type Worksheet,
+  workbookBytes,
+} from '../../../kit/import-export/workbook.ts';
 
 type Column = WorkbookColumn<Partial<Bid>>;
 
@@ -51,7 +58,16 @@ const groupSection = (title: string, groups: BidBucket[]) =>
   section(
     title,
     [title.replace(/^By /, ''), 'Bids', 'Won', 'Lost', 'Win rate', 'Value bid', 'Value won', 'Gap vs winner %'],
-    groups.map(group => [group.key, group.bids, group.won, group.lost, percent(group.winRate), money(group.bidValue), money(group.wonValue), group.avgGap]),
+    groups.map(group => [
+      group.key,
+      group.bids,
+      group.won,
+      group.lost,
+      percent(group.winRate),
+      money(group.bidValue),
+      money(group.wonValue),
+      group.avgGap,
+    ]),
   );
 
 function summarySheet(bids: readonly Partial<Bid>[]): Worksheet {
@@ -65,7 +81,11 @@ function summarySheet(bids: readonly Partial<Bid>[]): Worksheet {
       ...groupSection('By Trade', report.byTrade),
       ...groupSection('By Client', report.byClient),
       ...groupSection('By Month', report.byMonth),
-      ...section('Loss Reasons', ['Reason', 'Lost', 'Share'], report.lossReasons.map(({ reason, count, pct }) => [reason, count, percent(pct)])),
+      ...section(
+        'Loss Reasons',
+        ['Reason', 'Lost', 'Share'],
+        report.lossReasons.map(({ reason, count, pct }) => [reason, count, percent(pct)]),
+      ),
     ],
   };
 }
