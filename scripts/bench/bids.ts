@@ -1,0 +1,82 @@
+// Levelling of large quotes, and how long 5,000 bids or orders take from the service's answer to the screen.
+import { inTransaction, statement } from '../../src/service/core/database.ts';
+import { levelBids } from '../../src/ui/modules/bid-management/leveling/rules.ts';
+import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+
+const ROWS = 5000;
+const ROUNDS = 5;
+
+function report(name: string, times: number[], limit: number): void {
+  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
+  console.log(`${name}: ${median.toFixed(1)} ms (slowest ${Math.max(...times).toFixed(1)} ms; at most ${limit} ms)`);
+  if (median > limit) process.exitCode = 1;
+}
+
+/** Every line shares words with most others, and each bidder words a third of its lines in its own way. */
+const quoteLine = (bidder: number, line: number) =>
+  `${line + 1}. Supply and install material${line % 60} type${line} level${line % 7} ${line % 3 ? '' : `brand${bidder} model${bidder}x${line} finish${bidder}x${line} size${bidder}x${line}`}  $${(line * 37 + bidder).toLocaleString('en-CA')}`;
+const sheet = Array.from({ length: 10 }, (_, id) => ({
+  id,
+  name: '',
+  rawText: Array.from({ length: 500 }, (_, line) => quoteLine(id, line)).join('\n'),
+}));
+const levellings = Array.from({ length: ROUNDS }, () => {
+  const start = performance.now();
+  levelBids(sheet);
+  return performance.now() - start;
+});
+report(`Levelling of 10 quotes of 500 lines into ${levelBids(sheet)!.rows.length} rows`, levellings, 100);
+
+const application = await startSampleApplication({
+  fill() {
+    const bid = statement(`insert into bid_tracker (project_name, client, bid_due_date, status, estimated_value, project_type)
+      values ('Tender ' || @n, 'Client ' || (@n % 40), date('now', (@n % 900 - 800) || ' days'), @status, @n * 731, 'Commercial')`);
+    const order =
+      statement(`insert into purchase_orders (project_id, po_number, vendor_name, description, amount, tax_amount, status, delivery_date)
+      values (1, 'PO-' || @n, 'Vendor ' || (@n % 300), 'Delivery for level ' || (@n % 9), @n * 7.31, @n * 0.95, 'issued', date('now', (@n % 90 - 30) || ' days'))`);
+    inTransaction(() => {
+      for (let n = 0; n < ROWS; n++) {
+        bid.run({ n, status: ['Active', 'Submitted', 'Lost', 'Withdrawn'][n % 4] });
+        order.run({ n });
+      }
+    });
+  },
+});
+const { page } = application;
+
+/** Notes when the long answer arrives and when the frame with its first rows has been painted. */
+await page.addInitScript(() => {
+  let answered = 0;
+  window.WebSocket = class extends WebSocket {
+    constructor(address: string | URL) {
+      super(address);
+      this.addEventListener('message', event => {
+        if (event.data.length > 200_000) answered = event.timeStamp;
+      });
+    }
+  };
+  const observer = new MutationObserver(() => {
+    if (!answered || !document.querySelector('.module-slot:not([hidden]) table[aria-rowcount] tr[data-index]')) return;
+    observer.disconnect();
+    requestAnimationFrame(() => setTimeout(() => Object.assign(window, { shownAfter: performance.now() - answered })));
+  });
+  observer.observe(document, { childList: true, subtree: true });
+});
+
+try {
+  await page.setViewportSize({ width: 1366, height: 768 });
+  for (const [module, name] of Object.entries({ 'bid-management': 'bids', procurement: 'orders' })) {
+    const times: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      await page.reload();
+      await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+      // The first screen has settled by then.
+      await page.waitForTimeout(1500);
+      await showModule(page, module);
+      times.push(await (await page.waitForFunction<number>('window.shownAfter')).jsonValue());
+    }
+    report(`${ROWS} ${name} shown after the answer`, times, 250);
+  }
+} finally {
+  await application.close();
+}

@@ -1,0 +1,179 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { data } from '../support/answer.ts';
+import type { RunningApplication } from '../support/application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+
+const PROJECT = 1;
+
+let application: RunningApplication;
+let page: Page;
+let vendorId: number;
+
+beforeAll(async () => {
+  application = await startSampleApplication({
+    project: PROJECT,
+    async fill({ api }) {
+      await data(api.createProject({ name: 'Maple Grove School', province: 'ON' }));
+      vendorId = (await data(api.saveVendor({ name: 'Kingsway Glass', phone: '416-555-0199', trades: 'Glazing' }))).id;
+    },
+  });
+  page = application.page;
+  await page.setViewportSize({ width: 1366, height: 768 });
+});
+afterAll(() => application?.close());
+
+const screen = () => page.locator('.module-slot:not([hidden])');
+const row = (text: string) => screen().locator('tbody tr[data-index]', { hasText: text }).first();
+const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
+const click = (name: string) => screen().getByRole('button', { name, exact: true }).first().click();
+const read = async <Value = Record<string, unknown>[]>(method: string, ...args: unknown[]) =>
+  (await callService<{ data: Value }>(page, method, ...args)).data;
+
+it('an order is raised, received in two parts, billed and matched', async () => {
+  await showModule(page, 'procurement');
+  await click('New PO');
+  const form = dialog('New Purchase Order');
+  await form.getByLabel('Description').fill('Sealed units');
+  await form.getByLabel('Net Amount').fill('1000');
+  const tax = form.getByLabel('HST (13%) (CAD)');
+  await expect.poll(() => tax.inputValue()).toBe('130.00');
+  await tax.fill('0');
+  await form.getByLabel('Vendor').fill('kingsway');
+  await page.getByRole('option', { name: 'Kingsway Glass' }).click();
+  await form.getByRole('button', { name: 'Save' }).click();
+  await row('Sealed units').waitFor();
+  expect(await read('getPurchaseOrders', PROJECT)).toMatchObject([
+    { po_number: expect.stringMatching(/^PO-\d{4}-001$/), vendor_id: vendorId, tax_amount: 0 },
+  ]);
+
+  const receipt = dialog(/^Receive Goods/).getByLabel('Value received');
+  await click('Record goods receipt');
+  await receipt.fill('600');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => row('Sealed units').getByRole('combobox').inputValue()).toBe('partial');
+  await click('Record goods receipt');
+  expect(await receipt.inputValue()).toBe('400.00');
+  await page.keyboard.press('Enter');
+  await click('Draft AP invoice from this PO');
+  await page.getByText(/^Drafted AP invoice #\d+$/).waitFor();
+
+  await screen()
+    .getByRole('button', { name: /^Three-Way Match/ })
+    .click();
+  await screen().getByText('1 Unpaid').waitFor();
+  const [bill] = await read('getInvoices', PROJECT);
+  await read('saveInvoice', { id: bill!['id'], status: 'approved' });
+  await read('savePayment', { project_id: PROJECT, invoice_id: bill!['id'], amount: 1000 });
+  await screen().getByText('1 Matched').waitFor();
+});
+
+it('a log item becomes an order, whose bill is drafted when it is marked as received', async () => {
+  await screen().getByRole('tab', { name: 'Procurement Log' }).click();
+  await click('Add Item');
+  const form = dialog('Add Procurement Item');
+  await form.getByLabel('Item / Material').fill('Rebar');
+  await form.getByLabel('Quantity').fill('2.5');
+  await form.getByLabel('Unit Price').fill('40');
+  await form.getByText('$113.00').waitFor();
+  await page.keyboard.press('Enter');
+  await click('Promote to Purchase Order');
+  await row('Rebar').getByTitle('Promoted to PO PO-001').waitFor();
+
+  await screen().getByRole('tab', { name: 'Purchase Orders' }).click();
+  await row('Rebar (2.5 EA)').getByRole('combobox').selectOption('received');
+  await page.getByText('PO received — draft AP invoice created').waitFor();
+  expect(await read('getInvoices', PROJECT)).toContainEqual(expect.objectContaining({ po_number: 'PO-001', total: 100 }));
+});
+
+it('a requisition needs a described line, and asks before it is ordered', async () => {
+  await showModule(page, 'material-requisitions');
+  await click('New Requisition');
+  await screen().getByLabel('Requested By').fill('Luc Tremblay');
+  await click('Add Item');
+  await click('Submit Requisition');
+  await page.getByText('Add item descriptions').waitFor();
+  await screen().getByLabel('Description 1').fill('Tarps');
+  await screen().getByLabel('Qty 1').fill('2.5');
+  await screen().getByLabel('Est. Unit Cost 1').fill('10');
+  await click('Submit Requisition');
+  await screen()
+    .getByRole('button', { name: /REQ-\d{6}.*\$25\.00/ })
+    .waitFor();
+  await click('Approve');
+  await click('Mark Ordered');
+  await dialog('Advance status to "ordered"?').getByRole('button', { name: 'Advance' }).click();
+  await screen().getByRole('button', { name: 'Ordered (1)' }).waitFor();
+});
+
+it('a subcontractor is filled in from the vendor list, and a candidate is scored', async () => {
+  await showModule(page, 'subcontractors');
+  await click('Add Sub');
+  const form = dialog('Add Subcontractor');
+  await form.getByLabel('Company Name').fill('kings');
+  await page.getByRole('option', { name: 'Kingsway Glass' }).click();
+  await form.getByLabel('Insurance Policy #').fill('CGL-OLD');
+  await form.getByLabel('WSIB Expiry').fill('2020-01-31');
+  await form.getByLabel('Contract Value').fill('10000');
+  await page.keyboard.press('Enter');
+  await screen().getByText('1 sub have EXPIRED WSIB or insurance').waitFor();
+  expect(await row('Kingsway Glass').innerText()).toMatch(/Glazing\s+\$10,000\.00\s+\$11,300\.00.*416-555-0199/s);
+
+  await click('New Prequalification');
+  await screen().getByLabel('Years in Business').fill('5');
+  await screen().getByLabel('EMR Rate').fill('0.85');
+  await screen().getByText('✗ Do Not Qualify').waitFor();
+  await click('Save');
+  await row('25/100').waitFor();
+});
+
+/** A one-page PDF that shows a line of text, or none. */
+const pdfOf = (text: string) =>
+  Buffer.from(`%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
+4 0 obj <</Length ${text.length + 30}>> stream
+BT /F 10 Tf 20 700 Td (${text}) Tj ET
+endstream endobj
+trailer <</Root 1 0 R>>`);
+
+it('the scanner tells what it cannot read, and saves what it finds without touching the rest', async () => {
+  await showModule(page, 'insurance');
+  await click('Scan PDF');
+  const scanner = dialog('AI COI Scanner — Kingsway Glass');
+  async function scan(name: string, mimeType: string, buffer: Buffer) {
+    const chooser = page.waitForEvent('filechooser');
+    await scanner.getByRole('button', { name: /^Drop COI PDF/ }).click();
+    await (await chooser).setFiles({ name, mimeType, buffer });
+  }
+  await scan('photo.png', 'image/png', Buffer.from('picture'));
+  await page.getByText('Please upload a PDF file').waitFor();
+  await scan('broken.pdf', 'application/pdf', Buffer.from('no PDF at all'));
+  await page.getByText('Could not read PDF').waitFor();
+  await scan('scan.pdf', 'application/pdf', pdfOf(''));
+  await scanner.getByText('There is no text in this PDF').waitFor();
+  await scanner.getByRole('button', { name: 'Re-scan' }).click();
+  await scan('coi.pdf', 'application/pdf', pdfOf('Insurer: Northern Shield, Toronto Expiry Date: 03/04/2099'));
+  await scanner.getByText('Fields extracted').waitFor();
+
+  const [sub] = await read('getSubcontractors', PROJECT);
+  await read('saveSubcontractor', { id: sub!['id'], phone: '905-555-0100' });
+  await scanner.getByRole('button', { name: 'Save to Sub Record' }).click();
+  await row('Apr 3, 2099').waitFor();
+  expect(await read('getSubcontractors', PROJECT)).toMatchObject([
+    { insurance_company: 'Northern Shield', insurance_policy: 'CGL-OLD', phone: '905-555-0100' },
+  ]);
+});
+
+it('a bond added after a cancelled edit is a new one', async () => {
+  await screen().getByRole('tab', { name: 'Bonds' }).click();
+  for (const provider of ['First Surety', 'Second Surety']) {
+    await click('Add Bond');
+    await screen().getByLabel('Bonding Company').fill(provider);
+    await page.keyboard.press('Enter');
+    await row(provider).getByRole('button', { name: 'Edit' }).click();
+    await click('Cancel');
+  }
+  expect(await read('getBonds', PROJECT)).toHaveLength(2);
+});
