@@ -18,7 +18,7 @@ beforeAll(async () => {
   smtp = await startSmtpServer();
   application = await startSampleApplication({
     async fill({ api }) {
-      await api.saveSettings({ ...smtp.settings, default_province: 'BC' });
+      await api.saveSettings({ default_province: 'BC' });
       otherBid = (await data(api.saveBidTracker({ project_name: 'Quayside Depot', bid_due_date: '2099-01-01', estimated_value: 500 }))).id;
       await data(api.saveBidder({ company_name: 'Caledon Forming', email: 'bids@caledon.example', trades: 'Concrete, Formwork' }));
       await data(api.saveBidder({ company_name: 'Durham Concrete', email: 'unknown@durham.example', trades: 'Concrete' }));
@@ -26,6 +26,8 @@ beforeAll(async () => {
     },
   });
   page = application.page;
+  // Through the program itself, which wraps the password with a key of its own.
+  await callService(page, 'saveSettings', smtp.settings);
   await page.setViewportSize({ width: 1366, height: 768 });
 });
 afterAll(async () => {

@@ -95,6 +95,12 @@ export default async function fillPurchasing({ api, day, projects }: Sample) {
       }),
     );
   }
+  for (const [index, type] of ['Performance', 'Labour & Material'].entries()) {
+    const cover = { coverage_amount: 2_400_000, premium: 16_800 - index * 7_200, expiry_date: day(400) };
+    await data(
+      api.saveBond({ project_id, provider: 'Dominion Shore Surety', type, policy_number: `B-4471${index}`, status: 'Active', ...cover }),
+    );
+  }
   await data(
     api.saveSubPrequalification({
       project_id,

@@ -214,7 +214,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
           <ActionButton tone="quiet" label="Retry" run={readAgain} />
         </Banner>
       )}
-      <div className="work">
+      <div className={options.below ? 'work hugging' : 'work'}>
         <div className="card list">
           {loading ? <Skeleton /> : error !== undefined && ordered.length === 0 ? null : drawn === 'table' ? table() : inner(drawn)}
         </div>

@@ -18,7 +18,7 @@ import type { Lead } from './rules.ts';
 
 /** The lead's fields on one tab and its activity log on the other. */
 export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>) {
-  const [showsLog, setShowsLog] = useState(false);
+  const [tab, setTab] = useState('Details');
   const [entry, setEntry] = useState<Entry>();
   const { data: activities = [], error } = useRead(api.getLeadActivities, form.before?.id);
   const hasEntry = Boolean(entry?.body.trim());
@@ -61,15 +61,8 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
       }
     >
       <div className="leads stack">
-        <div className="tabs" role="tablist">
-          <button type="button" role="tab" aria-selected={!showsLog} onClick={() => setShowsLog(false)}>
-            Details
-          </button>
-          <button type="button" role="tab" aria-selected={showsLog} onClick={() => setShowsLog(true)}>
-            Activity ({activities.length})
-          </button>
-        </div>
-        {showsLog ? (
+        <Tabs of={[{ title: 'Details' }, { title: 'Activity', badge: ` (${activities.length})` }]} value={tab} onChange={setTab} />
+        {tab === 'Activity' ? (
           <div className="activity stack">
             {!form.readOnly && <NewActivity entry={entry} onChange={setEntry} onLog={logEntry} />}
             {error ? (

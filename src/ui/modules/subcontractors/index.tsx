@@ -115,7 +115,7 @@ export default register(
     ],
     blank: { status: 'Active' },
     columns: [
-      { key: 'company_name', least: '200px', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
+      { key: 'company_name', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
       'trade',
       'contract_value',
       {

@@ -1,5 +1,5 @@
 import type { Bid } from '../../../../contract/bids.ts';
-import { ActionButton, choice, date, type Field, Fields, Modal, option, text, time, useForm } from '../../../kit/index.ts';
+import { choice, date, type Field, Fields, FormDialog, option, text, time, useForm } from '../../../kit/index.ts';
 import type { KeyDetails } from './rules.ts';
 
 type Details = KeyDetails & { id: number };
@@ -44,21 +44,11 @@ export function NewDocumentDialog({ bid, close }: { bid: Bid | undefined; close:
     },
   );
   return (
-    <Modal
-      title="New Bid Document"
-      onClose={() => void form.close()}
-      onConfirm={() => void form.save()}
-      footer={
-        <>
-          <ActionButton label="Cancel" run={() => form.close()} />
-          <ActionButton tone="main" label="Create Document" disabled={!form.draft.title?.trim()} run={() => form.save()} />
-        </>
-      }
-    >
+    <FormDialog form={form} title="New Bid Document" saveLabel="Create Document" saveDisabled={!form.draft.title?.trim()}>
       <div className="stack">
         <p className="quiet">Fill in the key details — the template will be pre-populated</p>
         <Fields form={form} of={FIELDS} />
       </div>
-    </Modal>
+    </FormDialog>
   );
 }

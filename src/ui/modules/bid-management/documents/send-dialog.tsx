@@ -11,6 +11,7 @@ import {
   FormField,
   Input,
   Modal,
+  mayLeave,
   Textarea,
   toast,
   useBusy,
@@ -63,7 +64,8 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   const [typedAddress, setTypedAddress] = useState('');
   const [filter, setFilter] = useState('');
   const [chosen, setChosen] = useState<string[]>();
-  useUnsaved(subject !== defaultSubject || coverNote !== COVER_NOTE);
+  const edited = subject !== defaultSubject || coverNote !== COVER_NOTE;
+  useUnsaved(edited);
 
   const pool = recipientPool(invitations, registry);
   const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
@@ -88,16 +90,20 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
+  // Messages that are going out go on when the dialog is closed.
+  const close = async () => {
+    if (sending || !edited || (await mayLeave())) onClose();
+  };
 
   return (
     <Modal
       size="lg"
       title={`Send "${document.title || 'Bid Document'}" — ${plural(selected.length, 'recipient')}`}
-      onClose={onClose}
+      onClose={close}
       onConfirm={send}
       footer={
         <>
-          <ActionButton label="Cancel" run={onClose} />
+          <ActionButton label="Cancel" run={close} />
           <ActionButton tone="main" label={sending ? 'Sending…' : `Send to ${selected.length}`} disabled={sending} run={send} />
         </>
       }
