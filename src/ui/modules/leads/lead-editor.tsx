@@ -8,6 +8,7 @@ import {
   type FormHostProps,
   Modal,
   mayLeave,
+  Tabs,
   useBusy,
   useRead,
   useUnsaved,
