@@ -294,7 +294,7 @@ it('can be worked with the keyboard alone, from the first account to the end of 
       await keyboard.type(typed);
       await keyboard.press('Enter');
     };
-    await tabTo(/^Project: /);
+    await tabTo(/^Select project/);
     await keyboard.press('Enter');
     await keyboard.type('Granite Lodge');
     await keyboard.press('Enter');
