@@ -80,7 +80,7 @@ export const cost = {
       indexes: [
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
         // All that the actual cost of projects, and of budget lines, is summed up from.
-        { name: 'idx_cost_entries_by_kind', on: 'project_id, status, category, amount' },
+        { name: 'idx_cost_entries_by_kind', on: 'project_id, status, category, division_id, amount' },
         { name: 'idx_cost_entries_by_line', on: 'project_id, division_id, scope, status, category, amount' },
         // Health scores and the portfolio's last cost dates are read from these alone.
         { name: 'idx_cost_entries_project_sums', on: 'project_id, entry_date, status, category, amount' },
