@@ -73,6 +73,19 @@ describe('an RFI', () => {
     await form.waitFor({ state: 'hidden' });
   });
 
+  it('is not sent when neither PDF can be made', async () => {
+    await press('Edit');
+    const form = dialog('Edit RFI');
+    // Too long for a file name.
+    await form.getByLabel('RFI #').fill('x'.repeat(300));
+    await press('Email RFI', form);
+    await page.getByText('Email failed: ').waitFor();
+    expect(smtp.received).toHaveLength(2);
+    await form.getByLabel('RFI #').fill('RFI-001');
+    await press('Cancel', form);
+    await form.waitFor({ state: 'hidden' });
+  });
+
   it('is drafted from an issue of several lines', async () => {
     await press('AI Draft');
     const generator = dialog(/AI RFI Generator/);

@@ -7,6 +7,7 @@ import { insertRow } from '../../src/service/core/writer.ts';
 import { clearReportSchedule, msUntilNext, startReportSchedule } from '../../src/service/mail/scheduled-report.ts';
 import { accountToTest } from '../../src/service/mail/smtp-check.ts';
 import { data } from '../support/answer.ts';
+import { testCertificate } from '../support/certificate.ts';
 import { startService, type TestService } from '../support/service.ts';
 import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
 
@@ -83,6 +84,25 @@ describe('sending', () => {
     run('drop table email_log');
     expect(await data(send({ cc: 'unknown@x.example' }))).toEqual({ messageId: expect.any(String), rejected: ['unknown@x.example'] });
     expect(smtp.received).toHaveLength(1);
+  });
+
+  it('sends nothing to a server with the wrong certificate, and nothing twice when the line drops', async ({ skip }) => {
+    skip(!testCertificate(), 'This machine has no openssl to make a certificate.');
+    let attempts = 0;
+    const dropping = await startSmtpServer({
+      ...testCertificate(),
+      secure: true,
+      onData(stream) {
+        attempts += 1;
+        stream.resume().on('end', () => void dropping.close());
+      },
+    });
+    await service.api.saveSettings(dropping.settings);
+    expect(await send()).toEqual(refusal('does not match certificate'));
+    expect(dropping.logins).toEqual([]);
+    await service.api.saveSettings({ smtp_host: 'localhost' });
+    expect(await send()).toMatchObject({ success: false });
+    expect([attempts, rows('select * from email_log')]).toEqual([1, []]);
   });
 
   it('keeps the password from a server that offers no encryption', async () => {

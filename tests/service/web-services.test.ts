@@ -159,3 +159,11 @@ test('address searches take turns, and a refused one is asked again', async () =
   expect(await data(service.api.geocodeSearch('first street'))).toEqual([]);
   expect(paths()).toHaveLength(4);
 });
+
+test('the health check of the cloud answers an outcome, never a failure', async () => {
+  vi.stubEnv('TESSALINE_CLOUD_URL', process.env.TESSALINE_OUTSIDE_URL);
+  replies['/health'] = 503;
+  expect(await data(service.api.checkCloudHealth())).toEqual({ ok: false, status: 503 });
+  vi.stubEnv('TESSALINE_CLOUD_URL', 'http://127.0.0.1:9');
+  expect(await data(service.api.checkCloudHealth())).toEqual({ ok: false, error: 'unreachable' });
+});

@@ -36,12 +36,17 @@ export async function smtpClient({ host, port, secure, user, pass }: SmtpAccount
   });
 }
 
+/** The library's words for a time-out, such as "Greeting never received", mean little on their own. */
+export function explainTimeout(error: NodeJS.ErrnoException): never {
+  throw error.code === 'ETIMEDOUT' ? new Error(`The mail server did not answer in time (${error.message})`) : error;
+}
+
 /** Hands a finished message to the company's mail server, once. It checks nothing and writes no `email_log` row. */
 export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<SentEmail> {
   const account = storedAccount();
   if (!account.host) throw new Error(SMTP_NOT_CONFIGURED);
   const from = senderAddress();
   const client = await smtpClient(account);
-  const { messageId, rejected } = await client.sendMail({ ...message, from });
+  const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(explainTimeout);
   return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
 }

@@ -87,11 +87,9 @@ function DocumentActions({ document, inRow }: Props & { inRow?: boolean }) {
 }
 
 const Name = ({ document }: Props) => (
-  <span className="named">
+  <span className="named" title={documentName(document)}>
     <FileIcon name={documentName(document)} />
-    <strong className="cut" title={documentName(document)}>
-      {documentName(document)}
-    </strong>
+    <strong className="cut">{documentName(document)}</strong>
     {Number(document.version) > 1 && <Badge tone="blue">v{document.version}</Badge>}
   </span>
 );

@@ -19,7 +19,7 @@ const Loading = ({ text }: { text: string }) => (
   </p>
 );
 
-function SetUp({ error }: { error: string }) {
+function SetUp({ error }: { error?: string }) {
   return (
     <div className="inbox setup">
       <EmptyState
@@ -35,7 +35,7 @@ function SetUp({ error }: { error: string }) {
         </button>
         . Use <code>imap.gmail.com:993</code> as the host.
       </p>
-      {!error.includes('not configured') && (
+      {error && (
         <Banner tone="red" role="alert">
           {error}
         </Banner>
@@ -114,6 +114,7 @@ export default function Inbox() {
   const [reply, setReply] = useState('');
   useUnsaved(reply.trim() !== '');
   const { error, selected } = mailbox;
+  if (!mailbox.hasAccount) return <SetUp />;
   if (error && isMailSetupError(error)) return <SetUp error={error} />;
   return (
     <div className="inbox">

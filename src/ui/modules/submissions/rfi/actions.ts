@@ -42,11 +42,11 @@ export async function emailRfi(form: Form<Rfi>): Promise<void> {
   if (problem) return void toast.error(problem);
   const sources = sourcesOf(form.draft);
   const message = rfiEmail(form.draft, sources.project?.name);
-  const sent = await sendMail(
-    { ...message, html: `<p>${escapeHtml(message.text).replaceAll('\n', '<br/>')}</p>` },
-    { attach: () => rfiAttachment(sources), done: `Sent to ${message.to}${message.cc.length > 0 ? ` (+${message.cc.length} cc)` : ''}` },
-  );
-  if (!sent.ok) return;
+  const html = `<p>${escapeHtml(message.text).replaceAll('\n', '<br/>')}</p>`;
+  if (!(await sendMail({ ...message, html }, { attach: () => rfiAttachment(sources) })).ok) return;
   form.set({ last_emailed_at: new Date().toISOString() });
-  await form.save({ stay: true });
+  const saved = await form.save({ stay: true });
+  // Told last, so that the save's own notice does not cover it.
+  const sent = `Sent to ${message.to}${message.cc.length > 0 ? ` (+${message.cc.length} cc)` : ''}`;
+  toast.success(sent, { description: saved.ok || !saved.error ? undefined : `The RFI is not saved yet: ${saved.error}` });
 }

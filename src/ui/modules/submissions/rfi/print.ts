@@ -19,18 +19,20 @@ import {
 // The kit prints all text black, hence the `!important` of each colour.
 const CSS = `
 body { font: 10pt/1.45 Arial, Helvetica, sans-serif; }
+.letterhead { margin-bottom: 8px; }
 .letterhead img.logo { max-height: 42pt; filter: none; }
 .letterhead .name { font-size: 14pt; font-weight: bold; }
 h3 { margin-top: 12px; padding-bottom: 2px; font-size: 9pt; border-bottom: 1px solid #999; }
 h3::after { height: 40px; margin-bottom: -40px; }
 .pairs { margin-bottom: 0; }
-.pairs td { font-size: 10pt; white-space: pre-line; }
+.pairs td { padding-block: 2px; font-size: 10pt; line-height: 1.2; white-space: pre-line; }
 .box { padding: 6pt 8pt; border: 1px solid #ccc; }
 .box.response { min-height: 90pt; border-color: #1e3a5f; }
 .missing { color: #666 !important; }
-.figures td { background: #fef3c7 !important; border-color: #f0c36d; }
+.figures { margin-bottom: 0; }
+.figures td { padding-block: 4px; background: #fef3c7 !important; border-color: #f0c36d; }
 .figures .value { font-size: 11pt; }
-.items { table-layout: fixed; }
+.items { margin-bottom: 0; table-layout: fixed; }
 .items td { font-size: 9.5pt; vertical-align: top; }
 .items p { margin-bottom: 3px; }
 .items .detail { font-size: 8.5pt; }
@@ -38,6 +40,7 @@ h3::after { height: 40px; margin-bottom: -40px; }
 .high { color: #c2410c !important; }
 .medium { color: #1e3a5f !important; }
 .low { color: #15803d !important; }
+.signatures { margin-bottom: 0; }
 .signatures td { font-size: 9pt; }
 .footer { table-layout: auto; }
 .footer td { font-size: 6.5pt; }

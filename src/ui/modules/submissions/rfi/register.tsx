@@ -35,7 +35,15 @@ function Questions({ count }: { count: number }) {
 
 function BallInCourt({ rfi }: { rfi: Rfi }) {
   const holder = ballInCourt(rfi);
-  return holder ? <Badge tone={holder.tone}>{holder.name}</Badge> : <span className="quiet">—</span>;
+  return holder ? (
+    <span className="rfi-holder">
+      <Badge tone={holder.tone} title={holder.name}>
+        {holder.name}
+      </Badge>
+    </span>
+  ) : (
+    <span className="quiet">—</span>
+  );
 }
 
 function DueDate({ rfi }: { rfi: Rfi }) {
