@@ -79,6 +79,8 @@ export function Overlay({
         hidden={!shown}
         onMouseDown={event => {
           pressed.current = event.target;
+          // A press on the backdrop would move the focus to the page, and the next Tab to the screen behind.
+          if (event.target === event.currentTarget) event.preventDefault();
           event.stopPropagation();
         }}
         onClick={event => {
