@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { removeUserData, startApplication } from '../support/application.ts';
-import { callService } from '../support/sample-application.ts';
+import { callService, startSampleApplication } from '../support/sample-application.ts';
 
 test('a program killed in the middle of writes has lost none that it answered', async () => {
   const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
@@ -74,4 +74,25 @@ test('a crashed page is shown again, and what happened is kept', async () => {
   await shown.getByRole('button', { name: 'Reload' }).click();
   await again;
   await close();
+});
+
+test('the takeoff window maximises and closes itself, and leaves the main window alone', async () => {
+  const { page, close } = await startSampleApplication();
+  try {
+    const opened = page.context().waitForEvent('page');
+    await callService(page, 'openTakeoffWindow', { title: 'Level 2' });
+    const popOut = await opened;
+    await popOut.getByText('Level 2 — Takeoff').waitFor();
+    const session = await page.context().newCDPSession(popOut);
+    const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+    for (const expected of ['maximized', 'normal']) {
+      await popOut.getByRole('button', { name: /Maximi|Restore/ }).click();
+      await expect.poll(state).toBe(expected);
+      expect(await callService(page, 'isMaximized')).toBe(false);
+    }
+    await Promise.all([popOut.waitForEvent('close'), popOut.getByRole('button', { name: 'Close' }).first().dispatchEvent('click')]);
+    expect(page.isClosed()).toBe(false);
+  } finally {
+    await close();
+  }
 });
