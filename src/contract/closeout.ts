@@ -32,6 +32,7 @@ export const closeout = {
     remove: 'deleteWarranty',
     by: 'project_id',
     order: 'end_date',
+    parts: { warranty_claims: 'warranty_id' },
   }),
   getWarrantyClaims: read<(project: Id) => (Row<'warranty_claims'> & { item_name: string | null })[]>(),
   ...records('warranty_claims', { save: 'saveWarrantyClaim', remove: 'deleteWarrantyClaim' }),

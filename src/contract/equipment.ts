@@ -1,5 +1,5 @@
 import type { Row } from '../schema/tables.ts';
-import { type Id, read, records } from './operation.ts';
+import { type Id, read, records, write } from './operation.ts';
 
 export const equipment = {
   ...records('equipment', {
@@ -33,4 +33,6 @@ export const equipment = {
     remove: 'deleteEquipmentAllocation',
     channels: { save: 'equipment-allocations:save', remove: 'equipment-allocations:delete' },
   }),
+  /** Replaces the cost entry of a stored allocation and links the new one; answers it, null when the allocation posts nothing. */
+  postEquipmentAllocation: write<(id: Id) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
 };

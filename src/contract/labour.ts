@@ -3,6 +3,58 @@ import { type Id, read, records, type Saved, write } from './operation.ts';
 
 type Period = { projectId: Id; fromDate?: string; toDate?: string };
 
+export interface PunchBreak {
+  start: string;
+  /** Null while the break runs. */
+  end: string | null;
+}
+
+/** One clock-in with its clock-out. Times are ISO timestamps, distances and accuracies metres. */
+export interface Punch {
+  /** The instant of the clock-in in milliseconds. */
+  id: number;
+  status: 'active' | 'on_break' | 'completed' | 'flagged';
+  worker_name?: string;
+  trade?: string;
+  scope?: string;
+  /** Only while the punch is open. */
+  hourly_rate?: number;
+  project_id?: Id;
+  project_name?: string | null;
+  clock_in?: string;
+  clock_in_lat?: number;
+  clock_in_lon?: number;
+  clock_in_accuracy?: number;
+  distance_from_site?: number | null;
+  geofence_flag?: boolean;
+  breaks?: PunchBreak[];
+  created_at?: string;
+  clock_out?: string;
+  clock_out_lat?: number;
+  clock_out_lon?: number;
+  clock_out_distance_from_site?: number | null;
+  clock_out_outside_geofence?: boolean;
+  duration_mins?: number;
+}
+
+export interface PunchPosition {
+  lat: number;
+  lon: number;
+}
+
+export interface Geofence extends PunchPosition {
+  radius_m?: number;
+  set_at?: string;
+}
+
+export interface ClockedOut {
+  punch: Punch;
+  /** The labour cost that was posted, if any. */
+  posted?: number;
+  /** Why the cost could not be posted; the punch is closed all the same. */
+  refusal?: string;
+}
+
 export type TimeClockList = 'entries' | 'geofences';
 type PunchId = number | string;
 /** A list as a whole, or only what changed in it, so that two computers can punch at the same time. */
@@ -39,4 +91,8 @@ export const labour = {
   }),
   getTimeClock: read<(list?: TimeClockList) => unknown>({ channel: 'timeclock:get' }),
   saveTimeClock: write<(list: TimeClockSave) => { key: TimeClockList }>({ channel: 'timeclock:save' }),
+  /** Closes an open punch and posts its labour, once. `projectId` stands in for a punch without a project. */
+  clockOut: write<(punch: { id: number; position: PunchPosition | null; projectId?: Id }) => ClockedOut>({
+    channel: 'timeclock:clock-out',
+  }),
 };

@@ -1,6 +1,12 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
+/** A photo as the gallery shows it: with its thumbnail, without the picture itself. */
+export type ListedPhoto = Pick<
+  Row<'site_photos'>,
+  'id' | 'project_id' | 'taken_at' | 'thumbnail_path' | 'is_360' | 'gps_lat' | 'gps_lon' | 'scope' | 'phase' | 'tags' | 'notes'
+>;
+
 export const site = {
   ...records('field_reports', { list: 'getFieldReports', save: 'saveFieldReport', by: 'project_id', order: '-report_date' }),
   ...records('field_photos', { list: 'getFieldPhotos', save: 'saveFieldPhoto', by: 'report_id' }),
@@ -12,17 +18,18 @@ export const site = {
     order: '-report_date',
   }),
   getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>(),
-  getFieldLogs: read<(project: Id) => { date: string }[]>(),
+  /** Newest first, with what the list of days and the month's figures need. */
+  getFieldLogs: read<(project: Id) => Pick<Row<'field_logs'>, 'date' | 'weather' | 'workforce_count' | 'hours_worked' | 'delays'>[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
   saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>(),
-  ...records('site_photos', {
-    list: 'getSitePhotos',
-    save: 'saveSitePhoto',
-    remove: 'deleteSitePhoto',
-    by: 'project_id',
-    order: '-taken_at, -id',
-    limit: 500,
-  }),
+  /** Makes the project's cost hold the stored day's labour exactly once; answers the cost entry, null when the day costs nothing. */
+  postFieldLogLabour: write<(project: Id, date: string) => { id: Id | null }>(),
+  /** The 500 newest. */
+  getSitePhotos: read<(project: Id) => ListedPhoto[]>(),
+  getSitePhoto: read<(id: Id) => Row<'site_photos'> | null>(),
+  /** Makes the thumbnail of a picture that it is sent. */
+  saveSitePhoto: write<(photo: Saved<'site_photos'>) => { id: Id }>(),
+  ...records('site_photos', { remove: 'deleteSitePhoto' }),
   ...records('site_visitors', {
     list: 'getSiteVisitors',
     save: 'saveSiteVisitor',

@@ -49,7 +49,7 @@ it('keeps one field log a day', async () => {
   expect(await data(service.api.saveFieldLog({ id: 99, project_id: project, date: log.date, delays: 'Crane' }))).toEqual({ id });
   expect(await data(service.api.getFieldLog(project, log.date))).toMatchObject({ ...log, delays: 'Crane' });
   expect(await data(service.api.getFieldLog(project, '2026-05-01'))).toBeNull();
-  expect(await data(service.api.getFieldLogs(project))).toEqual([{ date: log.date }]);
+  expect(await data(service.api.getFieldLogs(project))).toMatchObject([{ date: log.date, weather: 'Rain', delays: 'Crane' }]);
 });
 
 it('keeps the punches of two computers that were made at the same time', async () => {

@@ -22,6 +22,8 @@ export interface SampleOptions {
   firstUse?: true;
   /** Called with the folder of the finished company, before the program starts on it. */
   prepare?(userData: string): void;
+  /** Called with the window before it loads the application, for what only the running program can store. */
+  beforeLoad?(page: Page): Promise<unknown>;
 }
 
 /** The built program on a company with records everywhere, an administrator signed in and the first project selected. */
@@ -47,6 +49,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
       'hbk:briefing-shown-on': options.briefing ? '' : toIsoDate(new Date()),
     },
   );
+  await options.beforeLoad?.(page);
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
   return {

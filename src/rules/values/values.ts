@@ -72,3 +72,8 @@ export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => stri
   }
   return sums;
 }
+
+export const countOf = <Item>(items: readonly Item[], test: (item: Item) => unknown): number => items.filter(test).length;
+
+/** A share as a whole percent, halves upward; 0 of nothing. */
+export const wholePercent = (part: number, total: number): number => (total > 0 ? Math.round((part * 100) / total) : 0);

@@ -103,7 +103,16 @@ export const site = {
       ai_tags: text(),
       created_at: text(now),
     },
-    { byProject: true },
+    {
+      byProject: true,
+      // Covers the gallery's list, which would otherwise read through every whole picture to reach the columns behind it.
+      indexes: [
+        {
+          name: 'idx_site_photos_gallery',
+          on: 'project_id, taken_at, id, is_360, gps_lat, gps_lon, scope, phase, tags, notes, thumbnail_path',
+        },
+      ],
+    },
   ),
   site_visitors: table(
     {

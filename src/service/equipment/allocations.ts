@@ -1,8 +1,10 @@
 import type { equipment } from '../../contract/equipment.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { rows } from '../core/database.ts';
+import { allocationCostEntry } from '../../rules/equipment/allocations.ts';
+import { inTransaction, rowById, rows, run } from '../core/database.ts';
+import { replacePostedCosts } from '../cost/posted-costs.ts';
 
-export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllocations'> = {
+export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllocations' | 'postEquipmentAllocation'> = {
   listEquipmentAllocations: of =>
     rows(
       `select * from equipment_allocations
@@ -10,4 +12,14 @@ export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllo
        order by date desc, id desc`,
       { project: of?.project_id || null, equipment: of?.equipment_id || null },
     ),
+
+  postEquipmentAllocation: id =>
+    inTransaction(() => {
+      const allocation = rowById('equipment_allocations', id);
+      if (!allocation) throw new Error('This allocation no longer exists');
+      const entry = allocationCostEntry(allocation, rowById('equipment', allocation.equipment_id));
+      const posted = replacePostedCosts([allocation.cost_entry_id], entry);
+      run('update equipment_allocations set cost_entry_id = ? where id = ?', posted, id);
+      return { id: posted };
+    }),
 };

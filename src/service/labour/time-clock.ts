@@ -1,11 +1,13 @@
-import type { labour, TimeClockList } from '../../contract/labour.ts';
+import type { ClockedOut, Geofence, labour, Punch, TimeClockList } from '../../contract/labour.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { closePunch, isOpenPunch, punchCostEntry } from '../../rules/labour/punches.ts';
 import { inTransaction, run, value } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { replacePostedCosts } from '../cost/posted-costs.ts';
 
 const LISTS: unknown[] = ['entries', 'geofences'] satisfies TimeClockList[];
 const LARGEST_LIST = 20 * 1024 * 1024;
 
-type Punch = { id: number | string };
 type Change = { put?: unknown; remove?: unknown[] };
 
 function stored(key: string): unknown {
@@ -16,7 +18,13 @@ function stored(key: string): unknown {
   }
 }
 
-const listOf = (given: unknown) => (Array.isArray(given) ? (given as Punch[]) : []);
+function store(key: TimeClockList, list: unknown): void {
+  const text = JSON.stringify(list ?? null);
+  if (text.length > LARGEST_LIST) throw new Error('timeclock:save — payload too large');
+  run('insert or replace into time_clock_store (key, data, updated_at) values (?, ?, ?)', key, text, new Date().toISOString());
+}
+
+const listOf = (list: unknown) => (Array.isArray(list) ? (list as Punch[]) : []);
 
 /** New punches go to the front: the list runs from the newest. */
 function punches({ put, remove = [] }: Change): Punch[] {
@@ -35,7 +43,21 @@ function geofences({ put, remove = [] }: Change): object {
   return fences;
 }
 
-export const timeClock: Handlers<typeof labour, 'getTimeClock' | 'saveTimeClock'> = {
+function postLabour(punch: Punch, hourlyRate: number | undefined, project: number | undefined): Omit<ClockedOut, 'punch'> {
+  const entry = punchCostEntry(punch, hourlyRate);
+  if (!entry || !project || !value('select id from projects where id = ?', project)) return {};
+  // A computer that had not yet seen the clock-out may have reopened the punch with a break.
+  const earlier = value<number>('select id from cost_entries where project_id = ? and notes = ?', project, entry.notes);
+  try {
+    inTransaction(() => replacePostedCosts([earlier], { ...entry, project_id: project }));
+    return { posted: entry.amount };
+  } catch (error) {
+    console.warn(`[time-clock] TimeClock → cost_entry post failed: ${errorText(error)}`);
+    return { refusal: errorText(error) };
+  }
+}
+
+export const timeClock: Handlers<typeof labour, 'getTimeClock' | 'saveTimeClock' | 'clockOut'> = {
   getTimeClock: key => stored(String(key || 'entries')),
 
   saveTimeClock(list) {
@@ -44,10 +66,20 @@ export const timeClock: Handlers<typeof labour, 'getTimeClock' | 'saveTimeClock'
     return inTransaction(() => {
       const isChange = 'put' in list || 'remove' in list;
       const whole = isChange ? (key === 'entries' ? punches(list) : geofences(list)) : (list as { data: unknown }).data;
-      const text = JSON.stringify(whole ?? null);
-      if (text.length > LARGEST_LIST) throw new Error('timeclock:save — payload too large');
-      run('insert or replace into time_clock_store (key, data, updated_at) values (?, ?, ?)', key, text, new Date().toISOString());
+      store(key, whole);
       return { key };
     });
   },
+
+  clockOut: ({ id, position, projectId }) =>
+    inTransaction(() => {
+      const list = listOf(stored('entries'));
+      const open = list.find(punch => punch.id === id && isOpenPunch(punch));
+      if (!open) throw new Error('This punch is no longer open');
+      const project = open.project_id ?? projectId;
+      const fences = stored('geofences') as Record<string, Geofence> | null;
+      const punch = closePunch(open, position, fences?.[String(project)], new Date());
+      store('entries', list.with(list.indexOf(open), punch));
+      return { punch, ...postLabour(punch, open.hourly_rate, project) };
+    }),
 };

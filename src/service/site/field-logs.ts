@@ -4,7 +4,8 @@ import { inTransaction, row, rows, run, value } from '../core/database.ts';
 import { assertValidValues, insertRow, knownFields } from '../core/writer.ts';
 
 export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | 'saveFieldLog'> = {
-  getFieldLogs: project => rows('select date from field_logs where project_id = ? order by date desc', project),
+  getFieldLogs: project =>
+    rows('select date, weather, workforce_count, hours_worked, delays from field_logs where project_id = ? order by date desc', project),
   getFieldLog: (project, date) => row('select * from field_logs where project_id = ? and date = ?', project, date) ?? null,
 
   /** A project has one log a day: its date chooses the row, never an id. */

@@ -73,6 +73,16 @@ export async function cloud<T = unknown>(path: string, { method = 'GET', body, a
   return parsed as T;
 }
 
+/** Fetches a file, such as a photo. */
+export async function cloudFile(path: string, accessToken: string, signal: AbortSignal): Promise<Blob> {
+  const answer = await fetch(cloudApiBase() + path, {
+    headers: { authorization: `Bearer ${accessToken}` },
+    signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT)]),
+  });
+  if (!answer.ok) throw new ApiError(answer.status, answer.statusText, null);
+  return answer.blob();
+}
+
 type Token = string | null;
 const get = <T>(path: string, accessToken: Token) => cloud<T>(path, { accessToken });
 const post = <T>(path: string, body: unknown, accessToken?: Token) => cloud<T>(path, { method: 'POST', body, accessToken });

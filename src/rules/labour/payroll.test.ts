@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import type { Punch } from '../../contract/labour.ts';
+import { overtimeRuleFor, splitWeekHours } from './overtime.ts';
+import { buildPayrollPeriod, defaultPayPeriodStart } from './payroll.ts';
+
+// One long day; five days of 10 hours; six of 8; six of 9.
+const WEEKS = [[12], Array(5).fill(10), Array(6).fill(8), Array(6).fill(9)];
+
+it.each([
+  ['ON', [0, 6, 4, 10]],
+  ['BC', [4, 10, 8, 14]],
+  ['AB', [4, 10, 4, 10]],
+  ['SK', [4, 10, 8, 14]],
+  ['MB', [4, 10, 8, 14]],
+  ['QC', [0, 10, 8, 14]],
+  ['NB', [0, 6, 4, 10]],
+  ['NS', [0, 2, 0, 6]],
+  ['PE', [0, 2, 0, 6]],
+  ['NL', [0, 10, 8, 14]],
+  ['YT', [4, 10, 8, 14]],
+  ['NT', [4, 10, 8, 14]],
+  ['NU', [4, 10, 8, 14]],
+  ['fed', [4, 10, 8, 14]],
+  ['TX', [0, 6, 4, 10]],
+])('overtime hours in %s', (code, overtime) => {
+  const weeks = WEEKS.map(week => splitWeekHours(week, overtimeRuleFor(code)));
+  expect(weeks.map(week => week.overtime)).toEqual(overtime);
+  expect(weeks.map(week => week.regular + week.overtime)).toEqual([12, 50, 48, 54]);
+});
+
+function punch(worker_name: string, day: number, hour: number, hours: number | null, more: Partial<Punch> = {}): Punch {
+  const start = new Date(2026, 3, day, hour);
+  const clock_out = hours === null ? undefined : new Date(start.getTime() + hours * 3_600_000).toISOString();
+  return { id: start.getTime(), worker_name, status: 'completed', clock_in: start.toISOString(), clock_out, ...more };
+}
+const fortnight = (punches: Punch[], code = 'ON') =>
+  buildPayrollPeriod(punches, { periodStart: '2026-04-05', periodDays: 14, rule: overtimeRuleFor(code) })!;
+
+it('each week of a fortnight is split by itself', () => {
+  const punches = [6, 7, 8, 9, 10, 13].map(day => punch(day % 2 ? 'Luc' : ' Luc ', day, 7, 9));
+  expect(fortnight(punches).summary).toMatchObject([{ employee: 'Luc', regular: 53, overtime: 1, total: 54 }]);
+});
+
+it('two punches of one day count together towards the daily threshold', () => {
+  expect(fortnight([punch('Luc', 6, 6, 5), punch('Luc', 6, 13, 5)], 'BC').summary).toMatchObject([{ regular: 8, overtime: 2 }]);
+});
+
+it('a punch belongs to the day of its clock-in; open and empty ones are not counted', () => {
+  const period = fortnight([
+    punch('Zoe', 18, 23, 8, { clock_out_outside_geofence: true }),
+    punch('Zoe', 4, 23, 8),
+    punch('Zoe', 6, 7, null),
+    punch('Ben', 6, 7, 0),
+    punch('', 5, 0, 2),
+  ]);
+  expect(period).toMatchObject({ periodEnd: '2026-04-18', openPunches: 1 });
+  expect(period.detail).toMatchObject([
+    { employee: 'Unnamed worker', date: '2026-04-05', hours: 2, needsReview: false },
+    { employee: 'Zoe', date: '2026-04-18', hours: 8, needsReview: true },
+  ]);
+});
+
+it('the period starts by default on the Sunday of last week', () => {
+  expect([5, 11].map(day => defaultPayPeriodStart(new Date(2026, 3, day)))).toEqual(['2026-03-29', '2026-03-29']);
+});

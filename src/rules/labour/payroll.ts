@@ -1,0 +1,88 @@
+import type { Punch } from '../../contract/labour.ts';
+import { addDaysIso, parseIsoDate, toIsoDate } from '../values/dates.ts';
+import { roundCents as roundHundredths } from '../values/money.ts';
+import { groupBy, sumByKey, sumOf } from '../values/values.ts';
+import { type OvertimeRule, splitWeekHours } from './overtime.ts';
+import { payrollMinutes, punchDate } from './punches.ts';
+
+export interface WorkerHours {
+  employee: string;
+  trade: string;
+  regular: number;
+  overtime: number;
+  total: number;
+  /** Punches outside the geofence. */
+  flagged: number;
+}
+
+export interface PayrollDetail {
+  employee: string;
+  date: string;
+  project: string;
+  scope: string;
+  trade: string;
+  /** Unrounded. */
+  hours: number;
+  needsReview: boolean;
+}
+
+export interface PayrollPeriod {
+  periodStart: string;
+  periodEnd: string;
+  summary: WorkerHours[];
+  detail: PayrollDetail[];
+  /** Punches of the period that are still clocked in, and so not counted. */
+  openPunches: number;
+}
+
+/** The Sunday that began the previous week. */
+export const defaultPayPeriodStart = (today: Date): string => addDaysIso(toIsoDate(today), -today.getDay() - 7)!;
+
+/** Hours by worker for a pay period, each week split by itself into regular time and overtime. None without a start date. */
+export function buildPayrollPeriod(
+  punches: readonly Punch[],
+  { periodStart, periodDays, rule }: { periodStart: string; periodDays: number; rule: OvertimeRule },
+): PayrollPeriod | undefined {
+  if (!parseIsoDate(periodStart)) return undefined;
+  const days = Array.from({ length: periodDays }, (_, day) => addDaysIso(periodStart, day)!);
+  const weekOf = new Map(days.map((date, day) => [date, Math.floor(day / 7)]));
+
+  const counted: PayrollDetail[] = [];
+  let openPunches = 0;
+  for (const punch of punches) {
+    const date = punchDate(punch);
+    if (!date || !weekOf.has(date)) continue;
+    if (!punch.clock_out) openPunches++;
+    const hours = payrollMinutes(punch) / 60;
+    if (hours === 0) continue;
+    counted.push({
+      employee: punch.worker_name?.trim() || 'Unnamed worker',
+      date,
+      project: punch.project_name ?? '',
+      scope: punch.scope ?? '',
+      trade: punch.trade ?? '',
+      hours,
+      needsReview: Boolean(punch.geofence_flag || punch.clock_out_outside_geofence),
+    });
+  }
+
+  const workers = [...groupBy(counted, line => line.employee)].sort(([a], [b]) => a.localeCompare(b));
+  const summary = workers.map(([employee, lines]): WorkerHours => {
+    const weeks = [...groupBy(lines, line => weekOf.get(line.date)).values()].map(week => splitWeekHours(hoursByDay(week), rule));
+    const regular = roundHundredths(sumOf(weeks, week => week.regular));
+    const overtime = roundHundredths(sumOf(weeks, week => week.overtime));
+    const flagged = lines.filter(line => line.needsReview).length;
+    return { employee, trade: lines[0].trade, regular, overtime, total: roundHundredths(regular + overtime), flagged };
+  });
+  const detail = workers.flatMap(([, lines]) => lines.toSorted((a, b) => Number(a.date > b.date) - Number(a.date < b.date)));
+  return { periodStart, periodEnd: days.at(-1)!, summary, detail, openPunches };
+}
+
+function hoursByDay(lines: readonly PayrollDetail[]): number[] {
+  const sums = sumByKey(
+    lines,
+    line => line.date,
+    line => line.hours,
+  );
+  return [...sums.values()];
+}

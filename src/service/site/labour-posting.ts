@@ -1,0 +1,36 @@
+import type { Handlers } from '../../contract/operation.ts';
+import type { site } from '../../contract/site.ts';
+import { fieldLogCostEntry, fieldLogCostMarker } from '../../rules/site/field-log.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, row, rows } from '../core/database.ts';
+import { errorText } from '../core/errors.ts';
+import { replacePostedCosts } from '../cost/posted-costs.ts';
+
+const EARLIER_KEPT = 'Could not check for duplicate labour entries — re-post skipped to avoid double-counting';
+
+export const labourPosting: Handlers<typeof site, 'postFieldLogLabour'> = {
+  postFieldLogLabour: (project, date) =>
+    inTransaction(() => {
+      const day = row<Row<'field_logs'>>('select * from field_logs where project_id = ? and date = ?', project, date);
+      const entry = day && fieldLogCostEntry({ ...day, date });
+      const earlier = rows<Row<'cost_entries'>>(
+        'select * from cost_entries where project_id = ? and entry_date = ? and instr(notes, ?) > 0',
+        project,
+        date,
+        fieldLogCostMarker(date),
+      );
+      // The log saves itself while its texts are typed; that must neither churn the posting nor run into closed books.
+      const [only] = earlier;
+      if (earlier.length === 1 && only.amount === entry?.amount && only.description === entry.description) return { id: only.id };
+      try {
+        return {
+          id: replacePostedCosts(
+            earlier.map(({ id }) => id),
+            entry && { ...entry, project_id: project },
+          ),
+        };
+      } catch (error) {
+        throw earlier.length > 0 ? new Error(`${EARLIER_KEPT}. ${errorText(error)}`) : error;
+      }
+    }),
+};

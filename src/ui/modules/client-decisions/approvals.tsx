@@ -1,0 +1,139 @@
+import { Check, Send, X } from 'lucide-react';
+import { useState } from 'react';
+import { coValue } from '../../../rules/changes/change-orders.ts';
+import { randomToken } from '../../../rules/values/text.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import {
+  ActionButton,
+  act,
+  choice,
+  choices,
+  copyToClipboard,
+  FormPanel,
+  Input,
+  Modal,
+  option,
+  register,
+  StatusBadge,
+  showDialog,
+  text,
+  toast,
+  useBusy,
+} from '../../kit/index.ts';
+import { amountText, approvalMail, type ChangeOrder, dayText } from './rules.ts';
+
+type Request = Row<'client_co_approvals'>;
+
+const REQUEST_STATUSES = choices({ sent: 'blue', viewed: 'purple', approved: 'green', rejected: 'red', pending: 'gray' });
+
+/** Long enough to copy a token from. */
+const UNTIL_READ = { duration: 60_000 };
+
+const changeOrderOf = (request: Request, { changeOrders }: { changeOrders: ChangeOrder[] }) =>
+  changeOrders.find(({ id }) => id === request.change_order_id);
+
+const recordCoDecision = ({ id }: Request, decision: 'approved' | 'rejected', signature_name = '') =>
+  act(() => api.saveClientCoApproval({ id, status: decision, decision, decision_at: new Date().toISOString(), signature_name }), {
+    failed: 'Update failed',
+  });
+
+function SignatureDialog({ request, onClose }: { request: Request; onClose: () => void }) {
+  const [name, setName] = useState('');
+  const [approve, busy] = useBusy(async () => name.trim() && (await recordCoDecision(request, 'approved', name.trim())).ok && onClose());
+  return (
+    <Modal
+      size="sm"
+      title="Client Signature"
+      onClose={onClose}
+      onConfirm={approve}
+      footer={
+        <>
+          <ActionButton label="Cancel" run={onClose} />
+          <ActionButton tone="main" label="Confirm Approval" disabled={busy || !name.trim()} run={approve} />
+        </>
+      }
+    >
+      <label className="stack" htmlFor="client-signature">
+        Enter the client's full name to confirm their approval.
+        <Input id="client-signature" placeholder="Full name" value={name} onChange={event => setName(event.target.value)} />
+      </label>
+    </Modal>
+  );
+}
+
+async function mailRequest({ client_email, client_name, token }: Request, changeOrder: Partial<ChangeOrder> = {}): Promise<void> {
+  void copyToClipboard(token);
+  const sent = await act(() => api.sendEmail({ to: client_email!, ...approvalMail(changeOrder, client_name, token!) }), {
+    failed: () => '',
+  });
+  if (sent.ok) toast.success(`Approval link copied. Email sent to ${client_email}.`);
+  else toast.error(`Approval saved BUT email failed — copy token to client manually: ${token}`, UNTIL_READ);
+}
+
+export const approvals = register(
+  { list: api.getClientCoApprovals, save: api.saveClientCoApproval, also: { changeOrders: api.getChangeOrders } },
+  {
+    title: 'CO Approval',
+    line: 'Online CO Approvals',
+    host: FormPanel,
+    fields: [
+      choice(
+        'change_order_id',
+        'Change Order',
+        ({ changeOrders }) =>
+          changeOrders.map(order =>
+            option(order.id, `${order.co_number || order.id} — ${order.description ?? ''} (${amountText(coValue(order))})`),
+          ),
+        { placeholder: '— Select —' },
+      ),
+      text('client_name', 'Client Name', { short: 'Client' }),
+      text('client_email', 'Client Email', { short: 'Email', required: true, type: 'email' }),
+    ],
+    blank: () => ({ status: 'sent', token: randomToken(24) }),
+    checks: [[request => request.change_order_id && request.client_email, 'CO + client email required']],
+    send: request => ({ ...request, sent_at: new Date().toISOString() }),
+    saved: (request, _before, { context }) => mailRequest(request, changeOrderOf(request, context)),
+    columns: [
+      { label: 'CO', value: (request, lists) => changeOrderOf(request, lists)?.co_number || request.change_order_id, fit: true },
+      'client_name',
+      'client_email',
+      { key: 'sent_at', label: 'Sent', as: dayText, fit: true },
+      { key: 'status', show: request => <StatusBadge status={request.status} of={REQUEST_STATUSES} /> },
+      { label: 'Decision', value: ({ decision, decision_at }) => decision && `${decision} ${dayText(decision_at)}`, fit: true },
+      { key: 'signature_name', label: 'Signature' },
+    ],
+    buttons: [
+      {
+        label: 'Send for Approval',
+        icon: <Send />,
+        main: true,
+        disabled: (_requests, { changeOrders }) => changeOrders.length === 0,
+        run: (_requests, list) => list.add(),
+      },
+    ],
+    actions: [
+      {
+        label: 'Mark approved',
+        icon: <Check />,
+        when: request => request.status === 'sent',
+        run: request => void showDialog(close => <SignatureDialog request={request} onClose={close} />),
+      },
+      {
+        label: 'Mark rejected',
+        icon: <X />,
+        when: request => request.status === 'sent',
+        run: request => recordCoDecision(request, 'rejected'),
+      },
+    ],
+    texts: {
+      add: 'Send for Approval',
+      addButton: '',
+      edit: '',
+      save: 'Generate Link & Email',
+      added: '',
+      notSaved: 'Failed to send for approval',
+      empty: 'No CO approvals sent yet',
+    },
+  },
+);

@@ -1,0 +1,74 @@
+import { randomToken } from '../../../rules/values/text.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import { Banner, choice, choices, copyToClipboard, FormPanel, money, option, register, StatusBadge, text, toast } from '../../kit/index.ts';
+import { amountText, dayText } from './rules.ts';
+
+type Payment = Partial<Row<'client_payments'>>;
+
+const PAYMENT_STATUSES = choices({ pending: 'yellow', processing: 'blue', paid: 'green', failed: 'red', refunded: 'gray' });
+
+const invoiceOf = (payment: Payment, { invoices }: { invoices: Row<'invoices'>[] }) => invoices.find(({ id }) => id === payment.invoice_id);
+
+async function copyReference({ stripe_session_id: reference }: Payment): Promise<void> {
+  if (await copyToClipboard(reference)) {
+    toast.success(
+      `Payment request recorded (tracking only — collect funds outside the app, then click Mark Paid). Ref ${reference!.slice(0, 12)}…`,
+      { duration: 8000 },
+    );
+  } else toast.error(`Payment request recorded — manual ref: ${reference}`, { duration: 60_000 });
+}
+
+export const payments = register(
+  { list: api.getClientPayments, save: api.saveClientPayment, also: { invoices: api.getInvoices } },
+  {
+    title: 'Payments',
+    line: 'Online Payments (Stripe-ready)',
+    host: FormPanel,
+    fields: [
+      choice(
+        'invoice_id',
+        'Invoice (optional)',
+        ({ invoices }) => invoices.map(({ id, invoice_number, amount }) => option(id, `${invoice_number ?? ''} (${amountText(amount)})`)),
+        {
+          placeholder: '— None —',
+          fills: (payment, lists) => ({ amount: invoiceOf(payment, lists)?.amount || payment.amount }),
+        },
+      ),
+      money('amount', 'Amount $', { short: 'Amount', required: true }),
+      text('client_email', 'Client Email', { short: 'Client', required: true, type: 'email' }),
+      text('notes', 'Notes', { wide: true }),
+    ],
+    blank: () => ({ amount: 0, payment_method: 'card', status: 'pending', stripe_session_id: `ref_${randomToken(16)}` }),
+    checks: [[payment => payment.amount && payment.client_email, 'Amount + client email required']],
+    saved: copyReference,
+    columns: [
+      { key: 'created_at', label: 'Created', as: dayText, fit: true },
+      'client_email',
+      { label: 'Invoice', value: (payment, lists) => invoiceOf(payment, lists)?.invoice_number },
+      { key: 'amount', as: amountText },
+      { key: 'status', show: payment => <StatusBadge status={payment.status} of={PAYMENT_STATUSES} /> },
+      { key: 'paid_at', label: 'Paid', as: dayText, fit: true },
+    ],
+    actions: [
+      {
+        label: 'Mark paid',
+        when: payment => payment.status === 'pending',
+        run: ({ id }, list) => list.save({ id, status: 'paid', paid_at: new Date().toISOString() }, { done: '', failed: 'Update failed' }),
+      },
+    ],
+    below: () => (
+      <Banner role="note">
+        <strong>Stripe Integration</strong> Payment links generate a session ID locally.
+      </Banner>
+    ),
+    texts: {
+      add: 'Create Payment Link',
+      edit: '',
+      save: 'Create Stripe Session',
+      added: '',
+      notSaved: 'Failed to create payment',
+      empty: 'No payment links yet',
+    },
+  },
+);

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { bridgeToChangeOrder, type ChangeOrder, type Selection } from './rules.ts';
+
+const tile = { id: 4, project_id: 1, item: ' Tile ', status: 'approved', allowance: 1500, selected_cost: 2200 };
+const approved = { id: 9, source: 'selection:4', co_value: 700, status: 'Approved' };
+const bridge = (changes: Partial<Selection>, changeOrders: Partial<ChangeOrder>[] = []) =>
+  bridgeToChangeOrder({ ...tile, ...changes }, changeOrders, '2026-04-09');
+
+it('only an approved selection that differs from its allowance makes a change order', () => {
+  expect(bridge({}).changeOrder).toMatchObject({
+    type: 'Addition',
+    co_value: 700,
+    status: 'Pending',
+    description: 'Client selection: Tile',
+  });
+  expect(bridge({ selected_cost: 1249.9 }).changeOrder).toMatchObject({ type: 'Deduct', co_value: -250.1 });
+  expect(bridge({ status: 'pending' }).changeOrder).toBeUndefined();
+  expect(bridge({ selected_cost: 1500 }).changeOrder).toBeUndefined();
+});
+
+it('a change order is found by its source when the link is missing, and left alone while its value holds', () => {
+  expect(bridge({}, [approved])).toEqual({ linkedId: 9 });
+  expect(bridge({ selected_cost: 2300 }, [approved]).changeOrder).toMatchObject({ id: 9, co_value: 800, status: 'Pending' });
+});
+
+it('an impact that falls to 0 takes the value off the change order', () => {
+  expect(bridge({ selected_cost: 1500, selection_co_id: 9 }, [approved]).changeOrder).toEqual({ id: 9, project_id: 1, co_value: 0 });
+});
+
+it('a change order that was deleted is made anew', () => {
+  expect(bridge({ selection_co_id: 9 }).changeOrder).toMatchObject({ id: undefined, co_value: 700 });
+});

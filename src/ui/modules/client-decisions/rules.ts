@@ -1,0 +1,59 @@
+import type { Saved } from '../../../contract/operation.ts';
+import { coValue } from '../../../rules/changes/change-orders.ts';
+import { mediumDate, storedMoment } from '../../../rules/values/dates.ts';
+import { dollars, roundMoney } from '../../../rules/values/money.ts';
+import { normalized, num } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+
+export type Selection = Row<'client_selections'>;
+export type ChangeOrder = Row<'change_orders'>;
+
+export const amountText = (amount: unknown): string => dollars(amount, 0, 3);
+
+/** The local day of a stored date or timestamp. */
+export const dayText = (value: unknown): string => (value ? mediumDate(storedMoment(String(value))) : '—');
+
+export const costImpact = ({ selected_cost, allowance }: Partial<Selection>): number => num(selected_cost) - num(allowance);
+
+/**
+ * What an approved selection asks of the project's change orders: its own one, found by link or source, and what is to be
+ * saved. A change order that already has the value is left alone, so that editing a note never takes back its approval.
+ */
+export function bridgeToChangeOrder(
+  selection: Partial<Selection>,
+  changeOrders: readonly Partial<ChangeOrder>[],
+  today: string,
+): { linkedId?: number; changeOrder?: Saved<'change_orders'> } {
+  if (normalized(selection.status) !== 'approved') return {};
+  const source = `selection:${selection.id}`;
+  const linked = changeOrders.find(({ id }) => id === selection.selection_co_id) ?? changeOrders.find(order => order.source === source);
+  const impact = roundMoney(costImpact(selection));
+  if (roundMoney(linked?.co_value) === impact) return { linkedId: linked?.id };
+  const valued = { id: linked?.id, project_id: selection.project_id, co_value: impact };
+  if (impact === 0) return { linkedId: linked?.id, changeOrder: valued };
+  const changeOrder = {
+    ...valued,
+    description: `Client selection: ${selection.item?.trim()}`,
+    type: impact > 0 ? 'Addition' : 'Deduct',
+    scope: selection.scope ?? '',
+    status: 'Pending',
+    category: 'Client Selection',
+    source,
+    reasoning: `Auto-generated from upgraded selection (allowance ${num(selection.allowance)} → chosen ${num(selection.selected_cost)})`,
+    identified_date: today,
+  };
+  return { linkedId: linked?.id, changeOrder };
+}
+
+export function approvalMail(changeOrder: Partial<ChangeOrder>, clientName: string | null | undefined, token: string) {
+  return {
+    subject: `Change Order ${changeOrder.co_number ?? ''} — approval needed`,
+    text: [
+      `${clientName || 'Hi'},`,
+      'A change order requires your review and approval:',
+      `${changeOrder.description ?? ''}\nAmount: ${amountText(coValue(changeOrder))}`,
+      `Your approval token: ${token}`,
+      'Thank you.',
+    ].join('\n\n'),
+  };
+}

@@ -1,0 +1,29 @@
+import { choices } from '../../kit/index.ts';
+
+export const DAILY_REPORT_CONDITIONS = choices([
+  'Clear',
+  'Partly Cloudy',
+  'Cloudy',
+  'Light Rain',
+  'Rain',
+  'Heavy Rain',
+  'Snow',
+  'Fog',
+  'Wind',
+  'Storm',
+]);
+export const FIELD_LOG_CONDITIONS = choices(['Clear', 'Cloudy', 'Rain', 'Snow', 'Fog', 'Wind']);
+export const DELAY_REASONS = choices([
+  'Weather',
+  'Material shortage',
+  'Equipment breakdown',
+  'Labour shortage',
+  'Design change',
+  'Inspection hold',
+  'Sub-trade delay',
+  'Access issue',
+  'Safety concern',
+  'Owner instruction',
+  'Other',
+]);
+export const PRODUCTION_UNITS = choices(['sf', 'sy', 'lf', 'cy', 'ton', 'ea', 'hr', 'day', 'ls', 'm2', 'm3', 'ml']);

@@ -1,0 +1,62 @@
+import type { Answer, Saved } from '../../../contract/operation.ts';
+import { crewHours } from '../../../rules/site/field-log.ts';
+import { monthKey } from '../../../rules/values/dates.ts';
+import { formatQuantity } from '../../../rules/values/money.ts';
+import { countOf, sumOf } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { act, type Figure, figure, type Project, printTable } from '../../kit/index.ts';
+import { weekdayDate } from './rules.ts';
+
+/** A day's form carries the project and the date that it was read for, and is saved under no other. */
+export type FieldDay = Saved<'field_logs'> & { project_id: number; date: string };
+
+/** Every number is sent, so that the table's defaults (20 °C, 8 hours) never stand for what nobody typed. */
+const BLANK = { weather: 'Clear', temp_high: null, temp_low: null, workforce_count: null, hours_worked: null, hourly_rate: null };
+
+/** Blank only when the service answers that the day has no record: after a failed read, a blank form would wipe the stored day. */
+export async function readFieldDay(project_id: number, date: string): Promise<Answer<FieldDay>> {
+  const answer = await api.getFieldLog(project_id, date);
+  return answer.success ? { success: true, data: { ...BLANK, ...answer.data, project_id, date } } : answer;
+}
+
+/** A labour cost that closed books refuse is told, and leaves the day saved. */
+export async function saveFieldDay(day: FieldDay) {
+  const saved = await act(() => api.saveFieldLog(day), { done: 'Field log saved', failed: 'Failed to save' });
+  if (saved.ok) await act(() => api.postFieldLogLabour(day.project_id, day.date), { failed: 'Could not post the labour cost' });
+  return saved;
+}
+
+export function monthFigures(days: readonly Saved<'field_logs'>[], date: string): Figure[] {
+  const month = days.filter(day => monthKey(day.date) === monthKey(date));
+  const delayed = countOf(month, day => day.delays?.trim());
+  return [
+    figure('Days Logged This Month', month.length),
+    figure('Total Workforce Hours', formatQuantity(sumOf(month, crewHours))),
+    figure('Delay Days', delayed, { tone: 'yellow' }),
+  ];
+}
+
+export function printFieldLog(day: FieldDay, project: Project | undefined) {
+  const details = {
+    Date: weekdayDate(day.date),
+    Weather: day.weather,
+    Temperature: `High: ${day.temp_high ?? '—'}°C / Low: ${day.temp_low ?? '—'}°C`,
+    Workforce: `${day.workforce_count || 0} workers · ${day.hours_worked || 0} hrs`,
+    'Work Performed': day.work_performed,
+    'Materials Received': day.materials_received,
+    'Equipment on Site': day.equipment_on_site,
+    Visitors: day.visitors,
+    Delays: day.delays,
+    'Safety Observations': day.safety_observations,
+    'General Notes': day.general_notes,
+  };
+  return printTable({
+    title: `Daily Field Log — ${details.Date}`,
+    project,
+    columns: [
+      { label: 'Field', value: ([field]) => field },
+      { label: 'Details', value: ([, text]) => text },
+    ],
+    rows: Object.entries(details).filter(([, text]) => text),
+  });
+}

@@ -1,0 +1,97 @@
+import { TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { type Column, Table, type Tone } from '../../kit/index.ts';
+import { delayHours, type LogLine, linesOf, type Report, weekdayDate } from './rules.ts';
+
+const columns = (labels: Record<string, string>): Column<LogLine>[] =>
+  Object.entries(labels).map(([key, label]) => ({
+    key,
+    label,
+    sort: false,
+    align: key === 'qty' || key === 'duration_hrs' ? 'right' : undefined,
+  }));
+
+const LOGS = [
+  {
+    key: 'production_log',
+    title: 'Production Quantities',
+    columns: columns({ trade: 'Trade', description: 'Description', qty: 'Qty', unit: 'Unit' }),
+  },
+  {
+    key: 'visitor_log',
+    title: 'Visitor Log',
+    columns: columns({ name: 'Name', company: 'Company', purpose: 'Purpose', time_in: 'In', time_out: 'Out' }),
+  },
+  {
+    key: 'delay_log',
+    title: 'Delay Log',
+    columns: columns({ reason: 'Reason', description: 'Description', duration_hrs: 'Hours', responsible: 'Responsible' }),
+  },
+  {
+    key: 'look_ahead',
+    title: '3-Week Look-Ahead',
+    columns: columns({ task_date: 'Date', task: 'Task', trade: 'Trade', assignee: 'Assignee' }),
+  },
+] as const;
+
+function Section({ title, warning, children }: { title: string; warning?: Tone; children: ReactNode }) {
+  return (
+    <section className={warning && `warning tone-${warning}`}>
+      <h3 className="line">
+        {warning && <TriangleAlert aria-hidden="true" />}
+        {title}
+      </h3>
+      <p className="lines-kept">{children}</p>
+    </section>
+  );
+}
+
+/** A report as it is read and printed. */
+export function DailyReportView({ report, projectName }: { report: Report; projectName: string }) {
+  const { temperature_high: high, temperature_low: low } = report;
+  const [delays, incidents] = [report.delays?.trim(), report.incidents?.trim()];
+  return (
+    <article className="card padded stack sheet">
+      <header>
+        <div>
+          <h2>{projectName}</h2>
+          <p className="quiet">Daily Construction Report</p>
+        </div>
+        <div>
+          <h2>#{report.report_number || '—'}</h2>
+          <p>{weekdayDate(report.report_date)}</p>
+          <p className="quiet">Prepared by: {report.created_by || '—'}</p>
+        </div>
+      </header>
+      <div className="side-by-side">
+        <Section title="Weather">
+          {report.weather}
+          {(high || low) && ` · H: ${high || '—'}°C / L: ${low || '—'}°C`}
+        </Section>
+        <Section title="Crew on Site">{report.crew_count || 0} workers</Section>
+      </div>
+      <Section title="Work Performed">{report.work_performed || 'None recorded'}</Section>
+      <div className="side-by-side">
+        <Section title="Materials Delivered">{report.materials_used || 'None'}</Section>
+        <Section title="Equipment on Site">{report.equipment_used || 'None'}</Section>
+        <Section title="Visitors">{report.visitors || 'None'}</Section>
+      </div>
+      <div className="side-by-side">
+        <Section title="Delays" warning={delays ? 'yellow' : undefined}>
+          {delays || 'None'}
+        </Section>
+        <Section title="Safety Incidents" warning={incidents ? 'red' : undefined}>
+          {incidents || 'None'}
+        </Section>
+      </div>
+      {LOGS.filter(({ key }) => linesOf(report[key]).length > 0).map(({ key, title, columns }) => (
+        <section key={key}>
+          <h3>{title}</h3>
+          <Table label={title} columns={columns} data={linesOf(report[key])} />
+          {key === 'delay_log' && <p className="strong">Total: {delayHours(report.delay_log)} hrs delay</p>}
+        </section>
+      ))}
+      {report.notes?.trim() && <Section title="Notes">{report.notes}</Section>}
+    </article>
+  );
+}

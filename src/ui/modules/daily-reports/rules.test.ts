@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { dailyReportFromRow, dailyReportRow, delayHours, type Report, weatherFill } from './rules.ts';
+import { mergeVoiceReport, parseVoiceReport } from './voice-report.ts';
+
+it('the two temperatures share one column, and a list that cannot be read is empty', () => {
+  const report = dailyReportFromRow({ temperature: '-3/', delay_log: '{oops' } as Report);
+  expect(report).toMatchObject({ temperature_high: '-3', temperature_low: '' });
+  expect(dailyReportRow({ ...report, temperature_low: '-11' })).toEqual({
+    temperature: '-3/-11',
+    production_log: '[]',
+    visitor_log: '[]',
+    delay_log: '[]',
+    look_ahead: '[]',
+  });
+  expect(delayHours('[{"duration_hrs":"1.5"},{"duration_hrs":"x"},null]')).toBe('1.5');
+});
+
+it.each([
+  [3, 11.5, 'Weather fetched: Partly Cloudy, 12°C'],
+  [66, -2.5, 'Weather fetched: Rain, -2°C'],
+  [0, -0.4, 'Weather fetched: Clear, 0°C'],
+  [2000, null, 'Weather fetched: Cloudy'],
+  [null, null, undefined],
+])('weather code %s at %s °C', (code, tempC, text) => {
+  expect(weatherFill({ code, tempC })?.text).toBe(text);
+});
+
+it.each([
+  [
+    '12 workers on site today. We poured the level 3 slab and installed rebar on level 4. Materials delivered: 200 bags of cement. Equipment: crane and concrete pump. No delays. No safety incidents.',
+    {
+      crew_count: '12',
+      work_performed: 'Today. We poured the level 3 slab and installed rebar on level 4',
+      delays: 'No delays.',
+      incidents: 'No incidents.',
+      materials_used: '200 bags of cement',
+    },
+  ],
+  [
+    'Crew of 8. Materials delivered today include rebar and mesh. Equipment on site excavator and loader. Delayed due to rain. Near miss with a ladder.',
+    {
+      crew_count: '8',
+      work_performed: 'Crew of 8',
+      delays: 'Delayed due to rain',
+      incidents: 'Near miss with a ladder',
+      materials_used: 'Today include rebar and mesh',
+      equipment_used: 'Excavator and loader',
+    },
+  ],
+  ['This morning we had 600 people', { work_performed: 'Had 600 people' }],
+  ['7 workers', {}],
+])('finds the fields in "%s"', (transcript, fields) => {
+  expect(parseVoiceReport(transcript)).toEqual(fields);
+});
+
+it('dictated work is added to what was typed', () => {
+  expect(mergeVoiceReport({ crew_count: '8', work_performed: 'Poured' }, 'Formed \n')).toEqual({
+    crew_count: 8,
+    work_performed: 'Formed\nPoured',
+  });
+});

@@ -1,0 +1,74 @@
+import type { Saved } from '../../../contract/operation.ts';
+import { parseIsoDate } from '../../../rules/values/dates.ts';
+import { num, safeJsonParse, sumOf } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import type { Cell } from '../../kit/data/cell.ts';
+
+/** A stored report, with `temperature` split into `temperature_high` and `temperature_low`. */
+export type Report = Row<'daily_reports'>;
+export type LogLine = Record<string, Cell>;
+
+export function dailyReportFromRow(row: Report): Report {
+  const [temperature_high = '', temperature_low = ''] = (row.temperature ?? '').split('/');
+  return { ...row, temperature_high, temperature_low };
+}
+
+export function linesOf(json: unknown): LogLine[] {
+  const lines = safeJsonParse<unknown>(json);
+  return Array.isArray(lines) ? lines.filter(line => line && typeof line === 'object') : [];
+}
+
+export function dailyReportRow({ temperature_high, temperature_low, ...report }: Partial<Report>): Saved<'daily_reports'> {
+  const lists = (['production_log', 'visitor_log', 'delay_log', 'look_ahead'] as const).map(key => [
+    key,
+    JSON.stringify(linesOf(report[key])),
+  ]);
+  return { ...report, ...Object.fromEntries(lists), temperature: `${temperature_high ?? ''}/${temperature_low ?? ''}` };
+}
+
+export const delayHours = (delayLog: unknown): string => sumOf(linesOf(delayLog), line => num(line.duration_hrs)).toFixed(1);
+
+export function hoursPerPerson({ crew_count, labor_hours }: Partial<Report>): string {
+  const [crew, hours] = [num(crew_count), num(labor_hours)];
+  return crew > 0 && hours > 0 ? `≈ ${(hours / crew).toFixed(1)} hrs/person` : '';
+}
+
+/** "Monday, January 5, 2026" */
+export const weekdayDate = (date: string | null): string =>
+  parseIsoDate(date)?.toLocaleDateString('en-CA', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }) ?? '—';
+
+/** Ranges of the World Meteorological Organization's codes; the first that holds a code names it. */
+const CONDITIONS: [from: number, to: number, condition: string][] = [
+  [0, 0, 'Clear'],
+  [1, 3, 'Partly Cloudy'],
+  [45, 45, 'Fog'],
+  [48, 48, 'Fog'],
+  [51, 57, 'Light Rain'],
+  [61, 61, 'Rain'],
+  [63, 63, 'Rain'],
+  [65, 65, 'Heavy Rain'],
+  [66, 67, 'Rain'],
+  [71, 77, 'Snow'],
+  [80, 82, 'Rain'],
+  [85, 86, 'Snow'],
+  [95, 99, 'Storm'],
+];
+
+const weatherCodeToCondition = (code: number) => CONDITIONS.find(([from, to]) => code >= from && code <= to)?.[2] ?? 'Cloudy';
+
+/** What a weather reading fills in, and how it is told; none when the reading holds nothing. */
+export function weatherFill({
+  code,
+  tempC,
+}: {
+  code: number | null;
+  tempC: number | null;
+}): { fields: Partial<Report>; text: string } | undefined {
+  const weather = Number.isFinite(code) ? weatherCodeToCondition(code!) : undefined;
+  const degrees = Number.isFinite(tempC) ? String(Math.round(tempC!)) : undefined;
+  if (!weather && !degrees) return undefined;
+  return {
+    fields: { ...(weather && { weather }), ...(degrees && { temperature_high: degrees, temperature_low: degrees }) },
+    text: `Weather fetched${weather ? `: ${weather}` : ''}${degrees ? `, ${degrees}°C` : ''}`,
+  };
+}

@@ -1,0 +1,65 @@
+import type { Saved } from '../../../contract/operation.ts';
+import { plural } from '../../../rules/values/text.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import { act, confirm, type Outcome, stored, toast } from '../../kit/index.ts';
+
+type Allocation = Row<'equipment_allocations'>;
+
+/** The row first, then its cost. A refused cost still answers the stored row, so that the form cannot store it a second time. */
+export async function saveAllocation(allocation: Saved<'equipment_allocations'>) {
+  const saved = await api.saveEquipmentAllocation(allocation);
+  if (saved.success) {
+    await act(() => api.postEquipmentAllocation(saved.data.id), {
+      done: allocation.id ? 'Allocation updated' : 'Allocation saved',
+      failed: error => `Auto-post to cost entries failed${error && `: ${error}`}`,
+    });
+  }
+  return saved;
+}
+
+export async function deleteAllocation({ id, cost_entry_id }: Allocation): Promise<Outcome<unknown>> {
+  const question = { title: 'Delete Allocation?', message: 'The auto-posted cost entry (if any) will also be removed.', danger: true };
+  if (!(await confirm(question))) return { ok: false };
+  if (cost_entry_id) {
+    await act(() => api.deleteCostEntry(cost_entry_id), {
+      failed: error => `Allocation deleted, but the linked cost entry could not be removed${error && `: ${error}`}`,
+    });
+  }
+  return act(() => api.deleteEquipmentAllocation(id), { failed: 'Delete failed' });
+}
+
+/** Earlier versions kept allocations on this computer only. */
+const LEGACY_KEY = 'hbk.equipmentAllocs';
+type LegacyAllocation = Saved<'equipment_allocations'> & { _tmp?: number };
+
+async function migrate(): Promise<void> {
+  const legacy = stored.get<LegacyAllocation[]>(LEGACY_KEY, []);
+  if (!Array.isArray(legacy) || legacy.length === 0) return;
+  const failed: LegacyAllocation[] = [];
+  let firstError: string | undefined;
+  for (const [index, row] of legacy.entries()) {
+    const { id: _id, _tmp, ...allocation } = row ?? {};
+    const saved = await act(() => api.saveEquipmentAllocation(allocation), {
+      failed(error) {
+        firstError ??= error || 'unknown';
+        return '';
+      },
+    });
+    if (!saved.ok) failed.push(row);
+    // After every row, so that no later start stores one again.
+    const left = [...failed, ...legacy.slice(index + 1)];
+    stored.set(LEGACY_KEY, left.length > 0 ? left : undefined);
+  }
+  const total = plural(legacy.length, 'equipment allocation');
+  if (failed.length === 0) toast.success(`Migrated ${total} to the database`);
+  else toast.error(`${failed.length} of ${total} failed to migrate; legacy data kept. First error: ${firstError}`);
+}
+
+let migration: Promise<void> | undefined;
+
+export function migrateLegacyAllocations(): void {
+  migration ??= migrate().finally(() => {
+    migration = undefined;
+  });
+}

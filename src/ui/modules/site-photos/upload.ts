@@ -1,0 +1,35 @@
+import type { Saved } from '../../../contract/operation.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { chooseFile, devicePosition, toast } from '../../kit/index.ts';
+import { readExifGps } from './exif.ts';
+
+const usable = (coordinate: number | undefined) => (coordinate && Number.isFinite(coordinate) ? coordinate : null);
+
+async function positionOf(file: File) {
+  const exif = readExifGps(await file.arrayBuffer());
+  if (usable(exif?.lat) || usable(exif?.lon)) return { gps_lat: usable(exif?.lat), gps_lon: usable(exif?.lon) };
+  const device = await devicePosition({ timeout: 4000, maxAge: 0 });
+  return { gps_lat: usable(device?.lat), gps_lon: usable(device?.lng) };
+}
+
+/** The file as a data URL; it fails for whatever the window could not show afterwards. */
+async function readPicture(file: File): Promise<string> {
+  const image = new Image();
+  await new Promise((resolve, reject) => {
+    const reader = Object.assign(new FileReader(), { onerror: reject });
+    Object.assign(image, { onload: resolve, onerror: reject });
+    reader.onload = () => Object.assign(image, { src: reader.result });
+    reader.readAsDataURL(file);
+  });
+  return image.src;
+}
+
+/** A new photo from a file of the user's choice; nothing is stored yet. */
+export async function choosePhoto(): Promise<Saved<'site_photos'> | undefined> {
+  const file = await chooseFile('image/*');
+  if (!file) return undefined;
+  const photo_path = await readPicture(file).catch(() => toast.error(`"${file.name}" is not a picture that can be shown`));
+  if (!photo_path) return undefined;
+  const now = new Date();
+  return { photo_path, is_360: 0, taken_at: `${toIsoDate(now)} ${now.toTimeString().slice(0, 8)}`, ...(await positionOf(file)) };
+}

@@ -1,0 +1,104 @@
+import type { Punch } from '../../../contract/labour.ts';
+import { checkGeofence, DEFAULT_RADIUS, isOpenPunch, radiusOf } from '../../../rules/labour/punches.ts';
+import { formatLedgerCad } from '../../../rules/values/money.ts';
+import { api } from '../../api.ts';
+import { act, confirm, devicePosition, type Project, stored, toast } from '../../kit/index.ts';
+import { isStrictGeofence, LAST_RATE, LAST_WORKER, NOT_SAVED, readStore } from './store.ts';
+
+const LONG_NOTICE = { duration: 5000 };
+
+export type ClockInForm = Required<Pick<Punch, 'worker_name' | 'trade' | 'scope' | 'hourly_rate'>>;
+
+export async function readPosition(maxAge = 60_000) {
+  const position = await devicePosition({ timeout: 10_000, maxAge });
+  return position && { lat: position.lat, lon: position.lng, accuracy: position.accuracy };
+}
+
+const readPunches = () => act(() => readStore('entries'), NOT_SAVED);
+const putPunch = (punch: Punch) => act(() => api.saveTimeClock({ key: 'entries', put: [punch] }), NOT_SAVED);
+
+/** Answers whether the worker is now clocked in. `onPosition` learns whether the device knew where it is. */
+export async function clockIn(form: ClockInForm, project: Project | undefined, onPosition: (found: boolean) => void): Promise<boolean> {
+  const refuse = (text: string) => {
+    toast.error(text);
+    return false;
+  };
+  if (!form.worker_name.trim()) return refuse('Enter worker name first');
+  const position = await readPosition();
+  onPosition(Boolean(position));
+  const withoutPosition = { title: 'GPS Unavailable', message: 'Continue clock-in without location tracking?', confirmLabel: 'Continue' };
+  if (!position && !(await confirm(withoutPosition))) return false;
+
+  // Read after the waiting: another computer may have clocked in meanwhile.
+  const [punches, fences] = await Promise.all([readPunches(), act(() => readStore('geofences'), NOT_SAVED)]);
+  if (!punches.ok || !fences.ok) return false;
+  if (punches.value.some(isOpenPunch)) return refuse('Already clocked in — clock out first');
+  const fence = project && fences.value[project.id];
+  const { distance, outside } = checkGeofence(position, fence);
+  const where = fence && `${distance}m from site (geofence ${radiusOf(fence)}m)`;
+  if (outside && isStrictGeofence()) return refuse(`Clock-in blocked: ${where}. Strict mode is on.`);
+
+  stored.set(LAST_WORKER, form.worker_name);
+  const now = new Date();
+  const saved = await putPunch({
+    id: now.getTime(),
+    ...form,
+    project_id: project?.id,
+    project_name: project?.name,
+    clock_in: now.toISOString(),
+    clock_in_lat: position?.lat,
+    clock_in_lon: position?.lon,
+    clock_in_accuracy: position?.accuracy,
+    distance_from_site: distance,
+    geofence_flag: outside,
+    breaks: [],
+    status: 'active',
+    created_at: now.toISOString(),
+  });
+  if (saved.ok && outside) toast.error(`Flagged: ${where} — entry marked for review`, LONG_NOTICE);
+  return saved.ok;
+}
+
+/** Changes a punch as it is stored now, and only while it is open: a break must never reopen a closed one. */
+export async function changeOpenPunch(id: number, change: (punch: Punch, now: Date) => Punch): Promise<void> {
+  const punches = await readPunches();
+  if (!punches.ok) return;
+  const open = punches.value.find(punch => punch.id === id && isOpenPunch(punch));
+  if (open) await putPunch(change(open, new Date()));
+  else toast.error('This punch is no longer open');
+}
+
+export async function clockOut({ id, hourly_rate = 0 }: Punch, project: Project | undefined): Promise<void> {
+  const position = await readPosition();
+  const closed = await act(() => api.clockOut({ id, position, projectId: project?.id }), NOT_SAVED);
+  if (!closed.ok) return;
+  const { punch, posted, refusal } = closed.value;
+  if (punch.clock_out_outside_geofence) toast.error(`Clock-out flagged: ${punch.clock_out_distance_from_site}m from site`, LONG_NOTICE);
+  if (posted) toast.success(`Labour cost posted to AC: ${formatLedgerCad(posted)}`);
+  if (refusal) toast.error(refusal, LONG_NOTICE);
+  else stored.set(LAST_RATE, hourly_rate);
+}
+
+/** Makes the place where the device is now the centre of the project's geofence. */
+export function setGeofence(project: Project, radius: number | null) {
+  const radius_m = radius || DEFAULT_RADIUS;
+  return act(
+    async () => {
+      const position = await readPosition(0);
+      if (!position) throw new Error(navigator.geolocation ? 'the position of this device is not available' : 'Geolocation not supported');
+      const fence = { lat: position.lat, lon: position.lon, radius_m, set_at: new Date().toISOString() };
+      const saved = await api.saveTimeClock({ key: 'geofences', put: { [project.id]: fence } });
+      return saved.success ? fence : saved;
+    },
+    {
+      done: ({ lat, lon }) => `Geofence set at ${lat.toFixed(5)}, ${lon.toFixed(5)} — ${radius_m}m radius`,
+      failed: error => `GPS error: ${error || 'unknown'}`,
+    },
+  );
+}
+
+export const deletePunch = ({ id }: Punch) =>
+  act(() => api.saveTimeClock({ key: 'entries', remove: [id] }), {
+    ask: { title: 'Delete Entry?', message: 'Remove this time clock record?', danger: true },
+    ...NOT_SAVED,
+  });

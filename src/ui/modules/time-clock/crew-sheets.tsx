@@ -1,0 +1,179 @@
+import { Plus, Send, Trash2 } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { addDaysIso, toIsoDate } from '../../../rules/values/dates.ts';
+import { dollars } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { countOf, num, sumOf } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import {
+  ActionButton,
+  act,
+  Badge,
+  type Column,
+  choice,
+  choices,
+  date,
+  type Field,
+  Fields,
+  type Figure,
+  Figures,
+  figure,
+  Heading,
+  Input,
+  number,
+  Table,
+  text,
+  useAppContext,
+  useForm,
+  useRead,
+} from '../../kit/index.ts';
+import { ReadFailure } from '../../shared/site/read-failure.tsx';
+
+type Sheet = Row<'crew_time_sheets'>;
+
+const ROLES = choices({ foreman: 'Foreman', journeyman: 'Journeyman', apprentice: 'Apprentice', labourer: 'Labourer' });
+
+const FIELDS: Field<Sheet>[] = [
+  date('work_date', 'Work date', { required: 'Work date required' }),
+  text('worker_name', 'Worker name', { required: 'Worker name required', wide: 'two' }),
+  choice('worker_role', 'Role', ROLES),
+  text('trade', 'Trade / scope', { wide: 'two' }),
+  number('regular_hours', 'Reg hrs', { empty: 0 }),
+  number('overtime_hours', 'OT', { empty: 0 }),
+  number('doubletime_hours', 'DT hrs', { empty: 0 }),
+  number('base_rate', '$/hr', { empty: 0 }),
+  number('burden_pct', 'Burden %', { empty: 0 }),
+  text('notes', 'Notes', { wide: 'two' }),
+];
+
+/** The next line keeps what a crew has in common with the one before it. */
+const nextLine = (last?: Sheet): Partial<Sheet> => ({
+  work_date: last?.work_date ?? toIsoDate(new Date()),
+  worker_role: 'journeyman',
+  trade: last?.trade ?? '',
+  regular_hours: 8,
+  overtime_hours: 0,
+  doubletime_hours: 0,
+  base_rate: last?.base_rate ?? 35,
+  burden_pct: last?.burden_pct ?? 25,
+});
+
+const COLUMNS: Column<Sheet>[] = [
+  { key: 'work_date', label: 'Date', fit: true },
+  { key: 'worker_name', label: 'Worker' },
+  { key: 'worker_role', label: 'Role', as: ROLES.label },
+  { key: 'trade', label: 'Trade' },
+  { key: 'regular_hours', label: 'Reg', align: 'right' },
+  { key: 'overtime_hours', label: 'OT', align: 'right' },
+  { key: 'doubletime_hours', label: 'DT', align: 'right' },
+  { key: 'base_rate', label: 'Rate', align: 'right', as: rate => dollars(rate) },
+  { key: 'burden_pct', label: 'Burden', align: 'right', as: burden => `${num(burden)}%` },
+  { key: 'total_cost', label: 'Total', align: 'right', as: cost => dollars(cost) },
+  {
+    key: 'cost_entry_id',
+    label: 'Status',
+    show: sheet => (sheet.cost_entry_id ? <Badge tone="green">Pushed</Badge> : <Badge tone="yellow">Pending</Badge>),
+  },
+];
+const EDITOR_COLUMNS: Column<Sheet>[] = [
+  ...COLUMNS,
+  {
+    align: 'right',
+    show: ({ id }) => (
+      <span className="row-actions">
+        <ActionButton
+          iconOnly
+          tone="danger"
+          label="Delete"
+          icon={<Trash2 />}
+          run={() => act(() => api.deleteCrewTimeSheet(id), { failed: 'Delete failed' })}
+        />
+      </span>
+    ),
+  },
+];
+
+function sheetFigures(sheets: readonly Sheet[]): Figure[] {
+  const hours = sumOf(sheets, sheet => num(sheet.regular_hours) + num(sheet.overtime_hours) + num(sheet.doubletime_hours));
+  return [
+    figure('Entries', sheets.length),
+    figure('Hours', hours.toLocaleString('en-CA', { maximumFractionDigits: 1 })),
+    figure('Total cost', dollars(sumOf(sheets, sheet => num(sheet.total_cost)))),
+    figure('Pushed to Cost', `${countOf(sheets, sheet => sheet.cost_entry_id)} of ${sheets.length}`),
+  ];
+}
+
+function AddEntry({ project, last, onAdded }: { project: number; last?: Sheet; onAdded: (sheet: Sheet) => void }) {
+  const [start] = useState(() => nextLine(last));
+  const form = useForm<Sheet>(start, {
+    fields: FIELDS,
+    save: sheet => act(() => api.saveCrewTimeSheet({ ...sheet, project_id: project }), { done: 'Time sheet added', failed: 'Save failed' }),
+    saved: onAdded,
+  });
+  const panel = useRef<HTMLFormElement>(null);
+  // A crew is entered name after name.
+  useEffect(() => void (last && panel.current?.querySelector<HTMLElement>('input[type=text]')?.focus()), [last]);
+  return (
+    <form
+      ref={panel}
+      className="card padded crew-entry"
+      aria-label="Add entry"
+      noValidate
+      onSubmit={event => {
+        event.preventDefault();
+        void form.save();
+      }}
+    >
+      <h3>Add entry</h3>
+      <Fields form={form} of={FIELDS} />
+      <button type="submit" className="button main" disabled={form.saving}>
+        <Plus /> Add
+      </button>
+    </form>
+  );
+}
+
+function ProjectSheets({ projectId }: { projectId: number }) {
+  const { mayWrite } = useAppContext();
+  const [fromDate, setFromDate] = useState(() => addDaysIso(new Date(), -14)!);
+  const [toDate, setToDate] = useState(() => toIsoDate(new Date()));
+  const [last, setLast] = useState<Sheet>();
+  const period = { projectId, fromDate, toDate };
+  const { data: sheets, error } = useRead(api.listCrewTimeSheets, period);
+  const push = () =>
+    act(() => api.pushTimeSheetsToCost(period), {
+      done: ({ pushed }) => `Pushed ${plural(pushed, 'time sheet')} to Cost Control`,
+      failed: reason => `Push failed: ${reason || 'unknown'}`,
+    });
+  return (
+    <section className="register time-clock">
+      <Heading>
+        <Input type="date" aria-label="From" value={fromDate} onChange={event => setFromDate(event.target.value)} />
+        to
+        <Input type="date" aria-label="To" value={toDate} onChange={event => setToDate(event.target.value)} />
+        {mayWrite && <ActionButton label="Push to Cost" icon={<Send />} run={push} />}
+      </Heading>
+      {mayWrite && <AddEntry key={last?.id} project={projectId} last={last} onAdded={setLast} />}
+      <Figures of={sheetFigures(sheets ?? [])} />
+      <ReadFailure error={error} text="Failed to load time sheets" />
+      {sheets && (
+        <div className="work">
+          <div className="card list">
+            <Table
+              label="Crew Time Sheets"
+              columns={mayWrite ? EDITOR_COLUMNS : COLUMNS}
+              data={sheets}
+              emptyMessage="No entries in this date range."
+            />
+          </div>
+        </div>
+      )}
+    </section>
+  );
+}
+
+export function CrewTimeSheets() {
+  const { project } = useAppContext();
+  return project ? <ProjectSheets key={project.id} projectId={project.id} /> : null;
+}

@@ -1,0 +1,14 @@
+import { ActionButton, Banner, readAgain } from '../../kit/index.ts';
+
+/** Tells that a read failed, with the service's reason, and offers to read again. */
+export function ReadFailure({ error, text }: { error: string | undefined; text: string }) {
+  if (error === undefined) return null;
+  return (
+    <Banner tone="red" role="alert">
+      <span className="grow">
+        <strong>{text}</strong> — {error}
+      </span>
+      <ActionButton tone="quiet" label="Retry" run={readAgain} />
+    </Banner>
+  );
+}
