@@ -1,0 +1,91 @@
+import { daysBetween } from '../values/dates.ts';
+
+export interface LinkedTask {
+  id: number;
+  wbs?: string | null;
+  start_date?: string | null;
+  end_date?: string | null;
+  /** The task that this one follows: its WBS code, or its id as text when it has none. */
+  predecessor?: string | null;
+}
+
+/** A stored dependency: finish to start, without lag. */
+export interface TaskLink {
+  task_id: number | null;
+  predecessor_id: number | null;
+}
+
+export interface CriticalPath {
+  critical: Set<number>;
+  /** Days by which a task can slip without delaying the project, by task id. */
+  slack: Map<number, number>;
+  projectDuration: number;
+  /** The links form a cycle, and nothing else could be computed. */
+  cyclic: boolean;
+}
+
+/** Finds the task that a predecessor text names. WBS codes come before ids, so "1" is the task with WBS 1 whatever its id. */
+export function predecessorFinder<Task extends LinkedTask>(tasks: readonly Task[]): (text: string | null | undefined) => Task | undefined {
+  const byText = new Map<string, Task>();
+  for (const task of tasks) if (task.wbs && !byText.has(task.wbs)) byText.set(task.wbs, task);
+  for (const task of tasks) if (!byText.has(String(task.id))) byText.set(String(task.id), task);
+  return text => (text ? byText.get(text) : undefined);
+}
+
+/** Calendar days from start to end, both included; 0 without two dates. The typed `duration` plays no part. */
+export function taskDays({ start_date, end_date }: Pick<LinkedTask, 'start_date' | 'end_date'>): number {
+  const days = daysBetween(start_date, end_date);
+  return days === null ? 0 : Math.max(1, days + 1);
+}
+
+interface Node {
+  id: number;
+  days: number;
+  successors: Node[];
+  /** Predecessors that the forward pass has not reached yet. */
+  waitingFor: number;
+  earlyStart: number;
+  lateStart: number;
+}
+
+/**
+ * The Critical Path Method over the tasks' own predecessors and the stored `links`. Every chain starts at day 0:
+ * gaps and overlaps between the real dates of linked tasks do not count. A link to a task that is gone is ignored.
+ */
+export function computeCriticalPath(tasks: readonly LinkedTask[], links: readonly TaskLink[] = []): CriticalPath {
+  const nodes = new Map<number | null | undefined, Node>(
+    tasks.map(task => [task.id, { id: task.id, days: taskDays(task), successors: [], waitingFor: 0, earlyStart: 0, lateStart: 0 }]),
+  );
+  const link = (from: Node | undefined, to: Node | undefined) => {
+    if (!from || !to) return;
+    from.successors.push(to);
+    to.waitingFor++;
+  };
+  const predecessorOf = predecessorFinder(tasks);
+  for (const { predecessor_id, task_id } of links) link(nodes.get(predecessor_id), nodes.get(task_id));
+  for (const task of tasks) link(nodes.get(predecessorOf(task.predecessor)?.id), nodes.get(task.id));
+
+  // The forward pass, in Kahn's topological order: the list grows while it is walked.
+  const order = [...nodes.values()].filter(node => node.waitingFor === 0);
+  let projectDuration = 0;
+  for (const node of order) {
+    const earlyFinish = node.earlyStart + node.days;
+    projectDuration = Math.max(projectDuration, earlyFinish);
+    for (const successor of node.successors) {
+      successor.earlyStart = Math.max(successor.earlyStart, earlyFinish);
+      if (--successor.waitingFor === 0) order.push(successor);
+    }
+  }
+
+  const critical = new Set<number>();
+  const slack = new Map<number, number>();
+  if (order.length < nodes.size) return { critical, slack, projectDuration: 0, cyclic: true };
+
+  for (const node of order.reverse()) {
+    const lateFinish = node.successors.reduce((earliest, successor) => Math.min(earliest, successor.lateStart), projectDuration);
+    node.lateStart = lateFinish - node.days;
+    slack.set(node.id, node.lateStart - node.earlyStart);
+    if (node.lateStart === node.earlyStart && node.days > 0) critical.add(node.id);
+  }
+  return { critical, slack, projectDuration, cyclic: false };
+}
