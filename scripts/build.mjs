@@ -81,7 +81,7 @@ async function buildAll() {
       transform: {
         define: Object.fromEntries(BUILD_SETTINGS.map(name => [`process.env.${name}`, JSON.stringify(process.env[name] ?? '')])),
       },
-      input: { main: join(root, 'src/host/main.ts') },
+      input: { main: join(root, 'src/host/main.ts'), ingest: join(root, 'src/engine/ingest/main.ts') },
       output: {
         dir: join(dist, 'service'),
         format: 'esm',

@@ -1,5 +1,6 @@
 import type { MessageBox } from '../platform/desktop.ts';
 import type { Choice } from '../platform/dialogs.ts';
+import type { ImportProgress } from './tile.ts';
 
 export interface UpdateInfo {
   version: string;
@@ -23,7 +24,9 @@ export interface Notices {
   'drawings:upload-progress': { setId: string; phase: 'copying' | 'indexing'; current: number; total: number };
   'drawings:upload-complete': { setId: string; sheetCount: number; pageCount: number };
   'drawings:upload-error': { setId: string; error: string };
-  'tile:ingest:event': unknown;
+  'tile:ingest:event': ImportProgress;
+  /** `project`: the open takeoff project, its pages or the recent list. `objects`: another window measured or calibrated. */
+  'tile:changed': 'project' | 'objects';
   /** A call was refused because nobody is signed in here any more: the session ended elsewhere, or by time. */
   'session:ended': undefined;
   /** Some window, or the program itself, has written to these tables: what is on screen is read again. */

@@ -12,6 +12,7 @@ import { openExternal } from './links.ts';
 import { guarded, requestClose, setUnsaved } from './main-window.ts';
 import { storageOperations } from './storage/operations.ts';
 import { projectLocks } from './storage/project-locks.ts';
+import { tileOperations } from './tile-engine.ts';
 import { updateOperations } from './updates/operations.ts';
 
 const main = () => desktop().mainWindow();
@@ -66,5 +67,6 @@ export const hostHandlers: HandlerTable[] = [
   fullBackup,
   restore,
   { storage: storageOperations, projectLock: projectLocks },
+  tileOperations,
   updateOperations,
 ];

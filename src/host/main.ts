@@ -28,6 +28,7 @@ import { isQuitting, quit } from './quit.ts';
 import { shownFile } from './shown-file.ts';
 import { explainFailure } from './storage/lost-folder.ts';
 import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
+import { registerTileEngine, tileFile } from './tile-engine.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
 import { batchChanges } from './written-tables.ts';
@@ -88,6 +89,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     openCompany,
     seedCompany,
     () => bootPhase('Database ready'),
+    registerTileEngine,
     startUpkeep,
     () =>
       serve(
@@ -129,7 +131,8 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
       ['/', join(ROOT, 'dist', 'ui')],
     ],
     icon: join(ROOT, 'assets', 'icon.png'),
-    serve: address => environment(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')?.token),
+    serve: address =>
+      environment(address) ?? tileFile(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')?.token),
     headers: securityHeaders(),
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',

@@ -1,17 +1,19 @@
 import type { Served } from '../platform/page-server.ts';
 import { accessOf, refusal } from '../service/accounts/access.ts';
 import { errorText } from '../service/core/errors.ts';
+import { sheetFile } from '../service/drawings/files.ts';
 import { isFile } from '../service/files/copying.ts';
 import { assertShown } from '../service/files/dialogs.ts';
 
-/** A picture or document of the user's for a window that shows it. Sets of drawings are too large to travel as text. */
+/** A picture or document of the user's for a window that shows it, by `path` or as a drawing `sheet`. Sets of drawings are too large to travel as text. */
 export function shownFile({ pathname, searchParams }: URL, session: string | undefined): Served | undefined {
   if (pathname !== '/file') return undefined;
   try {
     const refused = refusal('read', accessOf(session));
     if (refused) return { refused: refused.text };
-    const file = assertShown(searchParams.get('path'));
-    return isFile(file) ? { file } : { refused: 'The file is no longer there.' };
+    const sheet = searchParams.get('sheet');
+    const file = sheet ? sheetFile(sheet) : assertShown(searchParams.get('path'));
+    return file && isFile(file) ? { file } : { refused: 'The file is no longer there.' };
   } catch (error) {
     return { refused: errorText(error) };
   }

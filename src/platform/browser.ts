@@ -74,6 +74,8 @@ const ALWAYS = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-quic',
+  // Takeoff needs WebGL also without a graphics card. It is "unsafe" for foreign scripts, which these windows never run.
+  '--enable-unsafe-swiftshader',
   '--enable-blink-features=LangAttributeAwareFormControlUI',
   '--disable-features=Translate,MediaRouter',
 ];

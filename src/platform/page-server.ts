@@ -9,7 +9,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 
 /** Something served under an address: a file's path, bytes that exist only in memory, or why it is not to be had. */
 export type Served =
-  { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string> } | { refused: string };
+  { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string>; status?: number } | { refused: string };
 
 export interface PageServerOptions {
   /** The name under which pages know the server, whatever its port. */
@@ -115,7 +115,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     const served =
       address.pathname === '/favicon.ico' ? { file: options.icon } : ((await options.serve?.(address)) ?? pageFile(address.pathname));
     if (served && 'refused' in served) return send(403, 'text/plain; charset=utf-8', served.refused);
-    if (served && !('file' in served)) return send(200, served.type, served.bytes, served.headers);
+    if (served && !('file' in served)) return send(served.status ?? 200, served.type, served.bytes, served.headers);
     const size = served && (await stat(served.file).catch(() => undefined));
     if (!served || !size?.isFile()) return send(404, 'text/plain', 'Not found');
     response.writeHead(200, {

@@ -9,6 +9,7 @@ import { contractsHandlers } from './contracts/index.ts';
 import type { HandlerTable } from './core/dispatcher.ts';
 import { costHandlers } from './cost/index.ts';
 import { documentsHandlers } from './documents/index.ts';
+import { drawingsHandlers } from './drawings/index.ts';
 import { equipmentHandlers } from './equipment/index.ts';
 import { estimatingHandlers } from './estimating/index.ts';
 import { filesHandlers } from './files/index.ts';
@@ -42,6 +43,7 @@ export const handlers: HandlerTable[] = [
   ...contractsHandlers,
   ...costHandlers,
   ...documentsHandlers,
+  ...drawingsHandlers,
   ...equipmentHandlers,
   ...estimatingHandlers,
   ...filesHandlers,

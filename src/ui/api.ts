@@ -154,9 +154,18 @@ async function getPathForFile(file: File, { keep = false } = {}): Promise<string
   }
 }
 
+const fetchFile = (by: 'path' | 'sheet', value: string) =>
+  fetch(`/file?${new URLSearchParams([...new URLSearchParams(location.search), [by, value]])}`);
+
+/** The PDF of a drawing sheet; undefined when the service has none to give. */
+export async function readSheetPdf(sheet: string): Promise<Uint8Array | undefined> {
+  const answer = await fetchFile('sheet', sheet);
+  return answer.ok ? new Uint8Array(await answer.arrayBuffer()) : undefined;
+}
+
 /** A picture or document that lies on this computer. */
 export async function readFile(path: string): Promise<Blob> {
-  const answer = await fetch(`/file?${new URLSearchParams([...new URLSearchParams(location.search), ['path', path]])}`);
+  const answer = await fetchFile('path', path);
   if (answer.ok) return answer.blob();
   throw new Error(await answer.text());
 }
@@ -187,8 +196,8 @@ const ofWindow = {
   },
   tile: {
     onIngestEvent: subscribe('tile:ingest:event'),
-    /** The address of a tile, from its path in the open drawing project. */
-    buildTileUrl: (path?: string | null) => `/tile/${(path ?? '').replace(/^\/+/, '')}`,
+    /** The address of a tile, from the key of the open takeoff project and the tile's path in it. */
+    buildTileUrl: (key: string, path?: string | null) => `/tile/${key}/${(path ?? '').replace(/^\/+/, '')}`,
   },
 };
 

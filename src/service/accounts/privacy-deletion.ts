@@ -15,8 +15,8 @@ const DELETED = [
   ...['.schema-app-version', '.last-company', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
   ...['projects', 'logos', 'backups', 'library', 'bids', 'drawings', 'certifications'],
 ];
-/** The database, its journals, and the copies that restores have put aside. */
-const DATABASES = /^(harbrook\.db|corrupted-)/;
+/** The database, its journals, and the copies that restores have put aside, and the index, log and recent list of takeoff. */
+const DATABASES = /^(harbrook\.db|corrupted-|hbk-tiles)/;
 
 const dataIn = (userData: string) => readdirSync(userData).filter(name => DELETED.includes(name) || DATABASES.test(name));
 

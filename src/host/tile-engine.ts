@@ -1,0 +1,53 @@
+import { channelOf } from '../contract/index.ts';
+import { tile } from '../contract/tile.ts';
+import type { Served } from '../platform/page-server.ts';
+import type { HandlerTable } from '../service/core/dispatcher.ts';
+import { errorText } from '../service/core/errors.ts';
+import { beforeQuit } from './quit.ts';
+
+const TILE_ROUTE = '/tile/';
+const START_ADVICE =
+  "This usually means the new takeoff engine's source files were not packaged with the installer. Reinstall the latest build.";
+
+let loading: ReturnType<typeof load> | undefined;
+
+async function load() {
+  try {
+    const engine = await import('../engine/index.ts');
+    engine.tileLog().info('main', 'registerTileEngine');
+    beforeQuit(engine.shutdown);
+    return engine;
+  } catch (error) {
+    throw new Error(`Tile engine failed to start: ${errorText(error)}\n\n${START_ADVICE}`, { cause: error });
+  }
+}
+
+function tileEngine() {
+  loading ??= load();
+  return loading;
+}
+
+/** The engine loads apart from the rest: when it cannot, its operations say so and everything else works. */
+export function registerTileEngine(): void {
+  tileEngine().catch(error => console.error('[boot]', error));
+}
+
+const forward =
+  (name: keyof typeof tile) =>
+  async (...args: unknown[]) => {
+    const { tileHandlers, tileLog } = await tileEngine();
+    try {
+      return await (tileHandlers[name] as (...args: unknown[]) => unknown)(...args);
+    } catch (error) {
+      tileLog().error('ipc', `${channelOf(`tile.${name}`)} failed`, error);
+      throw error;
+    }
+  };
+
+export const tileOperations: HandlerTable = {
+  tile: Object.fromEntries((Object.keys(tile) as (keyof typeof tile)[]).map(name => [name, forward(name)])),
+};
+
+export function tileFile({ pathname }: URL): Promise<Served> | undefined {
+  return pathname.startsWith(TILE_ROUTE) ? tileEngine().then(engine => engine.serveTile(pathname.slice(TILE_ROUTE.length))) : undefined;
+}
