@@ -8,6 +8,8 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { ImportProgress, PageMeta } from '../../src/contract/tile.ts';
 import { serveTile, shutdown } from '../../src/engine/index.ts';
 import { openTileIndex } from '../../src/engine/tile-index.ts';
+import { DEFAULT_CONDITIONS } from '../../src/ui/modules/drawings/takeoff/plane/conditions.ts';
+import { PageTakeoff, serialQueue } from '../../src/ui/modules/drawings/takeoff/view/page-takeoff.ts';
 import { data } from '../support/answer.ts';
 import { buildPdfReader, colourName, cornersPage, type PageBox, pdfOf } from '../support/drawing.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -208,4 +210,54 @@ it('an update changes only what it names, and ids are never given out twice', as
   expect(await tile.insertObject(key, object)).toBeGreaterThan(id);
   expect(await tile.updateObject(key, id, { points: [] })).toEqual(refusal('has been deleted'));
   expect(await tile.calibrate(key, 1, { unitsPerFoot: 0 })).toEqual(refusal('above zero'));
+});
+
+async function openPage() {
+  const { key } = await data(importPdf(PLAN));
+  const errors: string[] = [];
+  const page = new PageTakeoff({
+    store: tile,
+    projectKey: key,
+    pageId: 1,
+    queue: serialQueue(),
+    onChange() {},
+    onError: text => errors.push(text),
+  });
+  await page.load();
+  /** The x of every point, object by object, after checking that list and store agree. */
+  async function contents(): Promise<string> {
+    const stored = (await tile.listObjects(key, 1)).map(({ id, points }) => `${id}: ${points.map(([x]) => x)}`);
+    expect(page.objects.map(({ id, points }) => `${id}: ${points.map(({ x }) => x)}`).sort()).toEqual(stored.sort());
+    return page.objects.map(({ points }) => points.map(({ x }) => x)).join(' | ');
+  }
+  return { key, page, errors, contents };
+}
+
+const line = (...xs: number[]) => ({ kind: 'linear' as const, points: xs.map(x => ({ x, y: 0 })), meta: {} });
+
+it('presses, undo and redo that do not wait for each other leave the store equal to the list', async () => {
+  const { page, contents } = await openPage();
+  const doors = DEFAULT_CONDITIONS.find(({ type }) => type === 'count')!;
+  const { id } = (await page.add(line(1, 2)))!;
+  await Promise.all([...[7, 8, 9].map(x => page.addCountPoint({ x, y: 0 }, doors)), page.move(id, line(3, 4).points), page.remove(id)]);
+  expect(await contents()).toBe('7,8,9');
+
+  await Promise.all([page.undo(), page.undo(), page.undo()]);
+  expect(await contents()).toBe('1,2 | 7,8');
+  await Promise.all(Array.from({ length: 5 }, page.undo));
+  expect(await contents()).toBe('');
+  await Promise.all(Array.from({ length: 5 }, page.redo));
+  expect(await contents()).toBe('3,4 | 7,8,9');
+  expect(page.objects[1]).toMatchObject({ conditionId: doors.id, meta: { label: 'Opening' } });
+});
+
+it('a refused write is told, and the page shows what the store holds', async () => {
+  const { key, page, errors, contents } = await openPage();
+  const { id } = (await page.add(line(1, 2)))!;
+  await page.calibrate({ unitsPerFoot: 18 });
+  await data(tile.deleteObject(key, id));
+  await page.move(id, line(3, 4).points);
+  await page.calibrate({ unitsPerFoot: -1 });
+  expect(errors).toEqual(['This measurement has been deleted', 'The scale must be a number above zero']);
+  expect([await contents(), page.calibration, page.history.canUndo()]).toEqual(['', { upf: 18, unit: 'ft' }, false]);
 });

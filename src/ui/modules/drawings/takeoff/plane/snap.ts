@@ -1,0 +1,75 @@
+import { type Camera, worldDistance } from './camera.ts';
+import { dist, midpoint, type Point, segments } from './geometry.ts';
+import { type Shape, traitsOf } from './kinds.ts';
+
+export const DEFAULT_SNAP = { endpoint: true, midpointSnap: true, angle: true, grid: false, gridSize: 10, perp: true };
+export type SnapSettings = typeof DEFAULT_SNAP;
+
+export const SNAP_COLORS = { endpoint: '#ff5f5f', midpoint: '#5fbfff', perp: '#ff8c00', angle: '#a8ff5f', grid: '#888888' };
+
+export interface Snap {
+  type: keyof typeof SNAP_COLORS;
+  point: Point;
+}
+
+interface SnapContext {
+  cam: Camera;
+  objects: readonly Shape[];
+  /** The points of the shape in progress. */
+  currentPts: readonly Point[];
+  settings: SnapSettings;
+}
+
+const SNAP_RADIUS_PX = 12;
+const ANGLE_SNAP = Math.PI / 4;
+
+/** Ends and middles compete by distance alone; of equally near ones the first stays. */
+function nearestFeature(raw: Point, radius: number, { objects, currentPts, settings }: SnapContext): Snap | undefined {
+  let best: Snap | undefined;
+  let bestDistance = Number.POSITIVE_INFINITY;
+  const consider = (type: Snap['type'], point: Point) => {
+    const distance = dist(raw, point);
+    if (distance > radius || distance >= bestDistance) return;
+    best = { type, point };
+    bestDistance = distance;
+  };
+  for (const { kind, points } of objects) {
+    if (settings.endpoint) for (const point of points) consider('endpoint', point);
+    if (settings.midpointSnap) for (const [a, b] of segments(points, traitsOf(kind).closed)) consider('midpoint', midpoint(a, b));
+  }
+  if (settings.endpoint) for (const point of currentPts) consider('endpoint', point);
+  return best;
+}
+
+/** The foot of `raw` on the line through `b` at right angles to the segment from `a` to `b`. */
+function perpendicular(raw: Point, a: Point, b: Point): Point | undefined {
+  const length = dist(a, b);
+  if (length < 1e-9) return undefined;
+  const normal = { x: (a.y - b.y) / length, y: (b.x - a.x) / length };
+  const along = (raw.x - b.x) * normal.x + (raw.y - b.y) * normal.y;
+  return { x: b.x + along * normal.x, y: b.y + along * normal.y };
+}
+
+/** `raw` swung about `origin` onto the nearest multiple of 45°. */
+function swung(raw: Point, origin: Point): Point {
+  const direction = Math.round(Math.atan2(raw.y - origin.y, raw.x - origin.x) / ANGLE_SNAP) * ANGLE_SNAP;
+  const length = dist(origin, raw);
+  return { x: origin.x + length * Math.cos(direction), y: origin.y + length * Math.sin(direction) };
+}
+
+/** In order of precedence: ends and middles, the perpendicular, 45° directions, the grid. Undefined when nothing is near. */
+export function computeSnap(raw: Point, context: SnapContext): Snap | undefined {
+  const { cam, currentPts, settings } = context;
+  const radius = worldDistance(SNAP_RADIUS_PX, cam);
+  const feature = nearestFeature(raw, radius, context);
+  if (feature) return feature;
+
+  const [beforeLast, last] = [currentPts.at(-2), currentPts.at(-1)];
+  const foot = settings.perp && beforeLast && last && perpendicular(raw, beforeLast, last);
+  if (foot && dist(raw, foot) <= 2.5 * radius) return { type: 'perp', point: foot };
+  const turned = settings.angle && last && swung(raw, last);
+  if (turned && dist(raw, turned) <= 2 * radius) return { type: 'angle', point: turned };
+
+  const onGrid = (value: number) => Math.round(value / settings.gridSize) * settings.gridSize;
+  return settings.grid ? { type: 'grid', point: { x: onGrid(raw.x), y: onGrid(raw.y) } } : undefined;
+}

@@ -1,0 +1,52 @@
+import { TriangleAlert } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { onNotice } from '../../../api.ts';
+import { EmptyState, toast } from '../../../kit/index.ts';
+import { TileEngine } from './view/engine.ts';
+
+interface TileCanvasProps {
+  projectKey: string;
+  pageId?: number;
+  /** Must keep its identity: another function makes another engine. */
+  onEngine(engine: TileEngine | undefined): void;
+}
+
+/** The engine's two canvases. The engine lives as long as this is mounted; a new project needs a new mount. */
+export function TileCanvas({ projectKey, pageId, onEngine }: TileCanvasProps) {
+  const host = useRef<HTMLDivElement>(null);
+  const [engine, setEngine] = useState<TileEngine>();
+  const [failure, setFailure] = useState<Error>();
+
+  useEffect(() => {
+    if (failure) return;
+    const [tileCanvas, overlayCanvas] = host.current!.querySelectorAll('canvas');
+    const onError = (message: string) => toast.error(`Not saved: ${message}`);
+    let created: TileEngine;
+    try {
+      created = new TileEngine({ host: host.current!, tileCanvas: tileCanvas!, overlayCanvas: overlayCanvas!, projectKey, onError });
+    } catch (error) {
+      setFailure(error as Error);
+      return;
+    }
+    const unsubscribe = onNotice('tile:changed', change => change === 'objects' && void created.reload());
+    setEngine(created);
+    onEngine(created);
+    return () => {
+      unsubscribe();
+      onEngine(undefined);
+      created.dispose();
+    };
+  }, [projectKey, onEngine, failure]);
+
+  useEffect(() => {
+    if (pageId !== undefined) engine?.openPage(pageId).catch(setFailure);
+  }, [engine, pageId]);
+
+  if (failure) return <EmptyState icon={<TriangleAlert />} title={`Tile engine error: ${failure.message || String(failure)}`} />;
+  return (
+    <div ref={host} className="tile-canvas" role="application" aria-label="Drawing" tabIndex={-1}>
+      <canvas />
+      <canvas />
+    </div>
+  );
+}

@@ -1,0 +1,287 @@
+import type { LengthUnit, NewCalibration } from '../../../../../contract/tile.ts';
+import { api } from '../../../../api.ts';
+import {
+  type Camera,
+  FIT_MARGIN,
+  fitCamera,
+  fitCameraHeight,
+  fitCameraWidth,
+  makeCamera,
+  panBy,
+  type Size,
+  worldFromScreen,
+  zoomAt,
+} from '../plane/camera.ts';
+import { type Condition, withCondition } from '../plane/conditions.ts';
+import { type Point, translate } from '../plane/geometry.ts';
+import { type Shape, type TakeoffObject, traitsOf } from '../plane/kinds.ts';
+import type { Calibration } from '../plane/measurements.ts';
+import { computeSnap, DEFAULT_SNAP, type Snap, type SnapSettings } from '../plane/snap.ts';
+import { type Cursor, type Tool, ToolController, type ToolHost } from '../plane/tools.ts';
+import { installInputHandlers } from './input.ts';
+import { Overlay } from './overlay.ts';
+import { PageTakeoff, serialQueue } from './page-takeoff.ts';
+import { TileLayer } from './tile-layer.ts';
+
+interface EngineOptions {
+  /** Receives the input; its size is the viewport. */
+  host: HTMLElement;
+  tileCanvas: HTMLCanvasElement;
+  overlayCanvas: HTMLCanvasElement;
+  projectKey: string;
+  onError(message: string): void;
+}
+
+const PASTE_OFFSET = 10;
+const DUPLICATE_OFFSET = 12;
+const NO_OBJECTS: TakeoffObject[] = [];
+
+/** Shows one page of a takeoff project and measures on it. React sees no frame: panels subscribe and read what they show. */
+export class TileEngine implements ToolHost {
+  cam = makeCamera();
+  viewport: Size = { w: 0, h: 0 };
+  selectedId: number | null = null;
+  /** Locks only stop drags, and last until another page is opened. */
+  lockedIds: ReadonlySet<number> = new Set();
+  activeCondition: Condition | null = null;
+  unit: LengthUnit = 'ft';
+  snapSettings = DEFAULT_SNAP;
+  cursorWorld?: Point;
+  snap?: Snap;
+  readonly tools = new ToolController(this);
+
+  private page?: PageTakeoff;
+  private pageSize?: Size;
+  /** A page that is opened while the view is hidden is fitted when it shows. */
+  private needsFit = false;
+  /** The object being dragged, where the pointer has it. */
+  private dragged?: { id: number; points: Point[] };
+  private clipboard?: Shape;
+
+  private readonly tiles: TileLayer;
+  private readonly overlay: Overlay;
+  private readonly queue = serialQueue();
+  private readonly listeners = new Set<() => void>();
+  private readonly lifetime = new AbortController();
+  private readonly resizeObserver = new ResizeObserver(() => this.resizeFromHost());
+  private frame?: number;
+  private tilesDirty = false;
+
+  constructor(private readonly options: EngineOptions) {
+    this.tiles = new TileLayer(options.tileCanvas, options.projectKey, () => this.redrawTiles());
+    this.overlay = new Overlay(options.overlayCanvas);
+    this.resizeObserver.observe(options.host);
+    installInputHandlers(options.host, this, this.lifetime.signal);
+  }
+
+  dispose(): void {
+    this.lifetime.abort();
+    if (this.frame !== undefined) cancelAnimationFrame(this.frame);
+    this.resizeObserver.disconnect();
+    this.tiles.dispose();
+  }
+
+  /** The listener is called after every change; the answered function removes it. */
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  /** Tells the panels and repaints the overlay. */
+  changed(): void {
+    this.requestFrame();
+    for (const listener of this.listeners) listener();
+  }
+
+  // The page
+
+  /** Of several openings that overlap, only the last takes effect. */
+  async openPage(pageId: number): Promise<void> {
+    const { projectKey, onError } = this.options;
+    const page = new PageTakeoff({ store: api.tile, projectKey, pageId, queue: this.queue, onError, onChange: () => this.changed() });
+    this.tools.reset();
+    this.page = page;
+    this.selectedId = null;
+    this.lockedIds = new Set();
+    this.dragged = undefined;
+    this.tiles.showPage([]);
+    this.redrawTiles();
+    this.changed();
+
+    const [meta] = await Promise.all([api.tile.getPageMeta(projectKey, pageId), page.load()]);
+    if (this.page !== page) return;
+    this.tiles.showPage(meta?.levels ?? []);
+    this.pageSize = meta?.width_pt && meta.height_pt ? { w: meta.width_pt, h: meta.height_pt } : undefined;
+    this.needsFit = true;
+    this.resizeFromHost();
+  }
+
+  /** After another window has changed the takeoff. */
+  reload = () => this.page?.load();
+
+  /** As they are stored, without a drag in progress. */
+  get objects(): TakeoffObject[] {
+    return this.page?.objects ?? NO_OBJECTS;
+  }
+
+  get calibration(): Calibration | null {
+    return this.page?.calibration ?? null;
+  }
+
+  get selected(): TakeoffObject | undefined {
+    return this.page?.find(this.selectedId);
+  }
+
+  async saveCalibration(calibration: NewCalibration): Promise<void> {
+    const saved = await this.page?.calibrate(calibration);
+    if (saved) this.setUnit(saved.unit);
+  }
+
+  // The camera
+
+  zoomAtCursor = (screen: Point, factor: number) => this.setCamera(zoomAt(this.cam, screen, this.cam.zoom * factor));
+  zoomBy = (factor: number) => this.zoomAtCursor({ x: this.viewport.w / 2, y: this.viewport.h / 2 }, factor);
+  pan = (dx: number, dy: number) => this.setCamera(panBy(this.cam, dx, dy));
+  fitToPage = () => this.fit(fitCamera);
+  fitToWidth = () => this.fit(fitCameraWidth);
+  fitToHeight = () => this.fit(fitCameraHeight);
+
+  private fit(cameraFor: (page: Size, viewport: Size) => Camera): void {
+    if (this.pageSize) this.setCamera(cameraFor(this.pageSize, this.viewport));
+  }
+
+  private setCamera(cam: Camera): void {
+    this.cam = cam;
+    this.redrawTiles();
+    this.changed();
+  }
+
+  private resizeFromHost(): void {
+    const { clientWidth, clientHeight } = this.options.host;
+    if (Math.min(clientWidth, clientHeight) <= 2 * FIT_MARGIN) return;
+    this.viewport = { w: clientWidth, h: clientHeight };
+    if (this.needsFit) this.fitToPage();
+    this.needsFit = false;
+    this.redrawTiles();
+  }
+
+  // Tools and settings
+
+  /** A condition stays active only with a tool that measures what it totals: the corners of a line are no doors. */
+  setActiveTool(tool: Tool): void {
+    const measures = tool !== 'select' && tool !== 'pan' && tool !== 'calibrate' && traitsOf(tool).measures;
+    if (measures && this.activeCondition?.type !== tool) this.activeCondition = null;
+    this.tools.setTool(tool);
+    this.changed();
+  }
+
+  setActiveCondition(condition: Condition | null): void {
+    this.activeCondition = condition;
+    this.setActiveTool(condition?.type ?? this.tools.activeTool);
+  }
+
+  setUnit(unit: LengthUnit): void {
+    this.unit = unit;
+    this.changed();
+  }
+
+  setSnapSettings(changes: Partial<SnapSettings>): void {
+    this.snapSettings = { ...this.snapSettings, ...changes };
+    this.changed();
+  }
+
+  /** Moves the cursor to a screen point and snaps it. A dragged object is no candidate, or it would stick to itself. */
+  moveCursor(screen: Point): Cursor {
+    const { cam, tools, snapSettings: settings } = this;
+    const raw = worldFromScreen(screen, cam);
+    const objects = this.objects.filter(({ id }) => id !== tools.objectDrag?.object.id);
+    this.cursorWorld = raw;
+    this.snap = computeSnap(raw, { cam, objects, currentPts: tools.currentPts, settings });
+    return { screen, raw, snapped: this.snap?.point ?? raw };
+  }
+
+  finishCurrent(): void {
+    this.tools.finishCurrent();
+    this.changed();
+  }
+
+  cancelCurrent(): void {
+    this.tools.cancelCurrent();
+    this.changed();
+  }
+
+  // Objects
+
+  setSelected(id: number | null): void {
+    this.selectedId = id;
+    this.changed();
+  }
+
+  toggleLock(): void {
+    const id = this.selected?.id;
+    if (id === undefined) return;
+    const locked = new Set(this.lockedIds);
+    if (!locked.delete(id)) locked.add(id);
+    this.lockedIds = locked;
+    this.changed();
+  }
+
+  patchObjectLocal(id: number, points?: Point[]): void {
+    this.dragged = points && { id, points };
+  }
+
+  async commitObjectChange(id: number, points: Point[]): Promise<void> {
+    await this.page?.move(id, points);
+    // Only now, or the object would jump back until the store has answered.
+    if (this.dragged?.points === points) this.dragged = undefined;
+    this.changed();
+  }
+
+  async commitNewObject(shape: Shape, condition = this.activeCondition): Promise<TakeoffObject | undefined> {
+    return this.page?.add({ ...shape, meta: withCondition(shape.meta, condition) });
+  }
+
+  commitCountPoint = (point: Point) => this.page?.addCountPoint(point, this.activeCondition);
+  deleteSelected = () => this.selected && this.page?.remove(this.selected.id);
+  undo = () => this.page?.undo();
+  redo = () => this.page?.redo();
+  canUndo = () => this.page?.history.canUndo() ?? false;
+  canRedo = () => this.page?.history.canRedo() ?? false;
+
+  copySelected(): boolean {
+    this.clipboard = this.selected ?? this.clipboard;
+    return this.selected !== undefined;
+  }
+
+  pasteClipboard = () => this.addCopy(this.clipboard, PASTE_OFFSET);
+  duplicateSelected = () => this.addCopy(this.selected, DUPLICATE_OFFSET);
+
+  private addCopy(original: Shape | undefined, offset: number): Promise<TakeoffObject | undefined> | undefined {
+    if (!original) return undefined;
+    const { kind, points, meta } = original;
+    const condition = this.activeCondition?.type === kind ? this.activeCondition : null;
+    return this.commitNewObject({ kind, points: translate(points, offset, offset), meta }, condition);
+  }
+
+  // Frames: none is requested while nothing changes, and the tiles are drawn only when they must be.
+
+  private redrawTiles(): void {
+    this.tilesDirty = true;
+    this.requestFrame();
+  }
+
+  private requestFrame(): void {
+    if (!this.lifetime.signal.aborted) this.frame ??= requestAnimationFrame(() => this.drawFrame());
+  }
+
+  private drawFrame(): void {
+    const { cam, viewport, tilesDirty, dragged, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit } = this;
+    // First, so that whatever changes while this frame draws gets another.
+    this.frame = undefined;
+    this.tilesDirty = false;
+    if (viewport.w === 0) return;
+    if (tilesDirty) this.tiles.draw(cam, viewport);
+    const objects = dragged ? this.objects.map(object => (object.id === dragged.id ? { ...object, ...dragged } : object)) : this.objects;
+    this.overlay.draw({ cam, viewport, objects, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit });
+  }
+}

@@ -1,0 +1,191 @@
+import type { Api } from '../../../../../contract/index.ts';
+import type { Answer } from '../../../../../contract/operation.ts';
+import type { NewCalibration, StoredObject } from '../../../../../contract/tile.ts';
+import { type Condition, withCondition } from '../plane/conditions.ts';
+import { type Point, ptToTuple, samePoints, tupleToPt } from '../plane/geometry.ts';
+import { History } from '../plane/history.ts';
+import type { Shape, TakeoffObject } from '../plane/kinds.ts';
+import type { Calibration } from '../plane/measurements.ts';
+
+/** Runs tasks one after another, each when the one before has ended. */
+export function serialQueue() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <Result>(task: () => Promise<Result>): Promise<Result> => {
+    const result = last.then(task);
+    last = result.catch(() => {});
+    return result;
+  };
+}
+
+interface PageOptions {
+  store: Api['tile'];
+  projectKey: string;
+  pageId: number;
+  /** Shared by all pages of an engine, so that a page that is opened again is read after its last writes. */
+  queue: ReturnType<typeof serialQueue>;
+  onChange(): void;
+  onError(message: string): void;
+}
+
+const rowToObject = (row: StoredObject): TakeoffObject => ({ ...row, points: row.points.map(tupleToPt) });
+const storedFields = ({ points, meta, conditionId }: Shape & Partial<TakeoffObject>) => ({
+  points: points.map(ptToTuple),
+  meta,
+  conditionId: meta.conditionId ?? conditionId,
+});
+const sameShape = (a: Shape, b: Shape) =>
+  a.kind === b.kind && samePoints(a.points, b.points) && JSON.stringify(a.meta) === JSON.stringify(b.meta);
+
+async function accepted(call: Promise<Answer<unknown>>): Promise<void> {
+  const answer = await call;
+  if (!answer.success) throw new Error(answer.error);
+}
+
+/**
+ * The objects, calibration and undo history of one page, kept equal to what the store holds. Every opening of a page has
+ * its own, so a write that is still waiting when the user turns the page lands where it was made.
+ */
+export class PageTakeoff {
+  /** Oldest first. Replaced on every change, never changed in place. */
+  objects: TakeoffObject[] = [];
+  calibration: Calibration | null = null;
+  history = new History<TakeoffObject[]>([]);
+
+  constructor(private readonly options: PageOptions) {}
+
+  /** Reads the page from the store and starts its history anew. */
+  load(): Promise<void> {
+    return this.options.queue(() => this.read());
+  }
+
+  add(shape: Shape): Promise<TakeoffObject | undefined> {
+    return this.write(() => this.append(shape));
+  }
+
+  /** A page holds one growing count for each condition. It is looked up in turn, so quick presses find the one that the first has made. */
+  addCountPoint(point: Point, condition: Condition | null): Promise<unknown> {
+    return this.write<unknown>(() => {
+      const count = condition && this.objects.find(({ kind, meta }) => kind === 'count' && meta.conditionId === condition.id);
+      if (count) return this.replacePoints(count, [...count.points, point]);
+      return this.append({ kind: 'count', points: [point], meta: withCondition({}, condition) });
+    });
+  }
+
+  move(id: number, points: Point[]): Promise<void> {
+    return this.write(async () => {
+      const object = this.find(id);
+      if (object) await this.replacePoints(object, points);
+    });
+  }
+
+  remove(id: number): Promise<void> {
+    return this.write(async () => {
+      if (!this.find(id)) return;
+      await accepted(this.options.store.deleteObject(this.options.projectKey, id));
+      this.commit(this.objects.filter(object => object.id !== id));
+    });
+  }
+
+  undo = () => this.write(() => this.reconcile(this.history.undo()));
+  redo = () => this.write(() => this.reconcile(this.history.redo()));
+
+  /** Resolves to the new calibration, or to undefined when the store refuses. It is no undo step. */
+  calibrate(calibration: NewCalibration): Promise<Calibration | undefined> {
+    const { store, projectKey, pageId } = this.options;
+    return this.write(async () => {
+      await accepted(store.calibrate(projectKey, pageId, calibration));
+      this.calibration = { upf: calibration.unitsPerFoot, unit: calibration.unitSystem ?? 'ft' };
+      return this.calibration;
+    });
+  }
+
+  find(id: number | null): TakeoffObject | undefined {
+    return this.objects.find(object => object.id === id);
+  }
+
+  /** A refused write must not look done: its reason is shown, and the page as the store has it. */
+  private write<Result>(change: () => Promise<Result>): Promise<Result | undefined> {
+    return this.options.queue(async () => {
+      try {
+        return await change();
+      } catch (error) {
+        this.options.onError((error as Error).message);
+        await this.read().catch(() => {});
+        return undefined;
+      } finally {
+        this.options.onChange();
+      }
+    });
+  }
+
+  private async read(): Promise<void> {
+    const { store, projectKey, pageId } = this.options;
+    const [calibration, rows] = await Promise.all([store.getCalibration(projectKey, pageId), store.listObjects(projectKey, pageId)]);
+    this.calibration = calibration && { upf: calibration.units_per_foot, unit: calibration.unit_system || 'ft' };
+    const objects = rows.map(rowToObject);
+    const isUnchanged = objects.length === this.objects.length && objects.every(object => this.isHeld(object));
+    // The history outlives a read that finds nothing new, as after another window's work on another page.
+    if (!isUnchanged) this.history = new History(objects);
+    this.objects = objects;
+    this.options.onChange();
+  }
+
+  private isHeld(object: TakeoffObject): boolean {
+    const held = this.find(object.id);
+    return held !== undefined && sameShape(held, object);
+  }
+
+  private commit(objects: TakeoffObject[]): void {
+    this.objects = objects;
+    this.history.push(objects);
+  }
+
+  private async insert(shape: Shape): Promise<TakeoffObject> {
+    const { store, projectKey, pageId } = this.options;
+    const id = await store.insertObject(projectKey, { ...shape, ...storedFields(shape), pageId });
+    if (!id) throw new Error('The takeoff project did not accept the new measurement');
+    return { conditionId: shape.meta.conditionId, ...shape, id, pageId };
+  }
+
+  private async append(shape: Shape): Promise<TakeoffObject> {
+    const object = await this.insert(shape);
+    this.commit([...this.objects, object]);
+    return object;
+  }
+
+  private update(object: TakeoffObject): Promise<void> {
+    return accepted(this.options.store.updateObject(this.options.projectKey, object.id, storedFields(object)));
+  }
+
+  private async replacePoints(object: TakeoffObject, points: Point[]): Promise<void> {
+    const changed = { ...object, points };
+    await this.update(changed);
+    this.commit(this.objects.map(other => (other === object ? changed : other)));
+  }
+
+  /** Brings the store and the list to a state of the history. An object that was deleted since comes back under a new id. */
+  private async reconcile(target: TakeoffObject[] | undefined): Promise<void> {
+    if (!target) return;
+    const { store, projectKey } = this.options;
+    const current = new Map(this.objects.map(object => [object.id, object]));
+    const wanted = new Set(target.map(({ id }) => id));
+    const objects: TakeoffObject[] = [];
+    try {
+      for (const id of current.keys()) if (!wanted.has(id)) await accepted(store.deleteObject(projectKey, id));
+      for (const object of target) {
+        const stored = current.get(object.id);
+        if (stored && !sameShape(stored, object)) await this.update(object);
+        objects.push(stored ? object : await this.insert(object));
+      }
+    } catch (error) {
+      // The history has moved and the store has not followed.
+      this.history = new History(this.objects);
+      throw error;
+    }
+    // The other states follow the new ids, or every later step would delete and insert these objects again.
+    const newIds = new Map(target.map(({ id }, index) => [id, objects[index]!.id]));
+    const renamed = (object: TakeoffObject) => ({ ...object, id: newIds.get(object.id) ?? object.id });
+    if (target.some(({ id }) => newIds.get(id) !== id)) this.history.rewrite(state => state.map(renamed));
+    this.objects = objects;
+  }
+}

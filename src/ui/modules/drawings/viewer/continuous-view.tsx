@@ -1,0 +1,157 @@
+import { TriangleAlert } from 'lucide-react';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { Row } from '../../../../schema/tables.ts';
+import { useNear } from '../use-near.ts';
+import { NoPdfData, usePdfPage, useSheetDocument } from './documents.ts';
+import { MarksCanvas } from './marks-canvas.tsx';
+import { PagePicture } from './page-picture.tsx';
+import { usePageMarks } from './use-marks.ts';
+import { displaySize, type Size } from './zoom.ts';
+
+type Sheet = Row<'drawing_sheets'>;
+
+const AREA = '.sheet-area';
+/** A run of zoom steps resizes the boxes at once and draws only where it ends. */
+const RENDER_AFTER_MS = 150;
+const UNKNOWN_SIZE: Size = { width: 800, height: 1100 };
+
+interface Scales {
+  /** The zoom at which pages are drawn; it trails `displayScale`. */
+  scale: number;
+  displayScale: number;
+}
+
+interface PageProps extends Scales {
+  sheet: Sheet;
+  index: number;
+  pdf?: PDFDocumentProxy;
+  number: number;
+  error?: string;
+}
+
+/** A page holds pixels only while it is near the view, so memory follows the screen and not the length of the set. */
+function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale, displayScale }: PageProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const isNear = useNear(box, { margin: 300, within: AREA });
+  const { page, error: pageError } = usePdfPage(isNear ? pdf : undefined, number);
+  const { markups, pins } = usePageMarks(pdf && sheet.id, number);
+  const [renderError, setRenderError] = useState<Error>();
+  // Until it has been near, a page is taken to be as large as the first.
+  const [points, setPoints] = useState(sheet.width_pt && sheet.height_pt ? { width: sheet.width_pt, height: sheet.height_pt } : undefined);
+  useLayoutEffect(() => page && setPoints(page.getViewport({ scale: 1 })), [page]);
+
+  const failure = pageError ?? renderError;
+  const error = documentError ?? (failure && (failure.message || 'Render failed'));
+  return (
+    <div ref={box} className="sheet-page" style={points ? displaySize(points, displayScale) : UNKNOWN_SIZE}>
+      {page && points && !error ? (
+        <>
+          <PagePicture page={page} zoom={scale} onSettled={setRenderError} />
+          <MarksCanvas size={displaySize(points, scale)} markups={markups} pins={pins} />
+        </>
+      ) : (
+        <div className="sheet-cover quiet">
+          {error ? <TriangleAlert /> : !pdf && <span className="spinner" />}
+          {error ?? (pdf ? `Sheet ${index}` : 'Loading sheet…')}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface ItemProps extends Scales {
+  sheet: Sheet;
+  /** Counted from 1. */
+  index: number;
+  total: number;
+  isActive: boolean;
+  onClick(): void;
+}
+
+/** Every page of the sheet, since an upload is one sheet however many pages it has. */
+function ContinuousSheetItem({ total, isActive, onClick, ...rest }: ItemProps) {
+  const { sheet, index } = rest;
+  const box = useRef<HTMLElement>(null);
+  const isWanted = useNear(box, { margin: 1500, within: AREA, once: true });
+  const { pdf, error } = useSheetDocument(isWanted ? sheet.id : undefined);
+  const errorText = error && (error instanceof NoPdfData ? 'No PDF data' : error.message || 'Failed to load sheet');
+  return (
+    <section ref={box} className="continuous-sheet" data-sheet-id={sheet.id} aria-current={isActive}>
+      <button type="button" title="Click to edit markups on this sheet" onClick={onClick}>
+        <b className="cut">{[sheet.sheet_number || `Sheet ${index}`, sheet.sheet_title].filter(Boolean).join(' — ')}</b>
+        {index} / {total}
+      </button>
+      {Array.from({ length: pdf?.numPages ?? 1 }, (_, pageIndex) => (
+        <ContinuousPage key={pageIndex} {...rest} pdf={pdf} number={pageIndex + 1} error={errorText} />
+      ))}
+    </section>
+  );
+}
+
+/** The position of the box at the middle of the area, or nearest to it; of two equally near, the first. */
+function boxAtMiddle(column: HTMLElement, area: Element): number {
+  const { top, height } = area.getBoundingClientRect();
+  const middle = top + height / 2;
+  const distances = [...column.querySelectorAll('[data-sheet-id]')].map(box => {
+    const rect = box.getBoundingClientRect();
+    return Math.max(0, rect.top - middle, middle - rect.bottom);
+  });
+  return distances.indexOf(Math.min(...distances));
+}
+
+interface ViewProps {
+  sheets: Sheet[];
+  scale: number;
+  activeSheetId: string;
+  onSelectSheet(sheet: Sheet): void;
+}
+
+/** All sheets one below the other, for reading only. */
+export function ContinuousSheetView({ sheets, scale, activeSheetId, onSelectSheet }: ViewProps) {
+  const column = useRef<HTMLDivElement>(null);
+  const [renderScale, setRenderScale] = useState(scale);
+  const [current, setCurrent] = useState(0);
+
+  useEffect(() => {
+    const timer = setTimeout(() => setRenderScale(scale), RENDER_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [scale]);
+
+  useLayoutEffect(() => {
+    const element = column.current!;
+    const area = element.closest(AREA)!;
+    const active = element.querySelector('[aria-current=true]');
+    if (active) area.scrollTop += active.getBoundingClientRect().top - area.getBoundingClientRect().top;
+    // The browser sends at most one scroll event a frame.
+    const follow = () => setCurrent(boxAtMiddle(element, area));
+    follow();
+    area.addEventListener('scroll', follow, { passive: true });
+    return () => area.removeEventListener('scroll', follow);
+  }, []);
+
+  const number = sheets[current]?.sheet_number;
+  return (
+    <div ref={column} className="continuous-view">
+      {sheets.length === 0 && <p>No sheets in this set.</p>}
+      {sheets.map((sheet, index) => (
+        <ContinuousSheetItem
+          key={sheet.id}
+          sheet={sheet}
+          index={index + 1}
+          total={sheets.length}
+          scale={renderScale}
+          displayScale={scale}
+          isActive={sheet.id === activeSheetId}
+          onClick={() => onSelectSheet(sheet)}
+        />
+      ))}
+      {sheets.length > 1 && (
+        <output className="sheet-pager">
+          {current + 1} / {sheets.length}
+          {number && ` · ${number}`}
+        </output>
+      )}
+    </div>
+  );
+}
