@@ -44,21 +44,23 @@ const application = await startSampleApplication({
 });
 const { page } = application;
 
-/** Notes when the long answer arrives and when the frame with its first rows has been painted. */
+// From the long answer to the painted frame. A list that the first screen has read already counts from the opening of its module.
 await page.addInitScript(() => {
   let answered = 0;
   window.WebSocket = class extends WebSocket {
     constructor(address: string | URL) {
       super(address);
       this.addEventListener('message', event => {
-        if (event.data.length > 200_000) answered = event.timeStamp;
+        if (event.data.length > 200_000 || event.data.includes('app:navigate')) answered = event.timeStamp;
       });
     }
   };
+  let resolve: (time: number) => void;
+  Object.assign(window, { shownAfter: new Promise<number>(done => { resolve = done; }) });
   const observer = new MutationObserver(() => {
     if (!answered || !document.querySelector('.module-slot:not([hidden]) table[aria-rowcount] tr[data-index]')) return;
     observer.disconnect();
-    requestAnimationFrame(() => setTimeout(() => Object.assign(window, { shownAfter: performance.now() - answered })));
+    requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - answered)));
   });
   observer.observe(document, { childList: true, subtree: true });
 });
@@ -73,7 +75,7 @@ try {
       // The first screen has settled by then.
       await page.waitForTimeout(1500);
       await showModule(page, module);
-      times.push(await (await page.waitForFunction<number>('window.shownAfter')).jsonValue());
+      times.push(await page.evaluate(() => (window as unknown as { shownAfter: Promise<number> }).shownAfter));
     }
     report(`${ROWS} ${name} shown after the answer`, times, 250);
   }

@@ -97,6 +97,7 @@ export const PurchaseOrders = register(
         ordersOfYear(new Date().getFullYear()),
       ),
       status: 'draft',
+      issue_date: null,
     }),
     send: (changes, order) => ({ ...billFields(order), ...changes }),
     columns: [

@@ -7,39 +7,48 @@ export type LeveledRow = LeveledBids['rows'][number];
 /** Two descriptions mean the same item when they share more than this part of their words. */
 const SAME_ITEM = 0.45;
 
-const wordsOf = (text: string): string[] => [...new Set(text.toLowerCase().match(/\w{3,}/g))];
+type Words = ReadonlySet<string>;
 
-/** Finds the row whose description shares the most words with an item, looking only at rows that share any. */
+const wordsOf = (text: string): Words => new Set(text.toLowerCase().match(/\w{3,}/g));
+
+/** The words that two descriptions share, as a part of all their words. */
+const wordOverlap = (shared: number, countA: number, countB: number) => shared / (countA + countB - shared);
+
+/** The rows by their words, so that an item need not be compared with every row. */
 function rowIndex(capacity: number) {
+  const rowWords: Words[] = [];
+  const wordCounts = new Uint32Array(capacity);
+  const rareMatches = new Uint32Array(capacity);
   const rowsByWord = new Map<string, number[]>();
-  const wordCounts: number[] = [];
-  const sharedWords = new Uint32Array(capacity);
+  const rowsWith = (word: string) => rowsByWord.get(word) ?? [];
   return {
-    add(words: readonly string[]): number {
-      const row = wordCounts.push(words.length) - 1;
+    add(words: Words): number {
+      const row = rowWords.push(words) - 1;
+      wordCounts[row] = words.size;
       for (const word of words) {
-        const rows = rowsByWord.get(word);
-        if (rows) rows.push(row);
-        else rowsByWord.set(word, [row]);
+        const rows = rowsWith(word);
+        rows.push(row);
+        rowsByWord.set(word, rows);
       }
       return row;
     },
-    /** The overlap is the shared words over all words of the two; of equal rows the earlier wins. */
-    closest(words: readonly string[]): number | undefined {
+    /** The row of highest overlap, of equal ones the earlier; none when no row is the same item. */
+    closest(words: Words): number | undefined {
+      // The commonest words ("supply", "install") are too few to make a match by themselves, so their long lists are not searched.
+      const rare = [...words].sort((a, b) => rowsWith(b).length - rowsWith(a).length);
+      const common = rare.splice(0, Math.floor(rare.length * SAME_ITEM));
       const candidates: number[] = [];
-      for (const word of words) {
-        for (const row of rowsByWord.get(word) ?? []) if (sharedWords[row]!++ === 0) candidates.push(row);
-      }
+      for (const word of rare) for (const row of rowsWith(word)) if (rareMatches[row]!++ === 0) candidates.push(row);
+
       let closest: number | undefined;
       let highest = SAME_ITEM;
       for (const row of candidates) {
-        const shared = sharedWords[row]!;
-        sharedWords[row] = 0;
-        const overlap = shared / (words.length + wordCounts[row]! - shared);
-        if (overlap > highest || (overlap === highest && closest !== undefined && row < closest)) {
-          closest = row;
-          highest = overlap;
-        }
+        let shared = rareMatches[row]!;
+        rareMatches[row] = 0;
+        if (wordOverlap(shared + common.length, words.size, wordCounts[row]!) < highest) continue;
+        for (const word of common) if (rowWords[row]!.has(word)) shared++;
+        const overlap = wordOverlap(shared, words.size, wordCounts[row]!);
+        if (overlap > highest || (overlap === highest && closest !== undefined && row < closest)) [closest, highest] = [row, overlap];
       }
       return closest;
     },

@@ -23,7 +23,7 @@ import {
 import { BID_PROJECT_TYPES, BID_STATUSES, BID_TENDER_TYPES, bidMoney, EMPTY_BID } from '../choices.ts';
 import { deleteBid, exportWorkbook } from './actions.ts';
 import { BidCalendar } from './calendar.tsx';
-import { AddendaCountCell, DueDateChip, LinkedProjectTag, NameCell, StatusCell, ValueCell } from './cells.tsx';
+import { AddendaCountCell, DueDateChip, ClientCell, NameCell, StatusCell, ValueCell } from './cells.tsx';
 import { markAsWon, startEstimatingFromBid, startOwnerContract } from './hand-offs.tsx';
 import { trackerFigures, urgencyOf } from './rules.ts';
 
@@ -102,27 +102,14 @@ export const BidTracker = register(
       form.before && !form.readOnly && <ActionButton label="Start Estimating →" disabled={form.saving} run={() => saveAndEstimate(form)} />,
     columns: [
       { key: 'project_name', least: '220px', show: bid => <NameCell bid={bid} /> },
-      'client',
+      { key: 'client', least: '120px', show: bid => <ClientCell bid={bid} /> },
       'project_type',
       { key: 'bid_due_date', as: due => plainDate(due as string) },
       { label: 'Remaining', value: bid => bid.bid_due_date, fit: true, show: bid => <DueDateChip bid={bid} /> },
       { key: 'status', control: (bid, list) => <StatusCell bid={bid} list={list} /> },
       { key: 'estimated_value', as: bidMoney, show: bid => <ValueCell bid={bid} /> },
       { key: 'addenda_count', align: 'center', control: (bid, list) => <AddendaCountCell bid={bid} list={list} /> },
-      {
-        key: 'notes',
-        show: bid => (
-          <>
-            <span title={bid.notes ?? undefined}>{bid.notes || (bid.project_id ? '' : '—')}</span>
-            {bid.project_id && (
-              <small>
-                <LinkedProjectTag projectId={bid.project_id} />
-              </small>
-            )}
-          </>
-        ),
-        least: '110px',
-      },
+      'notes',
     ],
     table: { tall: true },
     tint: bid => urgencyOf(bid, new Date()),

@@ -88,7 +88,7 @@ export function AddendaCountCell({ bid, list }: CellProps) {
   );
 }
 
-export function LinkedProjectTag({ projectId }: { projectId: number }) {
+function LinkedProjectTag({ projectId }: { projectId: number }) {
   const project = useProjects().projects.find(({ id }) => id === projectId);
   return (
     <Badge tone="green" title={project ? `Linked → ${project.name} (project id ${projectId})` : `Linked → project id ${projectId}`}>
@@ -96,3 +96,14 @@ export function LinkedProjectTag({ projectId }: { projectId: number }) {
     </Badge>
   );
 }
+
+export const ClientCell = ({ bid }: Pick<CellProps, 'bid'>) => (
+  <>
+    <span title={bid.client ?? undefined}>{bid.client || '—'}</span>
+    {bid.project_id && (
+      <small>
+        <LinkedProjectTag projectId={bid.project_id} />
+      </small>
+    )}
+  </>
+);
