@@ -56,7 +56,11 @@ await page.addInitScript(() => {
     }
   };
   let resolve: (time: number) => void;
-  Object.assign(window, { shownAfter: new Promise<number>(done => { resolve = done; }) });
+  Object.assign(window, {
+    shownAfter: new Promise<number>(done => {
+      resolve = done;
+    }),
+  });
   const observer = new MutationObserver(() => {
     if (!answered || !document.querySelector('.module-slot:not([hidden]) table[aria-rowcount] tr[data-index]')) return;
     observer.disconnect();

@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import type { Cell } from '../data/cell.ts';
 import type { Field, LinesMore } from './fields.tsx';
 
@@ -27,6 +28,10 @@ interface LinesProps extends LinesMore {
 export function LinesInput({ fields, value, onChange, input, emptyText, add = 'Add row', newLine = () => ({}) }: LinesProps) {
   const all = linesOf(value);
   const put = (next: Line[]) => onChange(JSON.stringify(next));
+  const addLine = ({ currentTarget: button }: MouseEvent) => {
+    flushSync(() => put([...all, newLine()]));
+    button.parentElement!.querySelector<HTMLElement>('tbody tr:last-child :is(input, select, textarea)')?.focus();
+  };
   return (
     <div className="lines">
       {all.length === 0 && emptyText && <p className="quiet">{emptyText}</p>}
@@ -64,7 +69,7 @@ export function LinesInput({ fields, value, onChange, input, emptyText, add = 'A
           </tbody>
         </table>
       )}
-      <button type="button" className="button quiet" onClick={() => put([...all, newLine()])}>
+      <button type="button" className="button quiet" onClick={addLine}>
         <Plus />
         {add}
       </button>

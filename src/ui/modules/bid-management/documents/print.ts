@@ -6,6 +6,7 @@ import type { BidDocument } from './rules.ts';
 const CSS = `
 body { max-width: 6.5in; margin: 0 auto; }
 h1 { font-size: 20px; }
+section + section { break-inside: avoid; }
 h2 { margin-top: 22px; padding-bottom: 3px; font-size: 15px; border-bottom: 1px solid #999; break-after: avoid; }
 pre { font: inherit; font-size: 11px; line-height: 1.5; white-space: pre-wrap; overflow-wrap: anywhere; }`;
 
@@ -19,7 +20,7 @@ export const printedDocument = ({ title, projectName, sections }: BidDocument, s
       margins: '1in 1in 0.85in',
       css: CSS,
     },
-    sections.map(section => html`<h2>${section.title}</h2><pre>${section.content}</pre>`),
+    sections.map(section => html`<section><h2>${section.title}</h2><pre>${section.content}</pre></section>`),
   );
 
 const withLineBreaks = (text: string) => joined(text.split(/\r?\n/), html`<br>`);

@@ -12,43 +12,44 @@ type Words = ReadonlySet<string>;
 const wordsOf = (text: string): Words => new Set(text.toLowerCase().match(/\w{3,}/g));
 
 /** The words that two descriptions share, as a part of all their words. */
-const wordOverlap = (shared: number, countA: number, countB: number) => shared / (countA + countB - shared);
+function wordOverlap(a: Words, b: Words): number {
+  let shared = 0;
+  for (const word of a) if (b.has(word)) shared++;
+  return shared / (a.size + b.size - shared);
+}
 
-/** The rows by their words, so that an item need not be compared with every row. */
-function rowIndex(capacity: number) {
+/** The rows by their words and by how many words they have, so that an item need not be compared with every row. */
+function rowIndex() {
   const rowWords: Words[] = [];
-  const wordCounts = new Uint32Array(capacity);
-  const rareMatches = new Uint32Array(capacity);
-  const rowsByWord = new Map<string, number[]>();
-  const rowsWith = (word: string) => rowsByWord.get(word) ?? [];
+  const byWord = new Map<string, { total: number; bySize: Map<number, number[]> }>();
   return {
     add(words: Words): number {
       const row = rowWords.push(words) - 1;
-      wordCounts[row] = words.size;
       for (const word of words) {
-        const rows = rowsWith(word);
+        const entry = byWord.get(word) ?? { total: 0, bySize: new Map<number, number[]>() };
+        const rows = entry.bySize.get(words.size) ?? [];
         rows.push(row);
-        rowsByWord.set(word, rows);
+        entry.bySize.set(words.size, rows);
+        entry.total++;
+        byWord.set(word, entry);
       }
       return row;
     },
     /** The row of highest overlap, of equal ones the earlier; none when no row is the same item. */
     closest(words: Words): number | undefined {
-      // The commonest words ("supply", "install") are too few to make a match by themselves, so their long lists are not searched.
-      const rare = [...words].sort((a, b) => rowsWith(b).length - rowsWith(a).length);
-      const common = rare.splice(0, Math.floor(rare.length * SAME_ITEM));
-      const candidates: number[] = [];
-      for (const word of rare) for (const row of rowsWith(word)) if (rareMatches[row]!++ === 0) candidates.push(row);
-
       let closest: number | undefined;
       let highest = SAME_ITEM;
-      for (const row of candidates) {
-        let shared = rareMatches[row]!;
-        rareMatches[row] = 0;
-        if (wordOverlap(shared + common.length, words.size, wordCounts[row]!) < highest) continue;
-        for (const word of common) if (rowWords[row]!.has(word)) shared++;
-        const overlap = wordOverlap(shared, words.size, wordCounts[row]!);
-        if (overlap > highest || (overlap === highest && closest !== undefined && row < closest)) [closest, highest] = [row, overlap];
+      const rarestFirst = [...words].flatMap(word => byWord.get(word) ?? []).sort((a, b) => a.total - b.total);
+      for (const [searched, { bySize }] of rarestFirst.entries()) {
+        for (const [size, rows] of bySize) {
+          // A row not met so far can share only the remaining words. This spares the long lists of "supply" and "install".
+          const sharedAtMost = Math.min(size, rarestFirst.length - searched);
+          if (sharedAtMost / (words.size + size - sharedAtMost) < highest) continue;
+          for (const row of rows) {
+            const overlap = wordOverlap(words, rowWords[row]!);
+            if (overlap > highest || (overlap === highest && closest !== undefined && row < closest)) [closest, highest] = [row, overlap];
+          }
+        }
       }
       return closest;
     },
@@ -58,7 +59,7 @@ function rowIndex(capacity: number) {
 /** Lines up like items. Every item belongs to exactly one row, so that a bidder's total is the sum of its quote. */
 function levelQuoteItems(bidders: LeveledBids['bidders']): LeveledRow[] {
   const items = bidders.flatMap(({ id, items }) => items.map(item => ({ ...item, bidder: id, words: wordsOf(item.desc) })));
-  const index = rowIndex(items.length);
+  const index = rowIndex();
   const rows: LeveledRow[] = [];
   const startedRows = items.map(({ desc, words }) => {
     if (index.closest(words) !== undefined) return undefined;

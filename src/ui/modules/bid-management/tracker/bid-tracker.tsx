@@ -23,7 +23,7 @@ import {
 import { BID_PROJECT_TYPES, BID_STATUSES, BID_TENDER_TYPES, bidMoney, EMPTY_BID } from '../choices.ts';
 import { deleteBid, exportWorkbook } from './actions.ts';
 import { BidCalendar } from './calendar.tsx';
-import { AddendaCountCell, DueDateChip, ClientCell, NameCell, StatusCell, ValueCell } from './cells.tsx';
+import { AddendaCountCell, ClientCell, DueDateChip, NameCell, StatusCell, ValueCell } from './cells.tsx';
 import { markAsWon, startEstimatingFromBid, startOwnerContract } from './hand-offs.tsx';
 import { trackerFigures, urgencyOf } from './rules.ts';
 
