@@ -1,40 +1,19 @@
 import { describe, expect, test } from 'vitest';
+import { type ScopeFields, treeWith } from '../../../tests/support/estimate.ts';
 import { allocateScopeBid, calcEstimateTotals, calcScopeTotals, scopePrices } from './calculation.ts';
 import { defaultDrywallWastage, isDrywallTrade } from './drywall.ts';
 import { calcComponentLine, type LineFields, type Measures } from './lines.ts';
 import {
-  type Assembly,
-  type Component,
   copyAssemblyRecord,
   type Estimate,
-  type EstimateTree,
   estimateValidUntil,
   familyKey,
-  newAssembly,
   newComponent,
-  newEstimate,
   newOhComponent,
-  newTrade,
   renumberAssemblies,
-  type Trade,
 } from './tree.ts';
 
-type Scope = [Partial<Trade>, ...[Partial<Assembly>, ...Partial<Component>[]][]];
-
-function treeWith(head: Partial<Estimate>, ...scopes: Scope[]): EstimateTree {
-  const estimate = { ...newEstimate(null, '2026-03-30'), ...head };
-  const tree: EstimateTree = { estimate, trades: [], assemblies: [], components: [], oh_components: [] };
-  for (const [tradeFields, ...assemblies] of scopes) {
-    const trade = newTrade(tradeFields);
-    tree.trades.push(trade);
-    for (const [assemblyFields, ...lines] of assemblies) {
-      const assembly = newAssembly({ ...assemblyFields, client_trade_id: trade.client_id });
-      tree.assemblies.push(assembly);
-      tree.components.push(...lines.map(line => newComponent({ ...line, client_assembly_id: assembly.client_id })));
-    }
-  }
-  return tree;
-}
+const treeOfScopes = (head: Partial<Estimate>, ...scopes: ScopeFields[]) => treeWith(head, scopes);
 
 describe('a line', () => {
   const wall = { length_lf: 124, height_ft: 9, openings_count: 3, openings_avg_sf: 21, primary_qty: 1053, stud_spacing_in_default: 16 };
@@ -75,7 +54,7 @@ describe('a line', () => {
 describe('the bid', () => {
   const markups = { province: 'BC', labour_burden_pct: 20, sub_profit_pct: 5, allowance_handling_pct: 10, bond_pct: 1, include_tax: 1 };
   const worked = (head: Partial<Estimate> = {}) =>
-    treeWith(
+    treeOfScopes(
       { ...markups, ...head },
       [{ name: 'Framing' }, [{}, { qty: 1, labour_rate: 1000, material_rate: 2000 }]],
       [{ name: 'Doors' }, [{}, { qty: 1, labour_rate: 500, is_subcontracted: 1 }, { qty: 1, material_rate: 300, is_allowance: 1 }]],
@@ -113,13 +92,13 @@ describe('the bid', () => {
 
   test('a scope that is a credit gives its markup back', () => {
     const { tradeTotals, summary } = calcEstimateTotals(
-      treeWith({}, [{}, [{}, { qty: 1, labour_rate: 3000 }]], [{}, [{}, { qty: -1, labour_rate: 1000 }]]),
+      treeOfScopes({}, [{}, [{}, { qty: 1, labour_rate: 3000 }]], [{}, [{}, { qty: -1, labour_rate: 1000 }]]),
     );
     expect(tradeTotals.map(scope => allocateScopeBid(scope, summary).bidPrice)).toEqual([3811.5, -1270.5]);
   });
 
   test('scopes measure without add-ons, carry their equipment and feed linked overhead', () => {
-    const tree = treeWith(
+    const tree = treeOfScopes(
       { oh_mode: 'component' },
       [
         { name: 'Slab', equipment_qty: 4, equipment_unit_rate: 500 },
@@ -144,7 +123,7 @@ describe('the bid', () => {
 });
 
 test('a copy stands behind its source, empty, and a copy of a copy stays in the family', () => {
-  const tree = treeWith({}, [
+  const tree = treeOfScopes({}, [
     {},
     [{ sn: 1 }],
     [

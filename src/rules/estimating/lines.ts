@@ -1,4 +1,5 @@
 /** The quantity and the money of one line. Nothing here is rounded. */
+import { roundCents } from '../values/money.ts';
 import { num, sumOf } from '../values/values.ts';
 import type { Assembly, Component } from './tree.ts';
 
@@ -161,3 +162,10 @@ export const bareCost = (components: readonly LineFields[], assembly: Measures):
   sumOf(components, component =>
     component.included === 0 ? 0 : componentQuantity(component, assembly) * (num(component.labour_rate) + num(component.material_rate)),
   );
+
+/** The quantity that worksheet and paper show. Only an inherited one holds the multiplier, as the assembly's own quantity does. */
+export function shownQuantity(component: LineFields, assembly: Measures): number | null {
+  const formula = formulaQuantity(component, assembly);
+  if (formula !== undefined) return roundCents(formula);
+  return num(component.qty_inherits) ? Number(netQuantity(assembly).toPrecision(12)) : num(component.qty, null);
+}

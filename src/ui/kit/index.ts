@@ -24,7 +24,7 @@ export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './control
 export { LegalDocViewer } from './controls/legal.tsx';
 export { EmailLink, PhoneLink } from './controls/links.tsx';
 export { SimpleMarkdown } from './controls/markdown.tsx';
-export { MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
+export { DropDown, MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
 export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
 export { ProgressBar } from './controls/progress-bar.tsx';
 export { StarRating } from './controls/stars.tsx';

@@ -23,7 +23,9 @@ const classes = (kind: string, error: unknown, className = '') => `${kind} ${err
 /** Selects the text once the press that gave the focus is over. */
 const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   const field = event.currentTarget;
-  requestAnimationFrame(() => document.activeElement === field && field.select());
+  const text = field.value;
+  // A key that came before the frame must not be selected and typed over.
+  requestAnimationFrame(() => document.activeElement === field && field.value === text && field.select());
 };
 
 type InputProps = ComponentProps<'input'> & Faulty;

@@ -7,6 +7,8 @@ export interface UnsavedOptions {
   save?: () => Promise<boolean>;
   /** Asked in place of the usual question. */
   question?: Question;
+  /** For an editor with a question of its own, such as Save, Discard or Cancel. Answers whether it may go. */
+  ask?: () => Promise<boolean>;
 }
 
 const unsaved = new Set<symbol>();
@@ -57,8 +59,10 @@ export const DISCARD: Question = {
 /** Whether the screen, or one part of it, may go: what saves by itself is saved, and for anything else unsaved the user is asked. */
 export async function mayLeave(part: ReadonlySet<symbol> = unsaved): Promise<boolean> {
   for (const editor of [...part]) {
-    const { save, question = DISCARD } = editors.get(editor)?.current ?? {};
-    if (part.has(editor) && !(await save?.())) return confirm(question);
+    const { save, ask, question = DISCARD } = editors.get(editor)?.current ?? {};
+    if (!part.has(editor) || (await save?.())) continue;
+    if (!ask) return confirm(question);
+    if (!(await ask())) return false;
   }
   return true;
 }

@@ -1,0 +1,228 @@
+/** Turns what the side panels, the sheet and the imports hand over into rows of the open estimate. */
+import type { SheetTemplateData, TradeTemplate } from '../../../contract/estimating-library.ts';
+import type { Id, Saved } from '../../../contract/operation.ts';
+import {
+  assembliesOf,
+  type Component,
+  DEFAULT_SCOPE_COLOUR,
+  inSortOrder,
+  newAssembly,
+  newComponent,
+  newTrade,
+  type Trade,
+} from '../../../rules/estimating/tree.ts';
+import { plural, sameText } from '../../../rules/values/text.ts';
+import { groupBy, num } from '../../../rules/values/values.ts';
+import type { Row } from '../../../schema/tables.ts';
+import { api } from '../../api.ts';
+import { act, confirm, toast } from '../../kit/index.ts';
+import { addAssemblies, addComponents, addTrade, type Edit, type NewAssembly } from './edits.ts';
+import { activeScopeOf, type Editor } from './store.ts';
+
+/** Adds the trade unless the tree has it already. */
+const ensureTrade =
+  (trade: Trade): Edit =>
+  tree =>
+    tree.trades.includes(trade) ? tree : addTrade(trade)(tree);
+
+/** A row of the rate library, or an equipment preset. */
+type LibraryRow = Saved<'component_library'> & { name: string; subcategory?: string };
+
+/** Into the open scope, else the first one. Equipment collects in an add-on assembly of its own. */
+export function insertLibraryComponent(editor: Editor, row: LibraryRow): void {
+  const state = editor.getState();
+  const isEquipment = sameText(row.subcategory, 'equipment');
+  const unit = row.unit || 'sqft';
+  const trade = (activeScopeOf(state) ?? state.totals.tradeTotals[0])?.trade ?? newTrade({ name: isEquipment ? 'Equipment' : 'General' });
+  const assemblies = assembliesOf(state.tree, trade.client_id);
+  const existing = isEquipment ? assemblies.find(({ name }) => sameText(name, 'equipment')) : assemblies.at(-1);
+  const assembly =
+    existing ??
+    newAssembly(isEquipment ? { name: 'Equipment', primary_unit: 'ls', tag: 'EQ', is_addon: 1 } : { name: 'General', primary_unit: unit });
+  const component = newComponent({
+    name: row.name,
+    unit,
+    qty: 0,
+    labour_rate: num(row.default_labour_rate),
+    material_rate: num(row.default_material_rate),
+    tax_applicable: row.tax_applicable ?? 1,
+    subcategory: row.subcategory || '',
+    library_component_id: row.id,
+  });
+  editor.change(
+    ensureTrade(trade),
+    addAssemblies(trade.client_id, existing ? [] : [{ assembly }]),
+    addComponents(assembly.client_id, [component]),
+  );
+  toast.success(`Inserted: ${row.name}`);
+}
+
+/** The fields of an estimate line that a template's line fills. */
+export function componentFromTemplate(line: Row<'template_components'>, assemblyUnit?: string | null): Partial<Component> {
+  const isLumpSum = sameText(assemblyUnit, 'ls') && sameText(line.unit, 'ls') && !line.qty_inherits && !line.calc_mode;
+  return {
+    name: line.name,
+    description: line.description || '',
+    unit: line.unit || 'sqft',
+    subcategory: line.subcategory || '',
+    qty: isLumpSum ? 1 : null,
+    labour_rate: num(line.default_labour_rate),
+    material_rate: num(line.default_material_rate),
+    labour_wastage_pct: num(line.labour_wastage_pct),
+    material_wastage_pct: num(line.material_wastage_pct) || num(line.default_wastage_pct),
+    tax_applicable: line.tax_applicable ?? 1,
+    pcs_length: line.pcs_length || null,
+    min_charge: num(line.min_charge),
+    qty_inherits: line.qty_inherits ?? 0,
+    calc_mode: line.calc_mode || null,
+    calc_factor: num(line.calc_factor) || 1,
+    stud_spacing_in: num(line.stud_spacing_in) || null,
+    is_equipment: Number(line.is_equipment === 1),
+    is_allowance: Number(line.is_allowance === 1),
+    is_custom: 0,
+  };
+}
+
+function assembliesFromTemplate({ assemblies, components }: TradeTemplate): NewAssembly[] {
+  const lines = groupBy(components, line => line.assembly_id);
+  return assemblies.map(({ id, name, tag, primary_unit }) => ({
+    assembly: newAssembly({ name, tag, primary_unit }),
+    components: lines.get(id)?.map(line => componentFromTemplate(line, primary_unit)),
+  }));
+}
+
+/** "Drywall — Standard" gives "Drywall", or "Drywall #2" when that is taken. */
+function scopeNameFor(template: TradeTemplate, tradeName: string, trades: readonly Trade[]): string {
+  const base = (template.template_name || tradeName).replace(/\s*[—–-]\s*standard\s*$/i, '').trim() || tradeName;
+  const taken = new Set(trades.map(trade => trade.name));
+  let name = base;
+  for (let number = 2; taken.has(name); number++) name = `${base} #${number}`;
+  return name;
+}
+
+export async function addAssemblyFromTemplate(
+  editor: Editor,
+  tradeName: string,
+  templateId: Id,
+  { intoActive = false } = {},
+): Promise<void> {
+  const loaded = await act(() => api.getTradeTemplate(templateId), { failed: () => '' });
+  const template = loaded.ok ? loaded.value : null;
+  if (!template) return toast.error('Could not load template');
+  const state = editor.getState();
+  const active = intoActive ? activeScopeOf(state)?.trade : undefined;
+  const trade =
+    active ??
+    newTrade({
+      name: scopeNameFor(template, tradeName, state.tree.trades),
+      color: template.color || DEFAULT_SCOPE_COLOUR,
+      template_id: template.id,
+    });
+  editor.change(ensureTrade(trade), addAssemblies(trade.client_id, assembliesFromTemplate(template)));
+  editor.openScope(trade.client_id);
+  toast.success(
+    active
+      ? `Added ${plural(template.assemblies.length, 'assembly', 'assemblies')} from "${template.template_name}" → ${trade.name}`
+      : `Loaded "${template.template_name}" → ${trade.name} tab`,
+  );
+}
+
+export async function saveAsSheetTemplate(editor: Editor, { name, description }: { name: string; description?: string }): Promise<boolean> {
+  const { estimate, ...rows } = editor.getState().tree;
+  const markups = {
+    overhead_pct: num(estimate.overhead_pct),
+    profit_pct: num(estimate.profit_pct),
+    contingency_pct: num(estimate.contingency_pct),
+  };
+  const saved = await act(() => api.saveEstimateSheetTemplate({ name, description, data: { ...rows, ...markups } }), {
+    done: `Template "${name}" saved`,
+    failed: 'Could not save template',
+  });
+  return saved.ok;
+}
+
+/** The template's scopes with every field of their rows, under new keys. Older templates link their rows by stored ids only. */
+export function addSheetTemplate({ trades = [], assemblies = [], components = [] }: SheetTemplateData): Edit[] {
+  const ordered = <Item extends { sort_order?: number | null }>(items: Item[] = []) =>
+    inSortOrder(items.map(item => ({ ...item, sort_order: item.sort_order ?? 0 })));
+  const assembliesByTrade = groupBy(assemblies, assembly => assembly.client_trade_id || assembly.trade_id);
+  const componentsByAssembly = groupBy(components, component => component.client_assembly_id || component.assembly_id);
+  const childrenOf = <Child>(groups: Map<unknown, Child[]>, parent: { client_id?: string; id?: Id | null }) =>
+    [parent.client_id, parent.id].flatMap(key => (key && groups.get(key)) || []);
+
+  return ordered(trades).flatMap(source => {
+    const trade = newTrade({ ...source, color: source.color || DEFAULT_SCOPE_COLOUR });
+    const newKeys = new Map<unknown, string>();
+    const added = ordered(childrenOf(assembliesByTrade, source)).map(fields => {
+      const assembly = newAssembly({ ...fields, total_amount: 0 });
+      for (const key of [fields.client_id, fields.id]) if (key) newKeys.set(key, assembly.client_id);
+      return { assembly, components: ordered(childrenOf(componentsByAssembly, fields)) };
+    });
+    for (const { assembly } of added) {
+      assembly.base_client_id = newKeys.get(assembly.base_client_id) ?? newKeys.get(assembly.base_assembly_id) ?? null;
+      assembly.base_assembly_id = null;
+    }
+    return [addTrade(trade), addAssemblies(trade.client_id, added)];
+  });
+}
+
+/** Adds the template's scopes. Its overhead lines and markups are not applied. */
+export async function applySheetTemplate(editor: Editor, id: Id): Promise<void> {
+  const loaded = await act(() => api.getEstimateSheetTemplate(id), { failed: () => '' });
+  const template = loaded.ok ? loaded.value : null;
+  if (!template?.data) return toast.error('Could not load template');
+  const message = "This will ADD the template's scopes to the current estimate.";
+  if (!(await confirm({ title: `Apply template "${template.name}"?`, message, confirmLabel: 'Apply' }))) return;
+  editor.change(...addSheetTemplate(template.data));
+  toast.success(`Template "${template.name}" applied`);
+}
+
+export interface QuantityRow {
+  name: string;
+  unit?: string;
+  qty?: number | null;
+  labour_rate?: number | null;
+  material_rate?: number | null;
+  subcategory?: string;
+}
+
+const fieldsOf = ({ name, unit, qty, labour_rate, material_rate, subcategory }: QuantityRow): Partial<Component> => ({
+  name,
+  unit: unit || 'sqft',
+  qty: num(qty),
+  labour_rate: num(labour_rate),
+  material_rate: num(material_rate),
+  subcategory: subcategory || '',
+});
+
+/** Rows from the formula sheet become one add-on assembly of the scope "Takeoff". */
+export function pushSheetRows(editor: Editor, rows: readonly QuantityRow[]): void {
+  const trade =
+    editor.getState().tree.trades.find(({ name }) => sameText(name, 'takeoff')) ?? newTrade({ name: 'Takeoff', color: '#d97706' });
+  const name = `Imported ${new Date().toLocaleString('en-CA', { dateStyle: 'short', timeStyle: 'short' })}`;
+  const assembly = newAssembly({ name, primary_unit: rows[0]?.unit || 'sqft', tag: 'XL', is_addon: 1 });
+  const components = rows.map(row => newComponent(fieldsOf(row)));
+  editor.change(ensureTrade(trade), addAssemblies(trade.client_id, [{ assembly }]), addComponents(assembly.client_id, components));
+}
+
+/** Rows from a quantities file become a new scope, which is opened. */
+export function importQuantityRows(editor: Editor, rows: readonly QuantityRow[]): void {
+  const trade = newTrade({ name: 'Imported Quantities', color: '#64748b' });
+  const assembly = newAssembly({ name: 'Imported Assembly', primary_unit: rows[0]?.unit || 'sqft' });
+  editor.change(addTrade(trade), addAssemblies(trade.client_id, [{ assembly, components: rows.map(fieldsOf) }]));
+  editor.openScope(trade.client_id);
+}
+
+/** Keeps the source of an import with the project's documents. */
+export async function saveImportedFile(editor: Editor, sourcePath: string): Promise<boolean> {
+  const projectId = editor.getState().tree.estimate.project_id;
+  if (!projectId) {
+    toast.error('Open this estimate inside a project first, then save the file.');
+    return false;
+  }
+  const saved = await act(() => api.addProjectAttachment({ projectId, sourcePath, docType: 'Estimate', moduleRef: 'Estimating' }), {
+    done: 'Estimate file saved to project documents',
+    failed: 'Could not save the file',
+  });
+  return saved.ok;
+}

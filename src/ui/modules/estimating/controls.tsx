@@ -1,0 +1,74 @@
+/** Small pieces that several parts of the editor share. */
+import { type CSSProperties, memo, type ReactNode } from 'react';
+import { ALL_UNITS } from '../../../data/estimating/units.ts';
+import { DEFAULT_SCOPE_COLOUR, type Trade } from '../../../rules/estimating/tree.ts';
+import { type Option, Select } from '../../kit/index.ts';
+
+interface ChoiceProps {
+  value: string | number;
+  options: readonly Option[];
+  onChange: (value: string) => void;
+  /** How a stored value reads that is not among the options. */
+  labelOf?: (value: string | number) => string;
+  id?: string;
+  title?: string;
+  'aria-label'?: string;
+}
+
+/** A stored value outside the options is offered too: else the select would show another one, and the next save would store that. */
+export const Choice = ({ value, options, onChange, labelOf = String, ...rest }: ChoiceProps) => (
+  <Select {...rest} value={value} onChange={event => onChange(event.target.value)}>
+    {options.map(option => (
+      <option key={option.value} value={option.value}>
+        {option.label}
+      </option>
+    ))}
+    {!options.some(option => option.value === value) && <option value={value}>{labelOf(value)}</option>}
+  </Select>
+);
+
+const inCapitals = (unit: string | number) => String(unit).toUpperCase();
+const UNIT_OPTIONS = ALL_UNITS.map(unit => ({ value: unit, label: inCapitals(unit) }));
+
+export const UnitSelect = memo(
+  ({ value, label = 'Unit', onChange }: { value: string | null; label?: string; onChange: (unit: string) => void }) => (
+    <Choice aria-label={label} value={value || 'sqft'} options={UNIT_OPTIONS} labelOf={inCapitals} onChange={onChange} />
+  ),
+);
+
+/** For CSS that draws in `var(--scope)`. */
+export const scopeColourStyle = (trade: Pick<Trade, 'color'>) => ({ '--scope': trade.color || DEFAULT_SCOPE_COLOUR }) as CSSProperties;
+
+export const ScopeDot = ({ trade }: { trade: Pick<Trade, 'color'> }) => <span className="scope-dot" style={scopeColourStyle(trade)} />;
+
+interface IconButtonProps {
+  label: string;
+  title?: string;
+  danger?: boolean;
+  pressed?: boolean;
+  disabled?: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}
+
+export const IconButton = ({ label, title = label, danger, pressed, ...rest }: IconButtonProps) => (
+  <button
+    type="button"
+    className={danger ? 'icon-button danger' : 'icon-button'}
+    aria-label={label}
+    aria-pressed={pressed}
+    title={title}
+    {...rest}
+  />
+);
+
+/** A card of the middle column with a title bar. */
+export const Section = ({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) => (
+  <section className="card estimate-section" aria-label={title}>
+    <header>
+      <h2>{title}</h2>
+      {aside}
+    </header>
+    {children}
+  </section>
+);

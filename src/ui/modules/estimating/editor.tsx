@@ -1,0 +1,143 @@
+import { ArrowLeft } from 'lucide-react';
+import { memo, type RefObject, useCallback, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import type { Id } from '../../../contract/operation.ts';
+import { ActionButton, CompanySetupBanner, Modal, type Project, showDialog, useKeys, useUnsaved } from '../../kit/index.ts';
+import { openModule } from '../../shell/index.ts';
+import { CoverSheet } from './cover-sheet.tsx';
+import { blankTree, loadTree, saveIfUnsaved, saveNow, useAutosave } from './saving.ts';
+import { createEditor, type Editor, EditorContext, type EditorView, isUnsaved, useEditor, useEditorState } from './store.ts';
+import { SummaryGrid } from './summary/summary-grid.tsx';
+import { Toolbar } from './toolbar.tsx';
+import { useRateHistoryLoading } from './worksheet/rate-history.tsx';
+import { Worksheet } from './worksheet/worksheet.tsx';
+
+export interface EditorRequest {
+  /** None for a new estimate. */
+  id?: Id;
+  view?: EditorView;
+}
+
+/** While an estimate is open, holds the function that asks about its unsaved changes and answers whether it may close. */
+export type MayLeaveRef = RefObject<(() => Promise<boolean>) | null>;
+
+async function askAboutChanges(editor: Editor): Promise<boolean> {
+  const answer = await showDialog<'save' | 'discard'>(close => (
+    <Modal
+      size="sm"
+      title="You have unsaved changes."
+      onClose={() => close()}
+      footer={
+        <>
+          <ActionButton label="Cancel" run={() => close()} />
+          <ActionButton label="Discard" tone="danger" run={() => close('discard')} />
+          <button type="button" className="button main" autoFocus onClick={() => close('save')}>
+            Save
+          </button>
+        </>
+      }
+    >
+      {editor.getState().tree.estimate.name}
+    </Modal>
+  ));
+  return answer === 'save' ? saveIfUnsaved(editor) : answer === 'discard';
+}
+
+/** Draws nothing: saving by key and by timer, and the question before unsaved changes are dropped. */
+function SaveGuard({ mayLeaveRef }: { mayLeaveRef: MayLeaveRef }) {
+  const editor = useEditor();
+  const question = useRef<Promise<boolean>>(undefined);
+  const mayLeave = async () => {
+    if (!isUnsaved(editor.getState())) return true;
+    question.current ??= askAboutChanges(editor).finally(() => {
+      question.current = undefined;
+    });
+    return question.current;
+  };
+  useImperativeHandle(mayLeaveRef, () => mayLeave);
+  useUnsaved(useEditorState(isUnsaved), { ask: mayLeave });
+  // Changes that the user is about to discard must not be saved behind the question.
+  useAutosave(
+    editor,
+    useCallback(() => question.current !== undefined, []),
+  );
+  useKeys({ 'Ctrl+S': () => void saveNow(editor) });
+  useRateHistoryLoading();
+  useEffect(() => {
+    editor.setState({ closed: false });
+    return () => editor.setState({ closed: true });
+  }, [editor]);
+  return null;
+}
+
+/** Selects neither tree nor totals, so that typing redraws only the pieces that show them. */
+const EstimateBody = memo(() => (
+  <div className="estimate-body">
+    <div className="estimate-scroller">
+      <div className="estimate-page">
+        <CoverSheet />
+        <Worksheet />
+        <SummaryGrid />
+      </div>
+    </div>
+  </div>
+));
+
+function Loading({ failure, onBack }: { failure?: string; onBack: () => void }) {
+  useKeys({ Escape: () => void onBack() });
+  return (
+    <>
+      <div className="estimate-toolbar">
+        <ActionButton label="Back" hint="Back to estimate history (Esc)" icon={<ArrowLeft />} run={onBack} />
+        {!failure && 'Loading estimate…'}
+        <span className="quiet">
+          Press <kbd>Esc</kbd> to cancel
+        </span>
+      </div>
+      <div className="estimate-loading" role="status">
+        {failure ? (
+          <strong className="text-red">{failure}</strong>
+        ) : (
+          <>
+            <strong className="pulsing">Loading estimate…</strong>
+            <span className="quiet">
+              If this hangs, press <kbd>Esc</kbd> or click Back above.
+            </span>
+          </>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface EstimateEditorProps {
+  project: Project;
+  request: EditorRequest;
+  mayLeaveRef: MayLeaveRef;
+  onBack: () => void;
+}
+
+export function EstimateEditor({ project, request, mayLeaveRef, onBack }: EstimateEditorProps) {
+  const [editor, setEditor] = useState<Editor>();
+  const [failure, setFailure] = useState<string>();
+  const open = useEffectEvent(async () => {
+    const tree = await (request.id ? loadTree(request.id) : blankTree(project));
+    if (tree.ok) setEditor(createEditor(tree.value, request.view));
+    else setFailure(tree.error);
+  });
+  useEffect(() => void open(), []);
+
+  return (
+    <div className="estimate-editor">
+      {editor ? (
+        <EditorContext value={editor}>
+          <SaveGuard mayLeaveRef={mayLeaveRef} />
+          <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
+          <Toolbar project={project} onBack={onBack} />
+          <EstimateBody />
+        </EditorContext>
+      ) : (
+        <Loading failure={failure} onBack={onBack} />
+      )}
+    </div>
+  );
+}

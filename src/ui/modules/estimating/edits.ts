@@ -1,0 +1,190 @@
+/** Every change of an estimate, as a function from tree to tree. Rows that an edit does not touch stay the same objects. */
+import { defaultDrywallWastage, isDrywallTrade } from '../../../rules/estimating/drywall.ts';
+import {
+  type Assembly,
+  assembliesOf,
+  type Component,
+  componentsOf,
+  copyAssemblyRecord,
+  type Estimate,
+  type EstimateTree,
+  newComponent,
+  newOhComponent,
+  nextSortOrder,
+  type OhComponent,
+  renumberAssemblies,
+  type Trade,
+} from '../../../rules/estimating/tree.ts';
+import { num } from '../../../rules/values/values.ts';
+
+/** Answers the same tree when there is nothing to change. */
+export type Edit = (tree: EstimateTree) => EstimateTree;
+
+type ListName = Exclude<keyof EstimateTree, 'estimate'>;
+type RowOf<List extends ListName> = EstimateTree[List][number];
+
+export const byKey = <Item extends { client_id: string }>(items: readonly Item[], key: string | null | undefined): Item | undefined =>
+  items.find(item => item.client_id === key);
+
+const without = <Item extends { client_id: string }>(items: Item[], key: string) => items.filter(item => item.client_id !== key);
+
+function patched<Item extends object>(item: Item, patch: Partial<Item> | undefined): Item {
+  const changes = patch && Object.entries(patch).some(([name, value]) => value !== item[name as keyof Item]);
+  return changes ? { ...item, ...patch } : item;
+}
+
+/** Changes many rows in one pass: `patchOf` answers the fields for a row, or nothing to leave it. */
+export const patchRows =
+  <List extends ListName>(list: List, patchOf: (row: RowOf<List>) => Partial<RowOf<List>> | undefined): Edit =>
+  tree => {
+    const before: RowOf<List>[] = tree[list];
+    const after = before.map(row => patched(row, patchOf(row)));
+    return after.some((row, index) => row !== before[index]) ? { ...tree, [list]: after } : tree;
+  };
+
+const patchRow =
+  <List extends ListName>(list: List) =>
+  (key: string, patch: Partial<RowOf<List>>): Edit =>
+    patchRows(list, row => (row.client_id === key ? patch : undefined));
+
+export const patchTrade = patchRow('trades');
+export const patchAssembly = patchRow('assemblies');
+export const patchComponent = patchRow('components');
+export const patchOh = patchRow('oh_components');
+
+export const patchEstimate =
+  (patch: Partial<Estimate>): Edit =>
+  tree => {
+    const estimate = patched(tree.estimate, patch);
+    return estimate === tree.estimate ? tree : { ...tree, estimate };
+  };
+
+/** Takes a row from `newTrade`, so that the caller knows its key. */
+export const addTrade =
+  (trade: Trade): Edit =>
+  tree => ({ ...tree, trades: [...tree.trades, { ...trade, sort_order: nextSortOrder(tree.trades) }] });
+
+/** A trade with all that hangs from it. */
+export function rowsOfTrade(tree: EstimateTree, trade: Trade) {
+  const assemblies = assembliesOf(tree, trade.client_id);
+  const keys = new Set<string | null>(assemblies.map(assembly => assembly.client_id));
+  return { trade, assemblies, components: tree.components.filter(component => keys.has(component.client_assembly_id)) };
+}
+
+export const deleteTrade =
+  (key: string): Edit =>
+  tree => {
+    const gone = new Set<string | null>(assembliesOf(tree, key).map(assembly => assembly.client_id));
+    return {
+      ...tree,
+      trades: without(tree.trades, key),
+      assemblies: tree.assemblies.filter(assembly => !gone.has(assembly.client_id)),
+      components: tree.components.filter(component => !gone.has(component.client_assembly_id)),
+    };
+  };
+
+/** Puts a deleted trade's rows back as they were, the trade last. */
+export const restoreTrade =
+  ({ trade, assemblies, components }: ReturnType<typeof rowsOfTrade>): Edit =>
+  tree =>
+    addTrade(trade)({ ...tree, assemblies: [...tree.assemblies, ...assemblies], components: [...tree.components, ...components] });
+
+export interface NewAssembly {
+  /** From `newAssembly`. */
+  assembly: Assembly;
+  /** Taken as they come, in this order. */
+  components?: Partial<Component>[];
+}
+
+export const addAssemblies =
+  (tradeKey: string, added: readonly NewAssembly[]): Edit =>
+  tree => {
+    const siblings = assembliesOf(tree, tradeKey);
+    const firstOrder = Math.max(nextSortOrder(siblings), siblings.length + 1);
+    const assemblies = added.map(({ assembly }, index) => ({
+      ...assembly,
+      client_trade_id: tradeKey,
+      sn: siblings.length + index + 1,
+      sort_order: firstOrder + index,
+    }));
+    const components = added.flatMap(({ assembly, components = [] }) =>
+      components.map((fields, sort_order) => newComponent({ ...fields, client_assembly_id: assembly.client_id, sort_order })),
+    );
+    return { ...tree, assemblies: [...tree.assemblies, ...assemblies], components: [...tree.components, ...components] };
+  };
+
+export const deleteAssembly =
+  (key: string): Edit =>
+  tree => ({
+    ...tree,
+    assemblies: renumberAssemblies(without(tree.assemblies, key), byKey(tree.assemblies, key)?.client_trade_id ?? null),
+    components: tree.components.filter(component => component.client_assembly_id !== key),
+  });
+
+export const copyAssembly =
+  (key: string): Edit =>
+  tree => {
+    const source = byKey(tree.assemblies, key);
+    if (!source) return tree;
+    const copy = copyAssemblyRecord(source, tree.components);
+    return {
+      ...tree,
+      assemblies: renumberAssemblies([...tree.assemblies, copy.assembly], source.client_trade_id),
+      components: [...tree.components, ...copy.components],
+    };
+  };
+
+/** Appends rows from `newComponent`. Those without their own get the scope's labour rate and, in a drywall scope, the usual wastage. */
+export const addComponents =
+  (assemblyKey: string, added: readonly Component[]): Edit =>
+  tree => {
+    const trade = byKey(tree.trades, byKey(tree.assemblies, assemblyKey)?.client_trade_id);
+    const firstOrder = nextSortOrder(componentsOf(tree, assemblyKey));
+    const isDrywall = isDrywallTrade(trade);
+    const components = added.map((component, index) => ({
+      ...component,
+      client_assembly_id: assemblyKey,
+      sort_order: firstOrder + index,
+      labour_rate: component.labour_rate || num(trade?.default_labour_rate),
+      material_wastage_pct: component.material_wastage_pct || (isDrywall && defaultDrywallWastage(component.name)) || 0,
+    }));
+    return { ...tree, components: [...tree.components, ...components] };
+  };
+
+export const deleteComponent =
+  (key: string): Edit =>
+  tree => ({ ...tree, components: without(tree.components, key) });
+
+/** Moves a line to the place that `targetIn` picks in its subgroup. The other subgroups keep their places in the assembly. */
+const moveInSubgroup =
+  (key: string, targetIn: (subgroup: Component[], index: number) => number): Edit =>
+  tree => {
+    const moved = byKey(tree.components, key);
+    if (!moved) return tree;
+    const lines = componentsOf(tree, moved.client_assembly_id);
+    const isInSubgroup = (line: Component) => (line.subcategory ?? '') === (moved.subcategory ?? '');
+    const subgroup = lines.filter(isInSubgroup);
+    const from = subgroup.indexOf(moved);
+    const to = targetIn(subgroup, from);
+    if (to === from || !subgroup[to]) return tree;
+    const reordered = subgroup.toSpliced(from, 1).toSpliced(to, 0, moved).values();
+    // The whole assembly is numbered anew, since stored lines may share a `sort_order`.
+    const orders = new Map(lines.map((line, index) => [isInSubgroup(line) ? reordered.next().value : line, index]));
+    return patchRows('components', line => (orders.has(line) ? { sort_order: orders.get(line) } : undefined))(tree);
+  };
+
+export const moveComponent = (key: string, step: 1 | -1): Edit => moveInSubgroup(key, (_, index) => index + step);
+
+export const reorderComponents = (fromKey: string, toKey: string): Edit =>
+  moveInSubgroup(fromKey, subgroup => subgroup.findIndex(line => line.client_id === toKey));
+
+export const addOh =
+  (fields: Partial<OhComponent>): Edit =>
+  tree => ({
+    ...tree,
+    oh_components: [...tree.oh_components, newOhComponent({ ...fields, sort_order: nextSortOrder(tree.oh_components) })],
+  });
+
+export const deleteOh =
+  (key: string): Edit =>
+  tree => ({ ...tree, oh_components: without(tree.oh_components, key) });

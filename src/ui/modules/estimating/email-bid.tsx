@@ -1,0 +1,105 @@
+import { Send } from 'lucide-react';
+import { useState } from 'react';
+import { api } from '../../api.ts';
+import {
+  ActionButton,
+  act,
+  Banner,
+  FormField,
+  Input,
+  Modal,
+  showDialog,
+  Textarea,
+  toast,
+  useAppContext,
+  useBusy,
+  useUnsaved,
+} from '../../kit/index.ts';
+import { documentForClient, exportFileName } from './exports.tsx';
+import { defaultBidCoverLetter } from './rules.ts';
+import type { Editor } from './store.ts';
+
+interface BidMail {
+  to: string;
+  subject: string;
+  body: string;
+  attach: boolean;
+}
+
+/** A letter that says "Please find attached" is not sent without its PDF. */
+async function sendBid(editor: Editor, { to, subject, body, attach }: BidMail): Promise<boolean> {
+  const pdf = attach
+    ? await act(() => api.exportPdfBuffer({ html: documentForClient(editor) }), { failed: error => `Email failed: ${error}` })
+    : undefined;
+  if (pdf && !pdf.ok) return false;
+  const filename = `${exportFileName(editor.getState().tree.estimate)}.pdf`;
+  const sent = await act(
+    () => api.emailBid({ to: to.trim(), subject: subject.trim(), body: body.trim(), pdfBuffer: pdf?.value, filename }),
+    {
+      done: `Bid emailed to ${to}`,
+      failed: 'Email failed',
+    },
+  );
+  return sent.ok;
+}
+
+function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => void }) {
+  const { smtp_host: host, smtp_user: user } = useAppContext(context => context.settings);
+  const [blank] = useState((): BidMail => {
+    const { estimate } = editor.getState().tree;
+    const subject = `Estimate: ${estimate.name}${estimate.estimate_number ? ` (${estimate.estimate_number})` : ''}`;
+    return { to: '', subject, body: defaultBidCoverLetter(estimate), attach: true };
+  });
+  const [mail, setMail] = useState(blank);
+  useUnsaved(mail !== blank);
+  const [send, sending] = useBusy(async () => {
+    if (!mail.to.trim()) return toast.error('Enter a recipient email');
+    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(mail.to.trim())) return toast.error('Enter a valid email address');
+    if (!host || !user) return toast.error('SMTP not configured — go to Settings → Email to set up your server');
+    if (await sendBid(editor, mail)) onClose();
+  });
+  return (
+    <Modal
+      title="Email Bid / Proposal"
+      confirmDisabled={sending}
+      onClose={onClose}
+      onConfirm={host ? send : undefined}
+      footer={
+        <>
+          <ActionButton label="Cancel" run={onClose} />
+          <ActionButton label={sending ? 'Sending…' : 'Send'} tone="main" icon={<Send />} disabled={sending || !host} run={send} />
+        </>
+      }
+    >
+      <div className="stack">
+        {!host && (
+          <Banner tone="yellow">
+            <span>
+              <strong>SMTP not configured.</strong> Go to <em>Settings → Email</em> to set up your outbound mail server before sending.
+            </span>
+          </Banner>
+        )}
+        <FormField label="To (recipient email)">
+          <Input
+            type="email"
+            placeholder="client@example.com"
+            value={mail.to}
+            onChange={event => setMail({ ...mail, to: event.target.value })}
+          />
+        </FormField>
+        <FormField label="Subject">
+          <Input value={mail.subject} onChange={event => setMail({ ...mail, subject: event.target.value })} />
+        </FormField>
+        <FormField label="Message">
+          <Textarea rows={8} maxRows={12} value={mail.body} onChange={event => setMail({ ...mail, body: event.target.value })} />
+        </FormField>
+        <label className="line">
+          <input type="checkbox" checked={mail.attach} onChange={event => setMail({ ...mail, attach: event.target.checked })} />
+          Attach PDF estimate
+        </label>
+      </div>
+    </Modal>
+  );
+}
+
+export const emailBid = (editor: Editor) => showDialog(close => <EmailBidDialog editor={editor} onClose={() => close()} />);

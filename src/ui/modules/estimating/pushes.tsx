@@ -1,0 +1,209 @@
+/** What the open estimate hands on to the rest of the project, and takes from the rate library. */
+import type { Id } from '../../../contract/operation.ts';
+import { preTaxBid } from '../../../rules/estimating/calculation.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { num, sumOf } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { act, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
+import { patchEstimate, patchRows } from './edits.ts';
+import { formatAmount } from './formats.ts';
+import { budgetLinesOf } from './rules.ts';
+import { saveAndReload, saveIfUnsaved } from './saving.ts';
+import type { Editor } from './store.ts';
+
+const estimateOf = (editor: Editor) => editor.getState().tree.estimate;
+
+/** Asks before the numbers of an estimate that is not approved leave it. */
+export async function approvalGate(editor: Editor, action: string): Promise<boolean> {
+  const status = estimateOf(editor).status || 'Draft';
+  return (
+    status === 'Approved' ||
+    confirm({
+      title: `Estimate is "${status}", not Approved`,
+      message: `${action} will use the current numbers as-is. If you're still iterating, you may push wrong values to downstream records.\n\nProceed anyway, or cancel and mark the estimate Approved first.`,
+      confirmLabel: 'Proceed anyway',
+      danger: true,
+    })
+  );
+}
+
+/** The ids that a push needs, once the estimate is stored and, for a named action, has passed the approval gate. */
+async function readyFor(editor: Editor, action?: string): Promise<{ estimate_id: Id; project_id: Id } | undefined> {
+  const { id, project_id } = estimateOf(editor);
+  if (!id) return void toast.error('Save the estimate first');
+  if (!project_id) return void toast.error('No active project — open the estimate from a project');
+  return !action || (await approvalGate(editor, action)) ? { estimate_id: id, project_id } : undefined;
+}
+
+export async function pushScopeBudget(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor, 'Pushing scope budget to Cost Control');
+  if (!ids) return;
+  const { totals } = editor.getState();
+  const lines = budgetLinesOf(totals);
+  if (lines.length === 0) return toast.error('No scope lines found — add trades to the estimate first');
+  const contractValue = preTaxBid(totals.summary);
+  const message = [
+    `This will create or update ${plural(lines.length, 'budget line')} in Cost Control:`,
+    lines.map(line => `  • ${line.scope}: ${formatAmount(line.original_budget)}`).join('\n'),
+    `Budget (cost): ${formatAmount(sumOf(lines, line => num(line.original_budget)))}\nContract value (bid, before tax): ${formatAmount(contractValue)}`,
+    'Existing lines for the same scope will be updated. % complete is preserved.',
+  ].join('\n\n');
+  const pushed = await act(() => api.pushEstimateToBudget({ projectId: ids.project_id, lines, contractValue }), {
+    ask: { title: 'Push scope budget to Cost Control?', message, confirmLabel: 'Push to Budget' },
+    failed: 'Could not push budget',
+  });
+  if (!pushed.ok) return;
+  const { inserted, updated } = pushed.value;
+  toast.success(`Budget pushed — ${inserted} new, ${updated} updated · Contract: ${formatAmount(contractValue)}`, { duration: 5000 });
+}
+
+export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor, 'Pushing to Schedule of Values');
+  const question = {
+    title: 'Push estimate totals to Schedule of Values?',
+    message: 'Each scope becomes one SOV line.',
+    confirmLabel: 'Continue',
+  };
+  if (!ids || !(await confirm(question))) return;
+  const replace = await confirm({
+    title: 'Merge mode',
+    message:
+      'How should we handle existing SOV lines?\n\n• Replace — wipe current SOV and rebuild from this estimate.\n• Append — keep existing lines and add the new ones.',
+    confirmLabel: 'Replace existing',
+    cancelLabel: 'Append instead',
+  });
+  // The service builds the lines from the stored tree.
+  if (!(await saveIfUnsaved(editor))) return;
+  const { overhead_pct, profit_pct } = estimateOf(editor);
+  await act(() => api.pushEstimateToSov({ ...ids, overhead_pct: num(overhead_pct), profit_pct: num(profit_pct), replace }), {
+    busy: 'Building SOV…',
+    done: ({ inserted, total }) => `SOV updated — ${plural(inserted, 'line')}, ${formatAmount(total)} total`,
+    failed: 'SOV push failed',
+  });
+}
+
+export async function pushToProcurement(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor, 'Pushing to Procurement');
+  if (!ids) return;
+  const count = editor.getState().tree.components.length;
+  if (count === 0) return toast.error('No saved components to push');
+  const question = {
+    title: 'Push to Procurement',
+    message: `Push ${count} component(s) to Procurement as Pending POs?`,
+    confirmLabel: 'Push',
+  };
+  if (!(await confirm(question)) || !(await saveAndReload(editor))) return;
+  const component_ids = editor.getState().tree.components.map(component => component.id!);
+  await act(() => api.pushEstimateToProcurement({ ...ids, component_ids }), {
+    done: ({ inserted }) => `Pushed ${inserted} items to Procurement`,
+    failed: 'Push failed',
+  });
+}
+
+interface ChangeOrderDraft {
+  id: Id;
+  name: string;
+  co_value: number;
+  contract_price_before: number;
+}
+
+const CHANGE_ORDER_FIELDS: Field<ChangeOrderDraft, unknown>[] = [
+  text('name', 'CO Name / Scope', { required: 'CO name required', wide: true }),
+  money('co_value', 'CO Value ($)', { empty: 0 }),
+  money('contract_price_before', 'Contract Value Before This CO ($)', { empty: 0 }),
+];
+
+interface ChangeOrderFormProps {
+  ids: { estimate_id: Id; project_id: Id };
+  estimateName: string;
+  onClose: () => void;
+}
+
+function ChangeOrderForm({ ids, estimateName, onClose }: ChangeOrderFormProps) {
+  const form = useForm<ChangeOrderDraft>(
+    { name: `${estimateName} — Rev`, co_value: 0, contract_price_before: 0 },
+    {
+      fields: CHANGE_ORDER_FIELDS,
+      save: ({ name, co_value = 0, contract_price_before }) =>
+        act(
+          () =>
+            api.createCoFromEstimate({
+              ...ids,
+              name,
+              description: `Linked from estimate: ${estimateName}`,
+              co_value,
+              contract_price_before,
+            }),
+          {
+            done: ({ co_number }) => `Created ${co_number} — view in Change Manager`,
+            failed: 'CO creation failed',
+          },
+        ),
+      closed: onClose,
+    },
+  );
+  return (
+    <FormDialog form={form} title="Create Change Order from Estimate" saveLabel="Create CO">
+      <Fields form={form} of={CHANGE_ORDER_FIELDS} />
+    </FormDialog>
+  );
+}
+
+export async function createChangeOrderFromEstimate(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor, 'Creating a Change Order');
+  if (ids) await showDialog(close => <ChangeOrderForm ids={ids} estimateName={estimateOf(editor).name} onClose={() => close()} />);
+}
+
+export async function convertToContract(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor);
+  if (!ids) return;
+  // Before GST/HST: claims add the tax.
+  const contractAmount = preTaxBid(editor.getState().totals.summary);
+  const converted = await act(
+    () => api.convertEstimateToContract({ estimateId: ids.estimate_id, contractDate: toIsoDate(new Date()), contractAmount }),
+    {
+      ask: {
+        title: 'Convert estimate to signed contract?',
+        message: `This locks the contract baseline at ${formatAmount(contractAmount)} as of today. Future change orders will reference this baseline.`,
+        confirmLabel: 'Convert to Contract',
+      },
+      done: 'Converted to Contract — baseline locked',
+      failed: 'Conversion failed',
+    },
+  );
+  if (!converted.ok) return;
+  const { contractDate, contractAmount: baseline } = converted.value;
+  editor.change(patchEstimate({ status: 'Contract', converted_to_contract_at: contractDate, contract_baseline_amount: baseline }));
+}
+
+const LISTED_MATCHES = 5;
+
+export async function autoPriceFromLibrary(editor: Editor): Promise<void> {
+  const ids = await readyFor(editor);
+  if (!ids || !(await saveAndReload(editor))) return;
+  const found = await act(() => api.matchLibraryRates(ids.estimate_id), { failed: 'Auto-price failed' });
+  if (!found.ok) return;
+  const matches = found.value;
+  if (matches.length === 0)
+    return toast('No matches found.', { description: 'Make sure Rate Library scopes match your estimate trade names.' });
+
+  const listed = matches
+    .slice(0, LISTED_MATCHES)
+    .map(
+      match =>
+        `• ${match.trade_name} › ${match.name}: labour $${num(match.library_labour_rate).toFixed(2)}, mat $${num(match.library_material_rate).toFixed(2)}`,
+    );
+  if (matches.length > LISTED_MATCHES) listed.push(`…and ${matches.length - LISTED_MATCHES} more`);
+  const title = `Apply ${plural(matches.length, 'library rate match', 'library rate matches')}?`;
+  if (!(await confirm({ title, message: listed.join('\n'), confirmLabel: 'Apply rates' }))) return;
+
+  const rates = new Map<Id | null, object>(
+    matches.map(match => [
+      match.component_id,
+      { labour_rate: num(match.library_labour_rate), material_rate: num(match.library_material_rate) },
+    ]),
+  );
+  editor.change(patchRows('components', component => rates.get(component.id)));
+  toast.success(`Applied ${plural(matches.length, 'rate')} from library`);
+}

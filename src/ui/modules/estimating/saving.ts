@@ -1,0 +1,161 @@
+import { useEffect } from 'react';
+import type { Id } from '../../../contract/operation.ts';
+import { scopePrices } from '../../../rules/estimating/calculation.ts';
+import { type Estimate, type EstimateTree, newEstimate, treeOf } from '../../../rules/estimating/tree.ts';
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { num } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { act, appContext, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
+import { patchEstimate } from './edits.ts';
+import { type Editor, isUnsaved } from './store.ts';
+import { refreshRateHistory } from './worksheet/rate-history.tsx';
+
+/** Read once, never through `useRead`, which would read all of it again after every save. */
+export async function loadTree(id: Id): Promise<Outcome<EstimateTree>> {
+  const loaded = await act(() => api.getEstimate(id), { failed: error => error || 'Could not load the estimate' });
+  if (!loaded.ok) return loaded;
+  return loaded.value ? { ok: true, value: treeOf(loaded.value) } : { ok: false, error: 'This estimate no longer exists' };
+}
+
+/** An empty estimate with the company's default markups and the next number. */
+export async function blankTree(project: Project): Promise<Outcome<EstimateTree>> {
+  const setting = (key: string) => {
+    const value = Number(appContext().settings[key] ?? Number.NaN);
+    return Number.isFinite(value) && value >= 0 ? value : undefined;
+  };
+  const estimate = newEstimate(project, toIsoDate(new Date()), {
+    oh: setting('overhead_pct'),
+    profit: setting('profit_pct'),
+    contingency: setting('contingency_pct'),
+    validDays: setting('default_valid_days'),
+  });
+  const next = await act(api.getNextEstimateNumber, { failed: () => '' });
+  if (next.ok) estimate.estimate_number = next.value.number;
+  return { ok: true, value: { estimate, trades: [], assemblies: [], components: [], oh_components: [] } };
+}
+
+async function sendTree(editor: Editor): Promise<Outcome<Id>> {
+  const { tree, totals, revision } = editor.getState();
+  const estimate = { ...tree.estimate, total_amount: totals.summary.finalTotal, scope_totals_json: JSON.stringify(scopePrices(totals)) };
+  try {
+    const answer = await api.saveEstimateTree({ ...tree, estimate });
+    if (!answer.success) return { ok: false, error: answer.error || 'Save failed — unknown error' };
+    const { id } = answer.data;
+    // Edits made meanwhile have a higher revision and stay unsaved.
+    editor.setState(state => ({ tree: patchEstimate({ id })(state.tree), savedRevision: revision, lastSavedAt: Date.now() }));
+    return { ok: true, value: id };
+  } catch (error) {
+    return { ok: false, error: `Save error: ${(error as Error).message || 'unknown'}` };
+  }
+}
+
+const lastSaves = new WeakMap<Editor, Promise<unknown>>();
+
+/** Saves of one editor run one after another, so a new estimate is inserted once. Each takes the tree as it is when its turn comes. */
+function saveTree(editor: Editor): Promise<Outcome<Id>> {
+  const save = Promise.resolve(lastSaves.get(editor)).then(() => sendTree(editor));
+  lastSaves.set(editor, save);
+  return save;
+}
+
+/** A number is committed when its field is left; Ctrl+S does not leave it. */
+function commitFocusedField(): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement) || field.type !== 'text') return;
+  field.blur();
+  field.focus({ preventScroll: true });
+}
+
+/** The Save button and Ctrl+S. Answers whether the tree was stored. */
+export async function saveNow(editor: Editor): Promise<boolean> {
+  if (editor.getState().saving || refuseIncompleteDate()) return false;
+  commitFocusedField();
+  editor.setState({ saving: true });
+  const saved = await act(() => saveTree(editor), { failed: 'Save failed' });
+  editor.setState({ saving: false });
+  if (saved.ok) {
+    toast.success('Saved', { duration: 1200 });
+    refreshRateHistory();
+  }
+  return saved.ok;
+}
+
+/** Stores head fields that were edited outside the worksheet, together with the whole tree. */
+export async function saveWithFields(editor: Editor, fields: Partial<Estimate>): Promise<boolean> {
+  editor.change(patchEstimate(fields));
+  return (await act(() => saveTree(editor), { done: 'Estimate saved', failed: 'Could not save estimate' })).ok;
+}
+
+/** Before an operation that works from the stored estimate. A failure is told. */
+export async function saveIfUnsaved(editor: Editor): Promise<boolean> {
+  await lastSaves.get(editor);
+  return !isUnsaved(editor.getState()) || (await act(() => saveTree(editor), { failed: 'Save failed' })).ok;
+}
+
+/** Every save gives the rows new stored ids. An operation that names lines by them needs the tree as it is stored now. */
+export async function saveAndReload(editor: Editor): Promise<boolean> {
+  if (!(await saveIfUnsaved(editor))) return false;
+  const { revision, tree } = editor.getState();
+  const loaded = await loadTree(tree.estimate.id!);
+  if (!loaded.ok) {
+    toast.error(loaded.error ?? 'Could not load the estimate');
+    return false;
+  }
+  // What was typed while the tree was on its way must not be replaced by it.
+  if (editor.getState().revision !== revision) return saveAndReload(editor);
+  editor.replaceTree(loaded.value);
+  return true;
+}
+
+export const AUTOSAVE_KEY = 'hbk_estimating_autosave_seconds';
+export const DEFAULT_AUTOSAVE_SECONDS = 120;
+
+/** In milliseconds; nothing when autosave is off. */
+export function autosaveTimes(setting: unknown): { interval: number; debounce: number } | undefined {
+  if (/^\s*(0|off|disabled)\s*$/i.test(String(setting))) return undefined;
+  const interval = Math.round((num(setting) >= 5 ? num(setting) : DEFAULT_AUTOSAVE_SECONDS) * 1000);
+  return { interval, debounce: Math.min(10_000, Math.max(1000, Math.round(interval / 6))) };
+}
+
+/** Saves after a pause in editing, and at an interval for edits that never pause. `isHeld` is asked before each save. */
+export function useAutosave(editor: Editor, isHeld: () => boolean): void {
+  useEffect(() => {
+    const times = autosaveTimes(stored.get<unknown>(AUTOSAVE_KEY, ''));
+    if (!times) return;
+    let failures = 0;
+    let running = false;
+    let stopped = false;
+    let debounce: number | undefined;
+
+    const isDue = () => !stopped && !isHeld() && isUnsaved(editor.getState());
+    async function autosave() {
+      if (running || !isDue()) return;
+      running = true;
+      await new Promise(resolve => requestIdleCallback(resolve, { timeout: 1500 }));
+      const saved = isDue() ? await saveTree(editor) : undefined;
+      running = false;
+      if (!saved) return;
+      failures = saved.ok ? 0 : failures + 1;
+      if (!saved.ok) console.warn('[autosave] failed:', saved.error);
+      if (failures < 2) return;
+      stopped = true;
+      toast.error('Auto-save failed — click Save to retry. Your changes are still in memory.', { duration: 8000 });
+    }
+    function restartDebounce() {
+      clearTimeout(debounce);
+      debounce = window.setTimeout(autosave, times!.debounce);
+    }
+
+    if (isUnsaved(editor.getState())) restartDebounce();
+    const unsubscribe = editor.subscribe((state, before) => {
+      if (isUnsaved(state) && (state.revision !== before.revision || state.savedRevision !== before.savedRevision)) restartDebounce();
+    });
+    const interval = setInterval(autosave, times.interval);
+    return () => {
+      stopped = true;
+      unsubscribe();
+      clearInterval(interval);
+      clearTimeout(debounce);
+    };
+  }, [editor, isHeld]);
+}

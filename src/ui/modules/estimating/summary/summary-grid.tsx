@@ -1,0 +1,110 @@
+import { allocateScopeBid, calcScopeTotals, type EstimateTotals, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
+import { Badge } from '../../../kit/index.ts';
+import { ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
+import { amountOrDash, formatAmount, formatQuantities } from '../formats.ts';
+import { activeScopeOf, useEditorState } from '../store.ts';
+import { BidSummary } from './bid-summary.tsx';
+import { OverheadPanel } from './overhead-panel.tsx';
+
+function ScopeUnitRates({ scope }: { scope: TradeTotals }) {
+  const quantity = scope.dominantQty;
+  const unit = scope.primaryUnit || 'unit';
+  const perUnit = (amount: number) => `$${(amount / quantity).toFixed(2)}`;
+  const cells = {
+    'Scope Qty': `${formatQuantity(Math.round(quantity))} ${unit}`,
+    [`Labour / ${unit}`]: perUnit(scope.labour),
+    [`Material / ${unit}`]: perUnit(scope.material),
+    [`Total / ${unit}`]: perUnit(scope.total),
+  };
+  return (
+    <section className="card unit-rates" aria-label="Unit Rates">
+      <h3>
+        <ScopeDot trade={scope.trade} /> {scope.name} <span className="quiet">Unit Rates</span>
+      </h3>
+      <dl>
+        {Object.entries(cells).map(([label, text]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{quantity > 0 ? text : '—'}</dd>
+          </div>
+        ))}
+      </dl>
+      {!(quantity > 0) && <small className="quiet">Enter assembly quantities to see per-unit rates</small>}
+    </section>
+  );
+}
+
+const Figure = ({ label, help, text }: { label: string; help: string; text: string }) => (
+  <div className="summary-line" title={help}>
+    <span>{label}</span>
+    <span>{text}</span>
+  </div>
+);
+
+function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: EstimateTotals }) {
+  const { pstAmount, bidPrice } = allocateScopeBid(scope, totals.summary);
+  return (
+    <div className="scope-breakdown">
+      <div className="line">
+        <h3>Scope — {scope.name || 'Active'}</h3>
+        <span className="small text-yellow">Filtered · 1 of {totals.tradeTotals.length} scopes shown</span>
+      </div>
+      <div style={scopeColourStyle(scope.trade)}>
+        <Figure
+          label={scope.name}
+          help="Total measured qty for the scope's primary unit (excluding add-ons)"
+          text={formatQuantities(Object.entries(scope.qtyByUnit)) || '—'}
+        />
+        <Figure label="Labour" help="Labour Direct Cost" text={amountOrDash(scope.labour)} />
+        <Figure label="Material" help="Material Direct Cost (wastage included)" text={amountOrDash(scope.material)} />
+        {totals.showPstColumn && (
+          <Figure label="Vendor PST" help="Vendor PST — internal, not customer tax" text={amountOrDash(pstAmount)} />
+        )}
+        <Figure label="Internal Cost" help="Internal Cost = Labour + Material" text={formatAmount(scope.total)} />
+        <Figure label="Sell Price" help="Sell Price = Internal Cost × markup ratio + own Vendor PST" text={formatAmount(bidPrice)} />
+      </div>
+    </div>
+  );
+}
+
+/** What stands under the worksheet. While a scope is open, the bid summary is that of the scope alone. */
+export function SummaryGrid() {
+  const estimate = useEditorState(state => state.tree.estimate);
+  const totals = useEditorState(state => state.totals);
+  const scope = useEditorState(activeScopeOf);
+  const isItemised = estimate.oh_mode === 'component';
+  const tag = scope ? (
+    <Badge tone="yellow" title={'Showing only the active scope. Click "All Scopes" tab to see the full estimate.'}>
+      {scope.name.slice(0, 24) || 'Scope'}
+    </Badge>
+  ) : (
+    <Badge tone="blue" title="Showing the full estimate total across every scope.">
+      All Scopes
+    </Badge>
+  );
+  return (
+    <>
+      {scope && <ScopeUnitRates scope={scope} />}
+      <div className="summary-grid">
+        {(isItemised || scope) && (
+          <div>
+            {isItemised && (
+              <Section title="Overhead — Itemized">
+                <OverheadPanel totals={totals} />
+              </Section>
+            )}
+            {scope && (
+              <Section title="Scope Breakdown" aside={<Badge tone="yellow">Active scope only</Badge>}>
+                <ScopeBreakdown scope={scope} totals={totals} />
+              </Section>
+            )}
+          </div>
+        )}
+        <Section title="Final Bid Summary" aside={tag}>
+          <BidSummary estimate={estimate} totals={scope ? calcScopeTotals(estimate, totals, [scope]) : totals} isOneScope={!!scope} />
+        </Section>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,213 @@
+import {
+  ArrowLeft,
+  BadgeCheck,
+  Download,
+  FileDiff,
+  FileSignature,
+  FileSpreadsheet,
+  FileText,
+  FolderOpen,
+  ListChecks,
+  Lock,
+  Mail,
+  Save,
+  Share2,
+  ShoppingCart,
+  Wallet,
+  WandSparkles,
+  Wrench,
+} from 'lucide-react';
+import { useEffect, useReducer } from 'react';
+import {
+  ActionButton,
+  AttachmentsPanel,
+  Badge,
+  MenuButton,
+  Modal,
+  option,
+  type Project,
+  showDialog,
+  toast,
+  useMayWrite,
+  useStored,
+} from '../../kit/index.ts';
+import { BidOutcomeBadge } from './bid-outcome.tsx';
+import { Choice } from './controls.tsx';
+import { emailBid } from './email-bid.tsx';
+import { exportEstimateExcel, exportEstimatePdf } from './exports.tsx';
+import { formatAmount, formatSavedAgo } from './formats.ts';
+import {
+  autoPriceFromLibrary,
+  convertToContract,
+  createChangeOrderFromEstimate,
+  pushScopeBudget,
+  pushToProcurement,
+  pushToScheduleOfValues,
+} from './pushes.tsx';
+import { AUTOSAVE_KEY, DEFAULT_AUTOSAVE_SECONDS, saveNow } from './saving.ts';
+import { isUnsaved, useEditor, useEditorState } from './store.ts';
+
+function SaveState() {
+  const saving = useEditorState(state => state.saving);
+  const unsaved = useEditorState(isUnsaved);
+  const lastSavedAt = useEditorState(state => state.lastSavedAt);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const timer = setInterval(redraw, 15_000);
+    return () => clearInterval(timer);
+  }, []);
+
+  if (saving) return <Badge tone="blue">Saving…</Badge>;
+  if (unsaved) {
+    return (
+      <Badge tone="yellow" title="Press Ctrl+S to save now">
+        Unsaved · Ctrl+S
+      </Badge>
+    );
+  }
+  if (!lastSavedAt) return null;
+  return (
+    <Badge tone="green" title={new Date(lastSavedAt).toLocaleString('en-CA')}>
+      Saved {formatSavedAgo(lastSavedAt, Date.now())}
+    </Badge>
+  );
+}
+
+const AUTOSAVE_CHOICES = [
+  option('0', 'Autosave: Off'),
+  option('10', 'every 10s'),
+  option('30', 'every 30s'),
+  option('60', 'every 1min'),
+  option('120', 'every 2min (default)'),
+  option('300', 'every 5min'),
+];
+
+function AutosaveChoice() {
+  const [seconds, setSeconds] = useStored<string | number>(AUTOSAVE_KEY, '');
+  const choose = (chosen: string) => {
+    setSeconds(Number(chosen));
+    const text =
+      chosen === '0' ? 'Autosave turned OFF — use Ctrl+S to save' : `Autosave set to every ${chosen}s — change takes effect on next reopen`;
+    toast.success(text, { duration: 4000 });
+  };
+  return (
+    <Choice
+      aria-label="Autosave"
+      title="How often to auto-save this estimate. Lower = safer but more lag. Off = manual saves only."
+      value={String(seconds === '' ? DEFAULT_AUTOSAVE_SECONDS : seconds)}
+      options={AUTOSAVE_CHOICES}
+      onChange={choose}
+    />
+  );
+}
+
+const showDocuments = (project: Project) =>
+  showDialog(close => (
+    <Modal
+      size="lg"
+      title={`Project Documents — ${project.name || 'Project'}`}
+      onClose={() => close()}
+      footer={<ActionButton label="Close" run={() => close()} />}
+    >
+      <AttachmentsPanel
+        kind="project"
+        parentId={project.id}
+        title="Drawings, Specs & Documents"
+        emptyHint="Drop tender docs, drawings, specs, addenda or photos here. They stay attached to this project — visible in Document Hub too."
+        moduleRef="Estimating"
+      />
+    </Modal>
+  ));
+
+/** The name, and what the estimate's status offers. */
+function Standing({ mayWrite }: { mayWrite: boolean }) {
+  const editor = useEditor();
+  const estimate = useEditorState(state => state.tree.estimate);
+  const isApproved = estimate.status === 'Approved';
+  return (
+    <>
+      <h1 className="cut" title={estimate.name}>
+        {estimate.name || 'New Estimate'}
+      </h1>
+      {isApproved && (
+        <Badge tone="green">
+          <BadgeCheck />
+          Approved
+        </Badge>
+      )}
+      {estimate.id && <BidOutcomeBadge estimate={estimate} />}
+      {isApproved && mayWrite && (
+        <>
+          <ActionButton
+            label="Push Budget"
+            hint="Push approved estimate total to project contract value"
+            icon={<Wallet />}
+            run={() => pushScopeBudget(editor)}
+          />
+          <ActionButton
+            label="Convert to Contract"
+            hint="Convert this approved estimate to a signed contract. Locks the baseline so change orders are deltas against the frozen contract value."
+            icon={<FileSignature />}
+            run={() => convertToContract(editor)}
+          />
+        </>
+      )}
+      {estimate.status === 'Contract' && (
+        <Badge
+          tone="indigo"
+          title={`Contract baseline locked on ${estimate.converted_to_contract_at ?? '—'} at ${formatAmount(estimate.contract_baseline_amount)}`}
+        >
+          <Lock />
+          Contract
+        </Badge>
+      )}
+    </>
+  );
+}
+
+export function Toolbar({ project, onBack }: { project: Project; onBack: () => void }) {
+  const editor = useEditor();
+  const saving = useEditorState(state => state.saving);
+  const mayWrite = useMayWrite();
+  return (
+    <div className="estimate-toolbar">
+      <ActionButton label="Estimate History" hint="Back to Estimate History" icon={<ArrowLeft />} run={onBack} />
+      <span className="save-state" role="status">
+        <SaveState />
+      </span>
+      {mayWrite && <AutosaveChoice />}
+      <Standing mayWrite={mayWrite} />
+      <MenuButton
+        label="Tools"
+        icon={<Wrench />}
+        entries={[
+          { label: 'Documents', line: 'all project files', icon: <FolderOpen />, run: () => showDocuments(project) },
+          mayWrite && { label: 'Auto-price from library', icon: <WandSparkles />, run: () => autoPriceFromLibrary(editor) },
+        ]}
+      />
+      <MenuButton
+        label="Export"
+        icon={<Download />}
+        entries={[
+          { label: 'PDF Report', icon: <FileText />, run: () => exportEstimatePdf(editor) },
+          { label: 'Excel Spreadsheet', icon: <FileSpreadsheet />, run: () => exportEstimateExcel(editor) },
+          mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor) },
+        ]}
+      />
+      {mayWrite && (
+        <MenuButton
+          label="Integrate"
+          icon={<Share2 />}
+          entries={[
+            { label: 'Push → Schedule of Values', icon: <ListChecks />, run: () => pushToScheduleOfValues(editor) },
+            { label: 'Push → Procurement', icon: <ShoppingCart />, run: () => pushToProcurement(editor) },
+            { label: 'New Change Order', icon: <FileDiff />, run: () => createChangeOrderFromEstimate(editor) },
+          ]}
+        />
+      )}
+      {mayWrite && (
+        <ActionButton label={saving ? 'Saving…' : 'Save'} hint="Save (Ctrl+S)" tone="main" icon={<Save />} run={() => saveNow(editor)} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+/** What the buttons of the worksheet do beyond a single edit. */
+import { flushSync } from 'react-dom';
+import { DEFAULT_PARTITION_COMPONENTS } from '../../../../data/estimating/default-partition.ts';
+import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
+import {
+  type Assembly,
+  assembliesOf,
+  type Component,
+  newAssembly,
+  newComponent,
+  newTrade,
+  type Trade,
+} from '../../../../rules/estimating/tree.ts';
+import { confirm, toast } from '../../../kit/index.ts';
+import { addAssemblies, addComponents, addTrade, deleteAssembly, deleteTrade, restoreTrade, rowsOfTrade } from '../edits.ts';
+import { ALL_SCOPES, type Editor } from '../store.ts';
+
+/** Draws the row if it is out of view, and gives the focus to its field of this label. */
+export function focusField(editor: Editor, rowKey: string, label: string): void {
+  flushSync(() => editor.setState({ focusedRow: rowKey }));
+  const field = document.querySelector<HTMLInputElement>(`[data-row="${rowKey}"] [aria-label="${label}"]`);
+  field?.focus({ preventScroll: true });
+  field?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  field?.select();
+}
+
+export function addNewTrade(editor: Editor): void {
+  const trade = newTrade();
+  editor.change(addTrade(trade));
+  editor.openScope(trade.client_id);
+  focusField(editor, trade.client_id, 'Trade name');
+}
+
+export async function deleteTradeWithUndo(editor: Editor, trade: Trade): Promise<void> {
+  const name = trade.name || 'Trade';
+  const message = 'All assemblies and components in this trade will be permanently removed.';
+  if (!(await confirm({ title: `Delete "${name}"?`, message, danger: true }))) return;
+  const removed = rowsOfTrade(editor.getState().tree, trade);
+  editor.change(deleteTrade(trade.client_id));
+  if (editor.getState().scope === trade.client_id) editor.openScope(ALL_SCOPES);
+  toast('Trade deleted', {
+    id: trade.client_id,
+    description: `"${name}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,
+    duration: 8000,
+    action: {
+      label: 'Undo',
+      onClick() {
+        if (editor.getState().closed) return toast.error('Could not restore trade', { description: 'Its estimate is no longer open.' });
+        editor.change(restoreTrade(removed));
+        toast.success('Trade restored');
+      },
+    },
+  });
+}
+
+/** A drywall scope gets the default partition. One that is only in drywall mode because it is still called "New Trade" does not. */
+export function addNewAssembly(editor: Editor, trade: Trade): void {
+  if (!isDrywallTrade({ ...trade, name: trade.name.replace(/new\s*trade/gi, '-') })) {
+    const assembly = newAssembly({ name: 'Base Assembly' });
+    editor.change(addAssemblies(trade.client_id, [{ assembly }]));
+    focusField(editor, assembly.client_id, 'Assembly name');
+    return;
+  }
+  const walls = assembliesOf(editor.getState().tree, trade.client_id).filter(assembly => !assembly.is_addon);
+  const type = `P${walls.length + 1}`;
+  const assembly = newAssembly({ name: `${type} — Interior Partition`, tag: `${type} @ ?'`, primary_qty: null });
+  editor.change(addAssemblies(trade.client_id, [{ assembly, components: DEFAULT_PARTITION_COMPONENTS }]));
+  focusField(editor, assembly.client_id, 'Wall length');
+  toast.success(`${type} added — type L × H × stud spacing + stud length on the bar above to compute costs`);
+}
+
+export async function confirmDeleteAssembly(editor: Editor, { client_id, name }: Assembly): Promise<void> {
+  const message = 'All components in this assembly will be permanently removed.';
+  if (await confirm({ title: `Delete "${name || 'Assembly'}"?`, message, danger: true })) editor.change(deleteAssembly(client_id));
+}
+
+export function addLine(editor: Editor, assembly: Assembly, fields: Partial<Component> = {}): void {
+  const component = newComponent({ name: '', ...fields, unit: fields.unit || assembly.primary_unit || 'sqft' });
+  editor.change(addComponents(assembly.client_id, [component]));
+  focusField(editor, component.client_id, 'Component name');
+}
+
+const DUPLICATED_FIELDS = [
+  'unit',
+  'subcategory',
+  'qty',
+  'qty_inherits',
+  'labour_rate',
+  'material_rate',
+  'labour_wastage_pct',
+  'material_wastage_pct',
+  'is_equipment',
+  'tax_applicable',
+  'calc_mode',
+  'calc_factor',
+  'stud_spacing_in',
+  'pcs_length',
+] as const;
+
+export function duplicateLine(editor: Editor, assembly: Assembly, source: Component): void {
+  const fields = Object.fromEntries(DUPLICATED_FIELDS.map(field => [field, source[field] ?? undefined]));
+  addLine(editor, assembly, { ...fields, name: source.name && `${source.name} (copy)` });
+}

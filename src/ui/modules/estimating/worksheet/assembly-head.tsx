@@ -1,0 +1,161 @@
+import { ChevronDown, ChevronRight, Copy, Link2, Link2Off, Trash2 } from 'lucide-react';
+import { memo } from 'react';
+import { netPrimaryQuantity } from '../../../../rules/estimating/lines.ts';
+import type { Assembly } from '../../../../rules/estimating/tree.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { Badge, Input } from '../../../kit/index.ts';
+import { IconButton } from '../controls.tsx';
+import { copyAssembly, patchAssembly, patchRows } from '../edits.ts';
+import { formatAmount } from '../formats.ts';
+import { useEditor, useEditorState } from '../store.ts';
+import { confirmDeleteAssembly, focusField } from './actions.ts';
+import { PrimaryQtyBar } from './quantity-bar.tsx';
+
+const LABELS = {
+  tag: {
+    label: 'Drawing tag',
+    title: 'Drawing tag — cross-reference to elevation/plan callouts',
+    add: '+ tag',
+    addTitle: 'Add drawing tag (defaults to E + assembly number)',
+    start: (assembly: Assembly) => `E${assembly.sn}`,
+  },
+  level: {
+    label: 'Floor / area',
+    title: 'Floor or area label (Floor 1, L2-MEZZ, Roof, North Wing…) — used for per-floor subtotals.',
+    add: '+ floor',
+    addTitle: 'Add floor / area label (Floor 1, L2-MEZZ, etc.)',
+    start: () => 'Floor 1',
+  },
+};
+
+/** A button while it is empty, a field once it has a text. */
+function OptionalLabel({ assembly, field }: { assembly: Assembly; field: keyof typeof LABELS }) {
+  const editor = useEditor();
+  const { label, title, add, addTitle, start } = LABELS[field];
+  const write = (text: string) => editor.change(patchAssembly(assembly.client_id, { [field]: text }));
+  if (assembly[field]) {
+    return (
+      <Input
+        className="label-field"
+        aria-label={label}
+        title={title}
+        value={assembly[field]}
+        onChange={event => write(event.target.value)}
+      />
+    );
+  }
+  const begin = () => {
+    write(start(assembly));
+    focusField(editor, assembly.client_id, label);
+  };
+  return (
+    <button type="button" className="pill unset" title={addTitle} onClick={begin}>
+      {add}
+    </button>
+  );
+}
+
+function QuantityBadge({ assembly }: { assembly: Assembly }) {
+  const quantity = netPrimaryQuantity(assembly);
+  if (!(quantity > 0)) return null;
+  const text = `${formatQuantity(quantity)} ${assembly.primary_unit || 'sqft'}`;
+  return (
+    <Badge
+      tone={num(assembly.deduction_qty) > 0 ? 'blue' : 'gray'}
+      title={assembly.is_addon ? 'Add-on — qty not counted in scope total' : undefined}
+    >
+      {assembly.is_addon ? (
+        <>
+          <s>{text}</s> (add-on)
+        </>
+      ) : (
+        text
+      )}
+    </Badge>
+  );
+}
+
+interface AssemblyHeadProps {
+  assembly: Assembly;
+  /** With vendor PST. */
+  amount: number;
+  isDrywall: boolean;
+  hasQuantityBar: boolean;
+  /** Whether any line inherits the primary quantity; undefined without lines. */
+  inherits?: boolean;
+}
+
+export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar, inherits }: AssemblyHeadProps) => {
+  const editor = useEditor();
+  const key = assembly.client_id;
+  const isFolded = useEditorState(state => state.folded[key]);
+  const showsNotes = useEditorState(state => state.notesShown[key]) ?? !!assembly.notes;
+  const showNotes = (shown: boolean) => editor.setState(state => ({ notesShown: { ...state.notesShown, [key]: shown } }));
+  const patch = (fields: Partial<Assembly>) => editor.change(patchAssembly(key, fields));
+  const linkAll = () =>
+    editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits: inherits ? 0 : 1 } : undefined)));
+  return (
+    <div className="in-view">
+      <div className="assembly-title">
+        <IconButton label={isFolded ? 'Expand assembly' : 'Collapse assembly'} onClick={() => editor.toggleFold(assembly)}>
+          {isFolded ? <ChevronRight /> : <ChevronDown />}
+        </IconButton>
+        <span className="quiet">#{assembly.sn}</span>
+        <Input
+          className="bare"
+          aria-label="Assembly name"
+          placeholder="Assembly name"
+          value={assembly.name}
+          onChange={event => patch({ name: event.target.value })}
+        />
+        <OptionalLabel assembly={assembly} field="tag" />
+        {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
+      </div>
+      {hasQuantityBar ? (
+        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} onPatch={patch} />
+      ) : (
+        <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
+          qty per component
+        </span>
+      )}
+      <span className="head-actions">
+        <QuantityBadge assembly={assembly} />
+        <strong>{amount ? formatAmount(amount) : '$0'}</strong>
+        {inherits !== undefined && (
+          <IconButton
+            label={
+              inherits
+                ? 'Unlink — make all components direct input (stop inheriting primary qty)'
+                : "Link all components to the assembly's primary qty"
+            }
+            onClick={linkAll}
+          >
+            {inherits ? <Link2Off /> : <Link2 />}
+          </IconButton>
+        )}
+        <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
+          <Copy />
+        </IconButton>
+        <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
+          N
+        </IconButton>
+        <IconButton label="Delete assembly" danger onClick={() => confirmDeleteAssembly(editor, assembly)}>
+          <Trash2 />
+        </IconButton>
+      </span>
+      {showsNotes && (
+        <textarea
+          className="input area"
+          rows={2}
+          aria-label="Assembly notes"
+          placeholder="Assembly notes (scope clarification, spec details, exclusions…)"
+          value={assembly.notes ?? ''}
+          // Emptying the text must not take the field away.
+          onFocus={() => showNotes(true)}
+          onChange={event => patch({ notes: event.target.value })}
+        />
+      )}
+    </div>
+  );
+});

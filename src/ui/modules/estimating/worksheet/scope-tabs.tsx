@@ -1,0 +1,87 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { memo, useEffect, useRef } from 'react';
+import { allocateScopeBid, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { netQuantity } from '../../../../rules/estimating/lines.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
+import { sameText } from '../../../../rules/values/text.ts';
+import { sumOf } from '../../../../rules/values/values.ts';
+import { IconButton, scopeColourStyle } from '../controls.tsx';
+import { formatAmount } from '../formats.ts';
+import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
+
+/** Of the assemblies, add-ons too, that share the unit of the first. */
+function measuredText(scope: TradeTotals): string {
+  const assemblies = scope.assemblies.map(totals => totals.assembly);
+  const unit = assemblies.find(assembly => assembly.primary_unit)?.primary_unit;
+  const quantity = sumOf(assemblies, assembly => (sameText(assembly.primary_unit, unit) ? netQuantity(assembly) : 0));
+  return unit && quantity > 0 ? `${formatQuantity(quantity)} ${unit}` : '';
+}
+
+interface TabProps {
+  scope: string;
+  name: string;
+  color: string | null;
+  measured?: string;
+  amount: number;
+  isActive: boolean;
+}
+
+const Tab = memo(({ scope, name, color, measured, amount, isActive }: TabProps) => {
+  const editor = useEditor();
+  return (
+    <button type="button" role="tab" aria-selected={isActive} style={scopeColourStyle({ color })} onClick={() => editor.openScope(scope)}>
+      <span>
+        <strong className="cut">{name}</strong>
+        {measured && <small>{measured}</small>}
+      </span>
+      {formatAmount(amount)}
+    </button>
+  );
+});
+
+export function ScopeTabs() {
+  const editor = useEditor();
+  const { tradeTotals, summary } = useEditorState(state => state.totals);
+  const scope = useEditorState(state => state.scope);
+  const keys = [ALL_SCOPES, ...tradeTotals.map(({ trade }) => trade.client_id)];
+  const position = Math.max(0, keys.indexOf(scope));
+  const strip = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    strip.current?.children[position - 1]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [position]);
+  if (tradeTotals.length === 0) return null;
+
+  const hasBid = summary.finalTotal > 0;
+  const amounts = tradeTotals.map(totals => (hasBid ? allocateScopeBid(totals, summary).bidPrice : totals.total));
+  return (
+    <div className="scope-tabs in-view" role="tablist" aria-label="Scopes">
+      {/* Outside the strip that scrolls: the bid stays in sight. */}
+      <Tab
+        scope={ALL_SCOPES}
+        name="All Scopes"
+        color="var(--accent)"
+        amount={hasBid ? summary.finalTotal : sumOf(amounts, amount => amount)}
+        isActive={position === 0}
+      />
+      <div ref={strip} className="scope-strip">
+        {tradeTotals.map((totals, index) => (
+          <Tab
+            key={totals.trade.client_id}
+            scope={totals.trade.client_id}
+            name={totals.name || 'Untitled'}
+            color={totals.trade.color}
+            measured={measuredText(totals)}
+            amount={amounts[index]}
+            isActive={position === index + 1}
+          />
+        ))}
+      </div>
+      <IconButton label="Previous scope" disabled={position === 0} onClick={() => editor.openScope(keys[position - 1])}>
+        <ChevronLeft />
+      </IconButton>
+      <IconButton label="Next scope" disabled={position === keys.length - 1} onClick={() => editor.openScope(keys[position + 1])}>
+        <ChevronRight />
+      </IconButton>
+    </div>
+  );
+}

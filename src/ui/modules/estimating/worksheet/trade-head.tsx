@@ -1,0 +1,99 @@
+import { Plus, Trash2 } from 'lucide-react';
+import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
+import { bareCost, netQuantity } from '../../../../rules/estimating/lines.ts';
+import type { Assembly, Trade } from '../../../../rules/estimating/tree.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { normalized, sumByKey, sumOf } from '../../../../rules/values/values.ts';
+import { ActionButton, Badge, Input } from '../../../kit/index.ts';
+import { IconButton, scopeColourStyle } from '../controls.tsx';
+import { patchTrade } from '../edits.ts';
+import { formatQuantities } from '../formats.ts';
+import { useEditor } from '../store.ts';
+import { addNewAssembly, deleteTradeWithUndo } from './actions.ts';
+import { ComparableBidsBadge } from './comparable-bids.tsx';
+import { primaryFamily } from './rows.ts';
+
+const unitOf = (assembly: Assembly) => normalized(assembly.primary_unit) || 'unit';
+
+function FamilyQuantity({ name, members }: { name: string; members: Assembly[] }) {
+  const byUnit = sumByKey(members, unitOf, netQuantity);
+  const several = members.length > 1;
+  const help = [
+    `${name} — ${several ? `${members.length} lines (${name} + clones):` : ''}`,
+    ...members.map(
+      member => `  #${member.sn ?? '?'}  ${member.name || 'Assembly'} — ${formatQuantity(netQuantity(member))} ${unitOf(member)}`,
+    ),
+    ...(byUnit.size > 1 ? ['', 'Mixed units — each unit totaled separately above.'] : []),
+  ];
+  return (
+    <Badge tone="blue" title={help.join('\n')}>
+      {name}: {formatQuantities(byUnit)} {several && `(${members.length}× lines)`}
+    </Badge>
+  );
+}
+
+function drywallModeOf(trade: Trade) {
+  if (trade.is_drywall === 1) return { label: 'DW on', state: 'ON (forced)', look: 'tone-purple forced', next: null };
+  if (trade.is_drywall === 0) return { label: 'DW off', state: 'OFF (forced)', look: 'tone-gray forced', next: 1 };
+  return isDrywallTrade(trade)
+    ? { label: 'DW auto', state: 'ON (auto-detected from name)', look: 'tone-purple', next: 0 }
+    : { label: 'DW off', state: 'OFF (auto)', look: 'tone-gray', next: 0 };
+}
+
+/** Without add-ons, wastage and minimum charges, like the past bids that it is compared with. */
+const bareCostOf = (scope: TradeTotals) =>
+  sumOf(scope.assemblies, ({ assembly, lines }) =>
+    assembly.is_addon
+      ? 0
+      : bareCost(
+          lines.map(line => line.component),
+          assembly,
+        ),
+  );
+
+export function TradeHead({ scope }: { scope: TradeTotals }) {
+  const editor = useEditor();
+  const { trade } = scope;
+  const family = primaryFamily(scope);
+  const measured = family.filter(assembly => netQuantity(assembly) > 0);
+  const drywall = drywallModeOf(trade);
+  return (
+    <div className="trade-head in-view" style={scopeColourStyle(trade)} data-row={trade.client_id}>
+      <Badge>Trade</Badge>
+      <Input
+        className="bare"
+        aria-label="Trade name"
+        placeholder="Trade / Scope"
+        value={trade.name}
+        onChange={event => editor.change(patchTrade(trade.client_id, { name: event.target.value }))}
+      />
+      <span className="quiet">{plural(scope.assemblies.length, 'assembly', 'assemblies')}</span>
+      {measured.length > 0 && (
+        <>
+          <FamilyQuantity name={family[0].name || 'Primary'} members={measured} />
+          <ComparableBidsBadge
+            tradeName={trade.name}
+            unit={unitOf(measured[0])}
+            rateOf={() => bareCostOf(scope) / sumOf(measured, netQuantity)}
+          />
+        </>
+      )}
+      <span className="head-actions">
+        <button
+          type="button"
+          className={`pill ${drywall.look}`}
+          title={`Drywall mode — currently ${drywall.state}.\nClick to cycle: auto → off → on → auto.\n\nDrywall mode shows the L × H = sqft bar on assemblies and the ƒ formula picker on rows.`}
+          onClick={() => editor.change(patchTrade(trade.client_id, { is_drywall: drywall.next }))}
+        >
+          {drywall.label}
+        </button>
+        <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
+        <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
+          <Trash2 />
+        </IconButton>
+      </span>
+    </div>
+  );
+}
