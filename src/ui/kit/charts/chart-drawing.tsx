@@ -1,12 +1,24 @@
 import { BarChart, LineChart, PieChart, RadarChart } from 'echarts/charts';
-import { GridComponent, LegendComponent, RadarComponent, TooltipComponent } from 'echarts/components';
+import { GridComponent, LegendComponent, MarkPointComponent, RadarComponent, TooltipComponent } from 'echarts/components';
 import { type EChartsCoreOption, type EChartsType, init, use } from 'echarts/core';
 import { SVGRenderer } from 'echarts/renderers';
 import { useEffect, useRef } from 'react';
+import { isNothing } from '../../../rules/values/values.ts';
 import type { Tone } from '../data/choices.ts';
 import type { ChartProps } from './chart.tsx';
 
-use([BarChart, LineChart, PieChart, RadarChart, GridComponent, LegendComponent, RadarComponent, TooltipComponent, SVGRenderer]);
+use([
+  BarChart,
+  LineChart,
+  PieChart,
+  RadarChart,
+  GridComponent,
+  LegendComponent,
+  MarkPointComponent,
+  RadarComponent,
+  TooltipComponent,
+  SVGRenderer,
+]);
 
 const COLOURS: Record<Tone, string> = {
   blue: '#2563eb',
@@ -21,7 +33,7 @@ const COLOURS: Record<Tone, string> = {
 };
 const PALETTE = Object.values(COLOURS);
 
-function optionOf<Row>({ kind, rows, series, axis = {} }: ChartProps<Row>): EChartsCoreOption {
+function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: ChartProps<Row>): EChartsCoreOption {
   const nameKey = axis.by ?? ('name' as keyof Row);
   const names = rows.map(row => String(row[nameKey] ?? ''));
   const as = axis.as ?? String;
@@ -32,7 +44,7 @@ function optionOf<Row>({ kind, rows, series, axis = {} }: ChartProps<Row>): ECha
     textStyle: { fontFamily: getComputedStyle(document.body).fontFamily, fontSize: 11 },
     tooltip: {
       trigger: kind === 'pie' || kind === 'ring' || kind === 'radar' ? 'item' : 'axis',
-      valueFormatter: (value: unknown) => as(number(value)),
+      valueFormatter: (value: unknown) => (isNothing(value) ? '—' : (tooltip.as ?? as)(number(value))),
     },
     legend: {
       show: series.length > 1 || kind === 'pie' || kind === 'ring',
@@ -62,22 +74,39 @@ function optionOf<Row>({ kind, rows, series, axis = {} }: ChartProps<Row>): ECha
     }));
     return { ...common, radar: { indicator: names.map(name => ({ name, max: most })), radius: '62%' }, series: [{ type: 'radar', data }] };
   }
-  const categories = { type: 'category', data: names, axisTick: { show: false }, axisLabel: { hideOverlap: true } };
-  const values = { type: 'value', axisLabel: { formatter: as }, splitLine: { lineStyle: { color: '#e2e8f0' } } };
+  const categories = {
+    type: 'category',
+    data: names,
+    axisTick: { show: false },
+    axisLabel: { hideOverlap: true, showMinLabel: true, showMaxLabel: true, alignMaxLabel: rows.length > 12 ? 'right' : undefined },
+    axisPointer: { label: { formatter: ({ value }: { value: string }) => tooltip.heading?.(value) ?? value } },
+  };
+  const markPoint = marker && {
+    symbol: 'circle',
+    symbolSize: 9,
+    label: { position: 'top', formatter: marker.label },
+    data: [{ coord: [marker.name, marker.value], itemStyle: { color: COLOURS.blue } }],
+  };
+  const values = { type: 'value', axisLabel: { formatter: as }, splitLine: { lineStyle: { color: '#e2e8f0', type: 'dashed' } } };
   const lies = kind === 'horizontal';
   return {
     ...common,
     grid: { left: 4, right: 12, top: 12, bottom: series.length > 1 ? 28 : 4, containLabel: true },
     xAxis: lies ? values : categories,
     yAxis: lies ? { ...categories, inverse: true } : values,
-    series: series.map(({ key, label, tone, line }, at) => ({
+    series: series.map(({ key, label, tone, line, dashed, smooth, dots }, at) => ({
       type: line || kind === 'line' || kind === 'area' ? 'line' : 'bar',
       name: label,
-      data: rows.map(row => number(row[key])),
+      data: rows.map(row => (smooth && isNothing(row[key]) ? null : number(row[key]))),
+      connectNulls: true,
+      smooth,
+      smoothMonotone: 'x',
+      lineStyle: dashed && { type: 'dashed' },
+      markPoint: at === 0 ? markPoint : undefined,
       stack: kind === 'stacked' && !line ? 'all' : undefined,
       areaStyle: kind === 'area' ? { opacity: 0.15 } : undefined,
-      barMaxWidth: 36,
-      showSymbol: rows.length < 30,
+      barMaxWidth: 32,
+      showSymbol: dots ?? rows.length < 30,
       itemStyle: { color: colourOf(at, tone), borderRadius: kind === 'bar' ? [3, 3, 0, 0] : 0 },
     })),
   };

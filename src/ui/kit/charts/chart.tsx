@@ -9,6 +9,11 @@ export interface Series<Row> {
   tone?: Tone;
   /** Drawn as a line over the bars. */
   line?: true;
+  dashed?: true;
+  /** A curve: it bridges rows without a value and ends at the last that has one. */
+  smooth?: true;
+  /** By default a line of few rows has dots. */
+  dots?: boolean;
 }
 
 export interface ChartProps<Row> {
@@ -18,7 +23,13 @@ export interface ChartProps<Row> {
   series: readonly Series<Row>[];
   /** The column that names the rows ('name'), and how amounts are written. */
   axis?: { by?: Key<Row>; as?: (value: number) => string };
+  /** How the tooltip writes its heading and its amounts, where the axis is shorter. */
+  tooltip?: { heading?: (name: string) => string; as?: (value: number) => string };
+  /** A labelled dot on the first series, at the row of this name. */
+  marker?: { name: string; value: number; label: string };
   title?: string;
+  /** Without a card, for a chart that stands in one; the title is then only its name. */
+  bare?: true;
   /** Stands in place of the chart when there is nothing to draw. */
   empty?: string;
   note?: ReactNode;
@@ -31,8 +42,8 @@ const Drawn = lazy(() => import('./chart-drawing.tsx')) as <Row>(props: ChartPro
 export function Chart<Row extends object>(props: ChartProps<Row>) {
   const { rows, series, title, empty = 'No data yet', note, height = 240 } = props;
   const isEmpty = !rows.some(row => series.some(({ key }) => Number(row[key])));
-  return (
-    <Card title={title}>
+  const content = (
+    <>
       <div className="chart" style={{ height } satisfies CSSProperties}>
         {isEmpty ? (
           <p className="quiet">{empty}</p>
@@ -43,6 +54,7 @@ export function Chart<Row extends object>(props: ChartProps<Row>) {
         )}
       </div>
       {note && <p className="quiet small">{note}</p>}
-    </Card>
+    </>
   );
+  return props.bare ? content : <Card title={title}>{content}</Card>;
 }

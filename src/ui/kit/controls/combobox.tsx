@@ -1,6 +1,7 @@
-import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
+import { Check, ChevronDown, X } from 'lucide-react';
+import { Fragment, type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
 import { sameText } from '../../../rules/values/text.ts';
+import { groupBy, searchable } from '../../../rules/values/values.ts';
 import { asOptions, type Offered, type Option } from '../data/choices.ts';
 import { matchOptions } from '../data/match.ts';
 import { Popover } from '../dialogs/overlay.tsx';
@@ -14,8 +15,12 @@ export interface ComboboxProps {
   /** Any text is allowed. */
   free?: boolean;
   placeholder?: string;
-  /** Stands before a text that is not in the list. */
-  customLabel?: string;
+  /** Stands before a text that is not in the list; a function words the whole line. */
+  customLabel?: string | ((text: string) => string);
+  /** Stands in the list while no choice matches. */
+  noMatch?: (text: string) => string;
+  /** A button empties the field. */
+  clearable?: boolean;
   /** The choices answer the typed text already: all are offered in their order, and a text outside them is nothing special. */
   matched?: boolean;
   required?: boolean;
@@ -28,6 +33,17 @@ export interface ComboboxProps {
 
 /** More than anybody reads; typing narrows them. */
 const MOST = 200;
+
+/** Choices with groups stay under their headings, and are also found by these. */
+function matchInGroups(options: readonly Option[], query: string): Option[] {
+  const matching = matchOptions(options, query);
+  if (!options.some(option => option.group)) return matching;
+  const wanted = searchable(query.trim());
+  const all = new Set([...matching, ...options.filter(option => searchable(option.group).includes(wanted))]);
+  return [...groupBy(all, option => option.group).values()].flat();
+}
+
+const Dot = ({ colour }: { colour?: string }) => colour && <i className="colour-dot" style={{ background: colour }} />;
 
 /** A text field with a list: best match first, arrows, Enter picks and does not reach the form. */
 export function Combobox(props: ComboboxProps) {
@@ -42,7 +58,7 @@ export function Combobox(props: ComboboxProps) {
   const chosen = options.find(one => String(one.value) === stored);
   const text = typed !== undefined && !free ? typed : (chosen?.label ?? stored);
   const found = useMemo(
-    () => (open ? matchOptions(options, props.matched ? '' : (typed ?? '')).slice(0, MOST) : []),
+    () => (open ? matchInGroups(options, props.matched ? '' : (typed ?? '')).slice(0, MOST) : []),
     [open, options, typed, props.matched],
   );
   const custom = free && !props.matched && text.trim() !== '' && !options.some(one => sameText(one.label, text));
@@ -57,8 +73,8 @@ export function Combobox(props: ComboboxProps) {
     setTyped(undefined);
     close();
   };
+  const named = typed === undefined ? undefined : options.find(one => sameText(one.label, typed));
   const leave = () => {
-    const named = typed !== undefined && options.find(one => sameText(one.label, typed));
     if (named) pick(named);
     else if (!free && typed?.trim() === '') onChange('');
     setTyped(undefined);
@@ -71,7 +87,7 @@ export function Combobox(props: ComboboxProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') move(event.key === 'ArrowDown' ? 1 : -1);
     else if (event.key === 'Enter' && open) {
-      const picked = found[marked] ?? (free || typed === undefined ? undefined : found[0]);
+      const picked = found[marked] ?? named ?? (free || typed === undefined ? undefined : found[0]);
       if (picked) pick(picked);
       else close();
       // The list was only open because the field has the focus: this Enter is meant for the form.
@@ -82,6 +98,7 @@ export function Combobox(props: ComboboxProps) {
 
   return (
     <span className="combobox">
+      <Dot colour={chosen?.colour} />
       <input
         ref={field}
         id={props.id}
@@ -110,31 +127,55 @@ export function Combobox(props: ComboboxProps) {
           if (free) onChange(event.target.value);
         }}
       />
-      {!props.matched && <ChevronDown aria-hidden="true" />}
-      {open && (found.length > 0 || custom) && (
+      {props.clearable && stored && !props.disabled ? (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Clear"
+          tabIndex={-1}
+          onMouseDown={event => event.preventDefault()}
+          onClick={() => {
+            onChange('');
+            setTyped(undefined);
+            field.current?.focus();
+          }}
+        >
+          <X />
+        </button>
+      ) : (
+        !props.matched && <ChevronDown aria-hidden="true" />
+      )}
+      {open && (found.length > 0 || custom || props.noMatch) && (
         <Popover anchor={field.current} onClose={close} wide modeless>
           {custom && (
-            <p className="quiet">
-              {customLabel} “{text.trim()}”
-            </p>
+            <p className="quiet">{typeof customLabel === 'function' ? customLabel(text.trim()) : `${customLabel} “${text.trim()}”`}</p>
           )}
+          {found.length === 0 && props.noMatch && <p className="quiet">{props.noMatch(text.trim())}</p>}
           <div role="listbox" id={list} tabIndex={-1}>
             {found.map((one, at) => (
-              // biome-ignore lint/a11y/useKeyWithClickEvents: the field above holds the focus and the keys.
-              <div
-                key={one.value}
-                id={`${list}-${at}`}
-                role="option"
-                tabIndex={-1}
-                aria-selected={one === chosen}
-                className={at === marked ? 'marked' : undefined}
-                ref={at === marked ? element => void element?.scrollIntoView({ block: 'nearest' }) : undefined}
-                onMouseDown={event => event.preventDefault()}
-                onMouseMove={() => at !== marked && setMarked(at)}
-                onClick={() => pick(one)}
-              >
-                {one.label}
-              </div>
+              <Fragment key={one.value}>
+                {one.group && one.group !== found[at - 1]?.group && (
+                  <div className="option-group" role="presentation">
+                    {one.group}
+                  </div>
+                )}
+                {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field above holds the focus and the keys. */}
+                <div
+                  id={`${list}-${at}`}
+                  role="option"
+                  tabIndex={-1}
+                  aria-selected={one === chosen}
+                  className={at === marked ? 'marked' : undefined}
+                  ref={at === marked ? element => void element?.scrollIntoView({ block: 'nearest' }) : undefined}
+                  onMouseDown={event => event.preventDefault()}
+                  onMouseMove={() => at !== marked && setMarked(at)}
+                  onClick={() => pick(one)}
+                >
+                  <Dot colour={one.colour} />
+                  {one.label}
+                  {one.group && one === chosen && <Check aria-hidden="true" />}
+                </div>
+              </Fragment>
             ))}
           </div>
         </Popover>

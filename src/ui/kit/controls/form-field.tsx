@@ -6,17 +6,19 @@ export interface FormFieldProps {
   required?: boolean;
   hint?: string;
   wide?: boolean | 'two';
+  /** Gets the focus when its form opens, in place of the first field. */
+  autoFocus?: boolean;
   children: ReactNode;
 }
 
 /** A labelled field with its error or hint beneath. */
-export function FormField({ label, error, required, hint, wide, children }: FormFieldProps) {
+export function FormField({ label, error, required, hint, wide, autoFocus, children }: FormFieldProps) {
   const ownId = useId();
   const field = isValidElement(children) ? (children as ReactElement<Record<string, unknown>>) : undefined;
   const id = (field?.props['id'] as string | undefined) ?? ownId;
   const note = error || hint;
   return (
-    <div className={`field ${wide === 'two' ? wide : wide ? 'wide' : ''}`}>
+    <div className={`field ${wide === 'two' ? wide : wide ? 'wide' : ''}`} data-autofocus={autoFocus || undefined}>
       {label && (
         <label htmlFor={id}>
           {label}

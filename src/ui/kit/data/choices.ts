@@ -8,6 +8,8 @@ export interface Option {
   label: string;
   tone?: Tone;
   group?: string;
+  /** A dot before it in a combobox. */
+  colour?: string;
 }
 
 /** A choice as lists of them are written: a bare text is its own label. One without a text is no choice, and is left out. */

@@ -12,7 +12,9 @@ const FOCUSABLE = `a[href], button:not(:disabled), ${FIELDS}, [tabindex]:not([ta
 const visible = (element: HTMLElement) => element.getClientRects().length > 0;
 
 export function focusFirstField(panel: HTMLElement): void {
-  const first = panel.querySelector<HTMLElement>('[autofocus]') ?? [...panel.querySelectorAll<HTMLElement>(FIELDS)].find(visible);
+  const first =
+    panel.querySelector<HTMLElement>(`[autofocus], [data-autofocus] :is(${FIELDS})`) ??
+    [...panel.querySelectorAll<HTMLElement>(FIELDS)].find(visible);
   (first ?? panel).focus();
 }
 

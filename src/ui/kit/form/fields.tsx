@@ -18,6 +18,8 @@ export interface More<Row, F = unknown> {
   /** Stands beside the label: where a default comes from. */
   mark?: (draft: Partial<Row>, context: F) => ReactNode;
   placeholder?: string;
+  /** Gets the focus when the form opens, in place of the first field. */
+  autoFocus?: boolean;
   /** Across all columns; `two`: across two of the three that a large dialog has. */
   wide?: true | 'two';
   /** Shown only then; a hidden field keeps its value. */

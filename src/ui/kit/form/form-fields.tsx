@@ -225,6 +225,7 @@ const FieldRow = memo(function FieldRow({ form, label, note, hint, mark, error, 
       required={Boolean(field.required)}
       hint={note ?? hint}
       error={error}
+      autoFocus={field.autoFocus}
       wide={field.wide ?? (field.rows ? true : undefined)}
     >
       {control}

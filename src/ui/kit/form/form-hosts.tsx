@@ -7,6 +7,7 @@ export interface FormHostProps<State extends FormState = FormState> {
   title: string;
   /** The button that does the thing says so: "Save claim". */
   saveLabel?: string;
+  cancelLabel?: string;
   /** For a form that shows by itself what keeps it from being saved. */
   saveDisabled?: boolean;
   size?: ModalSize;
@@ -18,11 +19,11 @@ export interface FormHostProps<State extends FormState = FormState> {
 /** Where a form stands. Every host brings Save and Cancel, Enter and Escape, the busy state and the question on closing. */
 export type FormHost<State extends FormState = FormState> = (props: FormHostProps<State>) => ReactNode;
 
-const Buttons = ({ form, saveLabel = 'Save', saveDisabled, footer }: FormHostProps) => (
+const Buttons = ({ form, saveLabel = 'Save', cancelLabel = 'Cancel', saveDisabled, footer }: FormHostProps) => (
   <>
     {footer && <div className="footer-left">{footer}</div>}
     <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>
-      {form.readOnly ? 'Close' : 'Cancel'}
+      {form.readOnly ? 'Close' : cancelLabel}
     </button>
     {!form.readOnly && (
       <button type="button" className="button main" disabled={form.saving || saveDisabled} onClick={() => form.save()}>

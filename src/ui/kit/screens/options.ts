@@ -79,7 +79,7 @@ export interface RegisterOptions<Row, F> {
   /** Beside the heading: a count that asks for attention. */
   badge?: (context: F) => ReactNode;
   /** Line under the heading. */
-  line?: string | ((context: F) => string);
+  line?: string | ((context: F) => ReactNode);
   /** Column that names the parent ('project_id'); null: a company-wide list. */
   parent?: Key<Row> | null;
   /** Without a parent on the screen the rows of all parents are listed, and a new row gets none. */

@@ -14,7 +14,7 @@ interface HeadingProps {
   title?: string;
   /** Stands beside the title. */
   badge?: ReactNode;
-  line?: string;
+  line?: ReactNode;
   children?: ReactNode;
 }
 

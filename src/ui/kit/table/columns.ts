@@ -36,6 +36,8 @@ export interface Column<Row, F = unknown> {
   group?: (group: Group<Row>, context: F) => ReactNode;
   /** The cell in the total row, in place of the value that `total` holds. */
   footer?: (rows: readonly Row[], context: F) => ReactNode;
+  /** In group and total rows its cell spans the empty cells after it, so that a long note widens no column. */
+  spans?: true;
 }
 
 export function cellOf<Row, F>(column: Column<Row, F>, row: Row, context: F): Cell {

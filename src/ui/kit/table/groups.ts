@@ -30,6 +30,8 @@ export interface Groups<Row> extends GroupOrder {
   label?: (group: Group<Row>) => ReactNode;
   /** A click on the group's row folds it; `folded` starts them all folded. */
   folding?: true | 'folded';
+  /** What a click on the row of a group that does not fold does, if anything. */
+  click?: (group: Group<Row>) => (() => void) | undefined;
   /** Marks the left edge of all its lines. */
   colour?: (group: Group<Row>) => string | undefined;
   sections?: (group: Group<Row>) => readonly Section<Row>[];

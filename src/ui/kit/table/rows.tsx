@@ -135,17 +135,22 @@ export const RecordRow = memo(PlainRecordRow) as typeof PlainRecordRow;
 function LabelledCells<Row, F>({ columns, label, cells }: { columns: readonly Column<Row, F>[]; label: ReactNode; cells: ReactNode[] }) {
   const firstFigure = cells.findIndex(cell => !isNothing(cell));
   const span = firstFigure < 0 ? cells.length : firstFigure;
+  const figures: ReactNode[] = [];
+  for (let index = span; index < cells.length; ) {
+    const column = columns[index]!;
+    let end = index + 1;
+    while (column.spans && end < cells.length && isNothing(cells[end])) end++;
+    figures.push(
+      <td key={index} className={cellClass(column, cells[index])} {...spanning(end - index)}>
+        {cells[index]}
+      </td>,
+    );
+    index = end;
+  }
   return (
     <>
       {span > 0 && <td {...spanning(span)}>{label}</td>}
-      {cells.map(
-        (cell, index) =>
-          index >= span && (
-            <td key={index} className={cellClass(columns[index]!, cell)}>
-              {cell}
-            </td>
-          ),
-      )}
+      {figures}
     </>
   );
 }
@@ -155,15 +160,14 @@ interface GroupRowProps<Row, F> extends Columns<Row, F>, LinePosition {
   label: ReactNode;
   /** Undefined where groups do not fold. */
   folded?: boolean;
-  onToggle: () => void;
+  onClick?: () => void;
 }
 
-export function GroupRow<Row, F>({ columns, context, group, label, folded, onToggle, ...position }: GroupRowProps<Row, F>) {
-  const folds = folded !== undefined;
+export function GroupRow<Row, F>({ columns, context, group, label, folded, onClick, ...position }: GroupRowProps<Row, F>) {
   const labelled = (
     <span className="line">
-      {folds && (
-        <button type="button" className="icon-button" aria-label={group.key || 'Group'} aria-expanded={!folded} onClick={onToggle}>
+      {folded !== undefined && (
+        <button type="button" className="icon-button" aria-label={group.key || 'Group'} aria-expanded={!folded} onClick={onClick}>
           {folded ? <ChevronRight /> : <ChevronDown />}
         </button>
       )}
@@ -171,15 +175,19 @@ export function GroupRow<Row, F>({ columns, context, group, label, folded, onTog
     </span>
   );
   return (
-    <tr
-      {...lineAttributes(position)}
-      className={`group ${folds ? 'folds' : ''}`}
-      onClick={event => folds && isRowClick(event) && onToggle()}
-    >
+    <tr {...lineAttributes(position)} className={`group ${onClick ? 'folds' : ''}`} onClick={event => isRowClick(event) && onClick?.()}>
       <LabelledCells columns={columns} label={labelled} cells={columns.map(column => column.group?.(group, context))} />
     </tr>
   );
 }
+
+/** The figures of groups without any height, so that the columns of a long table are measured wide enough for those out of view. */
+export const GroupSizers = <Row, F>({ columns, context, groups }: Columns<Row, F> & { groups: readonly Group<Row>[] }) =>
+  groups.map(group => (
+    <tr key={group.key} className="longest strong">
+      <LabelledCells columns={columns} label="" cells={columns.map(column => column.group?.(group, context))} />
+    </tr>
+  ));
 
 interface SumCellsProps<Row, F> extends Columns<Row, F> {
   label?: ReactNode;

@@ -19,7 +19,7 @@ import { ModuleVisible } from '../data/app-context.ts';
 import type { Tone } from '../data/choices.ts';
 import { type Column, sortRows } from './columns.ts';
 import { type Groups, groupLines, type Line } from './groups.ts';
-import { GroupRow, Head, lineAttributes, RecordRow, type Sorting, SumCells } from './rows.tsx';
+import { GroupRow, GroupSizers, Head, lineAttributes, RecordRow, type Sorting, SumCells } from './rows.tsx';
 import { useTracks } from './tracks.ts';
 
 export interface TableProps<Row, F = unknown> {
@@ -31,6 +31,8 @@ export interface TableProps<Row, F = unknown> {
   onRowClick?: (row: Row) => void;
   selectedId?: Id;
   rowTone?: (row: Row, context: F) => Tone | undefined;
+  rowClass?: (row: Row) => string | undefined;
+  /** With an empty text an empty table keeps its head and its total. */
   emptyMessage?: Empty;
   /** Stands in the placeholder of an empty table. */
   emptyAction?: ReactNode;
@@ -54,6 +56,9 @@ export interface TableProps<Row, F = unknown> {
 
 const ROW_HEIGHT = 32;
 const TALL_ROW_HEIGHT = 44;
+/** The heading of a section and the line that adds a row, as in table.css. */
+const NOTE_HEIGHTS: Partial<Record<Line<unknown>['kind'], number>> = { section: 22, add: 28 };
+const MOST_GROUPS_MEASURED = 100;
 /** Of a longer table only the rows in view are drawn. */
 const MOST_DRAWN = 120;
 const NO_ROWS: never[] = [];
@@ -133,7 +138,9 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     count,
     enabled: isVirtual,
     getScrollElement: () => scroller.current,
-    estimateSize: () => (tall ? TALL_ROW_HEIGHT : ROW_HEIGHT),
+    estimateSize: index => NOTE_HEIGHTS[lines?.[index]?.kind ?? 'row'] ?? (tall ? TALL_ROW_HEIGHT : ROW_HEIGHT),
+    // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes the virtualizer ask for the heights of the new lines.
+    getItemKey: useCallback((index: number) => index, [lines]),
     indexAttribute: 'data-line',
     overscan: 12,
   });
@@ -142,7 +149,8 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   const to = items ? (items.at(-1)?.index ?? -1) + 1 : count;
   const spaceAbove = items?.[0]?.start ?? 0;
   const spaceBelow = items ? virtualizer.getTotalSize() - (items.at(-1)?.end ?? 0) : 0;
-  const { tracks, isSettled, sizers } = useTracks(scroller, isVirtual, columns, data, context);
+  const hasGroupFigures = groups !== undefined && columns.some(column => column.group);
+  const { tracks, isSettled, sizers } = useTracks(scroller, isVirtual, columns, data, context, hasGroupFigures && data);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search or order is another list to read from its start.
   useLayoutEffect(() => void scroller.current?.scrollTo(0, 0), [props.pickedBy, sorting]);
@@ -184,7 +192,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     else if (event.key === 'Enter' && !event.ctrlKey && target.matches(INPUT)) moveToNextField(event, target);
   };
 
-  if (count === 0 && !add) {
+  if (count === 0 && !add && emptyMessage !== '') {
     return <EmptyState {...(typeof emptyMessage === 'string' ? { title: emptyMessage } : emptyMessage)} action={props.emptyAction} />;
   }
 
@@ -201,9 +209,8 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     if (line.kind === 'group') {
       const { group, folded } = line;
       const label = groups?.label?.(group) ?? (group.key || '—');
-      return (
-        <GroupRow key={line.key} {...{ columns, context, group, label, folded }} {...position} onToggle={() => toggleGroup(group.key)} />
-      );
+      const onClick = groups?.folding ? () => toggleGroup(group.key) : groups?.click?.(group);
+      return <GroupRow key={line.key} {...{ columns, context, group, label, folded, onClick }} {...position} />;
     }
     if ('key' in line) {
       return (
@@ -232,7 +239,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
         key={key}
         {...{ row, columns, context }}
         {...position}
-        className={`${tone ? `tint-${tone}` : ''} ${selected ? 'selected' : ''}`}
+        className={`${tone ? `tint-${tone}` : ''} ${selected ? 'selected' : ''} ${props.rowClass?.(row) ?? ''}`}
         tabIndex={clickable ? (index === stop ? 0 : -1) : undefined}
         onClick={clickable ? clickRow : undefined}
       />
@@ -256,6 +263,15 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
                 <td key={index} data-text={text} />
               ))}
             </tr>
+          )}
+          {sizers && hasGroupFigures && (
+            <GroupSizers
+              {...{ columns, context }}
+              groups={lines!
+                .filter(line => line.kind === 'group')
+                .slice(0, MOST_GROUPS_MEASURED)
+                .map(line => line.group)}
+            />
           )}
           {spaceAbove > 0 && <tr className="space" style={{ height: spaceAbove }} />}
           {Array.from({ length: to - from }, (_, offset) => {

@@ -46,16 +46,19 @@ export function useTracks<Row, F>(
   columns: readonly Column<Row, F>[],
   data: readonly Row[],
   context: F,
+  /** Whatever else takes room in the columns: they are measured again when it changes. */
+  figures?: unknown,
 ) {
-  const [measured, setMeasured] = useState<{ tracks: string; columns: unknown; rowCount: number }>();
-  const settled = measured?.columns === columns && data.length <= measured.rowCount ? measured.tracks : undefined;
+  const [measured, setMeasured] = useState<{ tracks: string; columns: unknown; figures: unknown; rowCount: number }>();
+  const holds = measured?.columns === columns && measured.figures === figures && data.length <= measured.rowCount;
+  const settled = holds ? measured.tracks : undefined;
   const measuring = isLong && settled === undefined;
   const longest = useMemo(() => (settled ? [] : longestTexts(columns, data, context)), [settled, columns, data, context]);
   useLayoutEffect(() => {
     const table = measuring && scroller.current?.querySelector('table');
     // The first rows come a moment after the table itself.
     if (table && table.offsetWidth > 0 && table.querySelector('tr[data-line]'))
-      setMeasured({ tracks: getComputedStyle(table).gridTemplateColumns, columns, rowCount: data.length });
+      setMeasured({ tracks: getComputedStyle(table).gridTemplateColumns, columns, figures, rowCount: data.length });
   });
   useLayoutEffect(() => {
     if (!settled || !scroller.current) return;
