@@ -15,9 +15,12 @@ async function changeRootFolder(): Promise<void> {
 }
 
 async function showBackupFolder(): Promise<void> {
-  const failed = 'Could not open backup folder';
   const backups = await act(api.getBackupFolder, { failed: 'No backup folder configured' });
-  if (backups.ok) await act(() => api.showInExplorer(backups.value.folder), { failed });
+  if (!backups.ok) return;
+  // A chosen folder may lie on a drive outside the user's folders, which only the backup operation opens.
+  const open = backups.value.isDefault ? () => api.showInExplorer(backups.value.folder) : api.openBackupFolder;
+  const opened = await act<unknown>(open, { failed: 'Could not open backup folder' });
+  if (!opened.ok) console.error('[Settings] open backup folder failed:', opened.error);
 }
 
 export function FileStoragePanel() {
@@ -25,7 +28,9 @@ export function FileStoragePanel() {
   const mayWrite = useMayWrite();
   const id = useId();
   useEffect(() => {
-    if (error) toast.error('Could not load storage folder');
+    if (!error) return;
+    console.error('[Settings] getRootFolder failed:', error);
+    toast.error('Could not load storage folder');
   }, [error]);
   return (
     <SettingsSection title="File Storage" line="Choose where project files (attachments, photos, drawings) are saved on disk.">

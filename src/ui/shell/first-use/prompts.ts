@@ -33,6 +33,7 @@ export const SURVEY_SHOWN_AT = 'hbk:nps-shown-at';
 const DAY = 86_400_000;
 
 const wasOnboardedHere = () => isCompletedFlag(stored.get<unknown>(ONBOARDING_COMPLETED, ''));
+const isOnboarded = (settings: Settings) => wasOnboardedHere() || isCompletedFlag(settings[ONBOARDING_COMPLETED]);
 
 async function isSurveyDue({ cloud: { accessToken } }: PromptContext): Promise<boolean> {
   if (!accessToken || Date.now() - Number(stored.get(SURVEY_SHOWN_AT, 0)) < DAY) return false;
@@ -43,11 +44,11 @@ async function isSurveyDue({ cloud: { accessToken } }: PromptContext): Promise<b
 /** In the order in which they show when several are due. */
 export const PROMPTS: Prompt[] = [
   {
-    isDue: ({ settings }) => !wasOnboardedHere() && !isCompletedFlag(settings[ONBOARDING_COMPLETED]),
+    isDue: ({ settings }) => !isOnboarded(settings),
     load: async () => (await import('./onboarding/wizard.tsx')).OnboardingWizard,
   },
   {
-    isDue: ({ settings }) => wasOnboardedHere() && !settings['telemetry_consent_at'],
+    isDue: ({ settings }) => isOnboarded(settings) && !settings['telemetry_consent_at'],
     load: async () => (await import('./offers.tsx')).CrashReportConsent,
   },
   {

@@ -3,6 +3,7 @@ import type { LegalDocument } from '../../../../contract/files.ts';
 import { ONBOARDING_PROVINCES } from '../../../../data/onboarding.ts';
 import { productIdentity } from '../../../../data/product.ts';
 import { COMPANY_TRADES } from '../../../../data/trades.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
 import { Combobox } from '../../../kit/controls/combobox.tsx';
 import { FormField } from '../../../kit/controls/form-field.tsx';
 import { Input, NumberInput, Select } from '../../../kit/controls/inputs.tsx';
@@ -63,7 +64,7 @@ export function OnboardingSetupStep({ setup, onChange }: { setup: Setup; onChang
           <NumberInput live empty={0} value={setup[key]} onChange={rate => onChange({ [key]: Math.max(0, rate ?? 0) })} />
         </FormField>
       ))}
-      <p className="wide quiet">{`Tax ${(setup.tax_rate * 100).toFixed(2)}% will be applied for ${setup.province}. All defaults can be changed per project.`}</p>
+      <p className="wide quiet">{`Tax ${roundMoney(setup.tax_rate * 100).toFixed(2)}% will be applied for ${setup.province}. All defaults can be changed per project.`}</p>
     </div>
   );
 }
