@@ -30,7 +30,7 @@ try {
   await page.keyboard.type('Groupe Laurier');
   await click(/^(Create|Save)/);
   await click(/^Estimating/);
-  await page.locator('[data-module=estimating] :is(button, input)').first().waitFor();
+  await page.getByText('Estimate Cover Sheet').waitFor();
   reached(`Estimate open (at most ${LIMIT} s for a person)`);
   if (performance.now() - began > LIMIT * 1000) process.exitCode = 1;
 } finally {
