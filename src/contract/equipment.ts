@@ -16,6 +16,7 @@ export const equipment = {
     remove: 'deleteEquipmentPM',
     by: 'equipment_id',
     order: '-scheduled_date',
+    all: {},
   }),
   ...records('equipment_dvir', {
     list: 'getDvir',

@@ -138,7 +138,7 @@ export async function startMakersService(): Promise<MakersService> {
     if (text) bodies[name] = [...(bodies[name] ?? []), JSON.parse(text)];
     const token = (request.headers.authorization ?? '').replace('Bearer ', '');
     const [status, body] = replies[name] ?? answer(request.method!, pathname, text ? JSON.parse(text) : {}, token);
-    response.writeHead(status, headers).end(JSON.stringify(body));
+    response.writeHead(status, headers).end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   return {

@@ -38,7 +38,7 @@ export const DEFAULT_BRANDING: Branding = { company: '', color: '#2563eb', logo:
 
 /** The report leaves the application, so it carries its own colours. */
 const STYLE = new Html(`<style>
-.owner-report { max-width: 900px; margin: 0 auto; color: #0f172a; font: 12px/1.45 Arial, sans-serif; print-color-adjust: exact; }
+.owner-report { max-width: 900px; margin: 0 auto; color: #0f172a; font: 12px/1.45 Arial, Arimo, sans-serif; print-color-adjust: exact; }
 .owner-report header { display: flex; gap: 24px; justify-content: space-between; padding-bottom: 10px; border-bottom: 3px solid var(--brand); }
 .owner-report header > :last-child { flex: none; text-align: right; }
 .owner-report h1 { margin: 0; font-size: 20px; }

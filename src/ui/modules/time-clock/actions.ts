@@ -2,7 +2,7 @@ import type { Punch } from '../../../contract/labour.ts';
 import { checkGeofence, DEFAULT_RADIUS, isOpenPunch, radiusOf } from '../../../rules/labour/punches.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
-import { act, confirm, devicePosition, type Project, stored, toast } from '../../kit/index.ts';
+import { act, confirm, devicePosition, type Project, readAgain, stored, toast } from '../../kit/index.ts';
 import { isStrictGeofence, LAST_RATE, LAST_WORKER, NOT_SAVED, readStore } from './store.ts';
 
 const LONG_NOTICE = { duration: 5000 };
@@ -17,12 +17,15 @@ export async function readPosition(maxAge = 60_000) {
 const readPunches = () => act(() => readStore('entries'), NOT_SAVED);
 const putPunch = (punch: Punch) => act(() => api.saveTimeClock({ key: 'entries', put: [punch] }), NOT_SAVED);
 
+/** The refusal may come from what another computer did, which the screen then shows. */
+function refuse(text: string): false {
+  toast.error(text);
+  void readAgain();
+  return false;
+}
+
 /** Answers whether the worker is now clocked in. `onPosition` learns whether the device knew where it is. */
 export async function clockIn(form: ClockInForm, project: Project | undefined, onPosition: (found: boolean) => void): Promise<boolean> {
-  const refuse = (text: string) => {
-    toast.error(text);
-    return false;
-  };
   if (!form.worker_name.trim()) return refuse('Enter worker name first');
   const position = await readPosition();
   onPosition(Boolean(position));
@@ -65,13 +68,13 @@ export async function changeOpenPunch(id: number, change: (punch: Punch, now: Da
   if (!punches.ok) return;
   const open = punches.value.find(punch => punch.id === id && isOpenPunch(punch));
   if (open) await putPunch(change(open, new Date()));
-  else toast.error('This punch is no longer open');
+  else refuse('This punch is no longer open');
 }
 
 export async function clockOut({ id, hourly_rate = 0 }: Punch, project: Project | undefined): Promise<void> {
   const position = await readPosition();
   const closed = await act(() => api.clockOut({ id, position, projectId: project?.id }), NOT_SAVED);
-  if (!closed.ok) return;
+  if (!closed.ok) return readAgain();
   const { punch, posted, refusal } = closed.value;
   if (punch.clock_out_outside_geofence) toast.error(`Clock-out flagged: ${punch.clock_out_distance_from_site}m from site`, LONG_NOTICE);
   if (posted) toast.success(`Labour cost posted to AC: ${formatLedgerCad(posted)}`);
