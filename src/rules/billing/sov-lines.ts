@@ -73,14 +73,17 @@ export function linesOfClaim(
  */
 export function withChangeOrdersSince(lines: readonly SovLine[], opened: readonly SovLine[], current: readonly SovLine[]): SovLine[] {
   const byChangeOrder = (all: readonly SovLine[]) => new Map(all.filter(line => line.co_id).map(line => [line.co_id, line]));
-  const [edited, before, now] = [byChangeOrder(lines), byChangeOrder(opened), byChangeOrder(current)];
+  const [before, now] = [byChangeOrder(opened), byChangeOrder(current)];
   const kept = lines.flatMap(line => {
     const [was, is] = [before.get(line.co_id), now.get(line.co_id)];
     if (!was) return line;
     if (!is) return num(line.prev_billed) || num(line.this_period) ? line : [];
     return is.scheduled_value === was.scheduled_value ? line : { ...line, scheduled_value: is.scheduled_value };
   });
-  return [...kept, ...[...now.values()].filter(line => !before.has(line.co_id) && !edited.has(line.co_id))];
+  // Old snapshots hold a change order's line without the link to it.
+  const described = new Set(opened.map(line => line.description));
+  const added = [...now.values()].filter(line => !before.has(line.co_id) && !described.has(line.description));
+  return [...kept, ...added.map(line => ({ ...line, this_period: 0 }))];
 }
 
 /**

@@ -58,14 +58,16 @@ export interface ExportProps {
   label?: string;
 }
 
+/** Saves records as a dated CSV file; by default with every field under its own name. */
+export function exportRecords(data: NonNullable<ExportProps['data']>, filename: string, columns?: ExportProps['columns']): void {
+  const [first] = data;
+  if (!first) return toast.error('No data to export');
+  const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
+  downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
+  toast.success('Exported to CSV');
+}
+
 /** "Export CSV" for whatever records a screen shows. */
 export function ExportButton({ data = [], filename = 'export', columns, label = 'Export CSV' }: ExportProps) {
-  const run = () => {
-    const [first] = data;
-    if (!first) return void toast.error('No data to export');
-    const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
-    downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
-    toast.success('Exported to CSV');
-  };
-  return <ActionButton label={label} icon={<Download />} run={run} />;
+  return <ActionButton label={label} icon={<Download />} run={() => exportRecords(data, filename, columns)} />;
 }

@@ -1,24 +1,23 @@
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../../rules/values/money.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
-import type { Row } from '../../../../schema/tables.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Tone } from '../../../kit/data/choices.ts';
-import { orDash } from '../../../kit/data/formats.ts';
+import { formatCurrency, orDash } from '../../../kit/data/formats.ts';
 import { block } from '../../../kit/print/block.ts';
 import { html } from '../../../kit/print/html.ts';
-import { type PrintDocument, page } from '../../../kit/print/page.ts';
-
-type Invoice = Row<'invoices'>;
+import { letterhead, type PrintDocument, page } from '../../../kit/print/page.ts';
+import { sums } from '../../../shared/billing/paper.ts';
+import { AP_INVOICE_STATUSES } from './choices.ts';
+import { type Bill, billTotal, daysOverdue, isOpenBill } from './rules.ts';
 
 const TONES: Record<string, Tone> = { paid: 'green', disputed: 'red', approved: 'blue', cancelled: 'gray' };
 const money = orDash(formatLedgerCad);
 
-const isOpen = (invoice: Invoice) => !['paid', 'cancelled'].includes(normalized(invoice.status));
-const sum = (invoices: readonly Invoice[]) => invoices.reduce((total, invoice) => total + num(invoice.total), 0);
+const sum = (invoices: readonly Bill[]) => invoices.reduce((total, invoice) => total + num(invoice.total), 0);
 
 export interface Payables {
-  invoices: readonly Invoice[];
+  invoices: readonly Bill[];
   settings: Settings;
   project?: Project;
   today?: string;
@@ -26,14 +25,13 @@ export interface Payables {
 
 /** The vendors' bills with what is still owed; one past its due date carries a warning sign. */
 export function accountsPayable({ invoices, settings, project, today = toIsoDate(new Date()) }: Payables): PrintDocument {
-  const isOverdue = (invoice: Invoice) => invoice.due_date && isOpen(invoice) && invoice.due_date.slice(0, 10) < today;
   return page({ title: 'Accounts Payable', settings, project, topic: 'invoice' }, [
     block.table(
       [
         { key: 'vendor_name', label: 'Vendor' },
         { key: 'invoice_number', label: 'Invoice #' },
         { key: 'invoice_date', label: 'Date' },
-        { label: 'Due', value: invoice => (isOverdue(invoice) ? `${invoice.due_date} ⚠` : invoice.due_date) },
+        { label: 'Due', value: invoice => (daysOverdue(invoice, today) > 0 ? `${invoice.due_date} ⚠` : invoice.due_date) },
         { key: 'category', label: 'Category' },
         { key: 'amount', label: 'Amount', align: 'right', as: money },
         { key: 'tax_amount', label: 'Tax', align: 'right', as: money },
@@ -43,8 +41,33 @@ export function accountsPayable({ invoices, settings, project, today = toIsoDate
       invoices,
       {
         foot: html`<tr class="total-row"><td colspan="5">Total (${invoices.length} invoices)</td><td colspan="2"></td><td class="right">${money(sum(invoices))}</td><td></td></tr>
-<tr class="total-row"><td colspan="7">Outstanding</td><td class="right">${money(sum(invoices.filter(isOpen)))}</td><td></td></tr>`,
+<tr class="total-row"><td colspan="7">Outstanding</td><td class="right">${money(sum(invoices.filter(isOpenBill)))}</td><td></td></tr>`,
       },
     ),
+  ]);
+}
+
+export function buildVendorInvoiceHtml(bill: Bill, project: Project | undefined, settings: Settings, today = new Date()): PrintDocument {
+  const details = {
+    Vendor: bill.vendor_name,
+    'Invoice Number': bill.invoice_number,
+    'Invoice Date': bill.invoice_date,
+    'Due Date': bill.due_date,
+    Category: bill.category,
+    Scope: bill.scope,
+    Status: AP_INVOICE_STATUSES.label(bill.status),
+  };
+  const overdue = daysOverdue(bill, today) > 0 && html` · <b style="color:#b91c1c !important">OVERDUE</b>`;
+  const css = '.details th { width: 30%; } .sums { width: 45%; margin-left: auto; } .sums .total-row > td { font-size: 13px; }';
+  return page({ title: `Invoice ${bill.invoice_number ?? ''}`, head: letterhead(settings, project), settings, topic: 'invoice', css }, [
+    block.heading('Vendor Invoice'),
+    html`<p>Invoice #${bill.invoice_number || '—'} · ${bill.invoice_date || '—'}${overdue}</p>`,
+    html`<table class="details">${Object.entries(details).map(([label, value]) => html`<tr><th>${label}</th><td>${value || '—'}</td></tr>`)}</table>`,
+    sums([
+      ['Amount (pre-tax)', formatCurrency(bill.amount)],
+      ['Tax', formatCurrency(bill.tax_amount)],
+      ['Total', formatCurrency(billTotal(bill)), 'total-row'],
+    ]),
+    bill.notes ? html`<p><b>Notes:</b> ${bill.notes}</p>` : false,
   ]);
 }

@@ -83,3 +83,6 @@ export function overBillingQuestion(lines: readonly SovLine[]): Question | undef
     confirmLabel: 'Save anyway',
   };
 }
+
+/** The negative holdback of a credit is shown, too. */
+export const holdbackOrDash = (holdback: unknown): string => (num(holdback) ? formatCurrency(holdback) : '—');

@@ -1,0 +1,66 @@
+import { Printer } from 'lucide-react';
+import { claimNetOfTax } from '../../../rules/billing/claims.ts';
+import { claimPrintLines, type SovLine } from '../../../rules/billing/sov-lines.ts';
+import { sumMoney } from '../../../rules/values/money.ts';
+import { isLiveClaim } from '../../../rules/values/statuses.ts';
+import { normalized } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { deliver, type Figure, figure, formatCurrency, type Project, register, type Settings, StatusBadge } from '../../kit/index.ts';
+import { buildClaimInvoiceHtml, type ProgressClaim } from '../../shared/billing/claim-invoice.ts';
+import { joinFilled } from '../../shared/billing/paper.ts';
+
+function billingFigures(claims: readonly ProgressClaim[]): Figure[] {
+  const live = claims.filter(isLiveClaim);
+  const outstanding = sumMoney(live.filter(claim => normalized(claim.status) !== 'paid').map(claim => claim.net_amount));
+  return [
+    figure('Total Billed', formatCurrency(sumMoney(live.map(claimNetOfTax)))),
+    figure('Total Net Due', formatCurrency(sumMoney(claims.map(claim => claim.net_amount)))),
+    figure('Holdback Held', formatCurrency(sumMoney(claims.map(claim => claim.holdback_amount)))),
+    figure('Outstanding', formatCurrency(outstanding), { tone: outstanding > 0 ? 'red' : undefined }),
+  ];
+}
+
+interface Context {
+  rows: ProgressClaim[];
+  schedule: SovLine[];
+  project?: Project;
+  settings: Settings;
+}
+
+const invoiceOf = (claim: ProgressClaim, { rows, schedule, project = {} as Project, settings }: Context) =>
+  buildClaimInvoiceHtml({ claim, lines: claimPrintLines(claim, rows, schedule), project, settings });
+
+const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
+
+/** The project's claims as invoices. It only reads: claims are made in Accounts Receivable. */
+export default register(
+  { list: api.getProgressClaims, also: { schedule: api.getSOV } },
+  {
+    title: 'Billing & Invoice',
+    figures: ({ rows }) => billingFigures(rows),
+    columns: [
+      { key: 'claim_number', label: 'Claim #' },
+      'invoice_date',
+      'period_end',
+      { key: 'payment_terms', label: 'Terms' },
+      { key: 'gross_amount', label: 'Gross', ...amount },
+      { key: 'tax_amount', label: 'Tax', ...amount },
+      { key: 'holdback_amount', label: 'Holdback', ...amount, tone: () => 'yellow' },
+      { key: 'net_amount', label: 'Net Due', ...amount, show: claim => <strong>{formatCurrency(claim.net_amount)}</strong> },
+      { key: 'status', show: claim => <StatusBadge status={claim.status} /> },
+    ],
+    preview: {
+      noun: 'claim',
+      texts: ({ id, claim_number, invoice_date, period_end, gross_amount }) => ({
+        heading: `Preview · Claim #${claim_number ?? id}`,
+        line: joinFilled(' · ', invoice_date || period_end, gross_amount && formatCurrency(gross_amount)),
+        frameTitle: `Claim ${claim_number ?? id}`,
+      }),
+      document: invoiceOf,
+    },
+    actions: [
+      { label: 'Print / PDF', icon: <Printer />, reads: true, run: (claim, list) => deliver(invoiceOf(claim, list.context), 'preview') },
+    ],
+    texts: { empty: 'No invoices generated yet. Go to Accounts Receivable to create a progress claim.' },
+  },
+);

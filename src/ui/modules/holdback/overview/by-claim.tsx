@@ -1,0 +1,48 @@
+import { mediumDate } from '../../../../rules/values/dates.ts';
+import { sumMoney } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { Collapsible, type Column, formatCurrency, StatusBadge, Table } from '../../../kit/index.ts';
+import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
+import { claimHoldbackRow } from '../rules.ts';
+
+type ClaimRow = ReturnType<typeof claimHoldbackRow>;
+
+const totalOf = (rows: readonly ClaimRow[], key: 'gross' | 'held' | 'net') => formatCurrency(sumMoney(rows.map(row => row[key])));
+
+const amount = (key: 'gross' | 'held' | 'net', label: string): Column<ClaimRow> => ({
+  key,
+  label,
+  align: 'right',
+  as: value => formatCurrency(value),
+  footer: rows => totalOf(rows, key),
+});
+
+const COLUMNS: Column<ClaimRow>[] = [
+  { key: 'claim_number', label: 'Claim #', as: number => `#${number ?? ''}` },
+  { key: 'invoice_date', label: 'Date', as: day => mediumDate(day as string) },
+  { key: 'status', label: 'Status', show: claim => <StatusBadge status={claim.status} /> },
+  amount('gross', 'Gross (incl. HST)'),
+  { key: 'percent', label: 'HB %', align: 'right', as: percent => `${percent}%` },
+  amount('held', 'Holdback Held'),
+  amount('net', 'Net Payable'),
+];
+
+/** Every claim of the project, whatever its status. */
+export function HoldbackByClaimPanel({ claims }: { claims: readonly ProgressClaim[] }) {
+  if (claims.length === 0) return null;
+  const rows = claims.map(claimHoldbackRow);
+  return (
+    <Collapsible
+      defaultOpen
+      className="by-claim"
+      summary={<strong>Holdback by Billing Claim</strong>}
+      actions={
+        <span className="quiet">
+          {plural(rows.length, 'claim')} · {totalOf(rows, 'held')} held
+        </span>
+      }
+    >
+      <Table label="Holdback by billing claim" columns={COLUMNS} data={rows} />
+    </Collapsible>
+  );
+}

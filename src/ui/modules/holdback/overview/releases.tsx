@@ -1,0 +1,143 @@
+import { Check } from 'lucide-react';
+import { ownerTax } from '../../../../rules/billing/claim-amounts.ts';
+import { releaseRoom } from '../../../../rules/holdback/holdback.ts';
+import { formatRatePercent } from '../../../../rules/law/tax.ts';
+import { mediumDate } from '../../../../rules/values/dates.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { api } from '../../../api.ts';
+import {
+  ActionButton,
+  act,
+  type Column,
+  choice,
+  date,
+  deliver,
+  type Field,
+  Fields,
+  FormDialog,
+  formatCurrency,
+  money,
+  type Project,
+  Table,
+  text,
+  useAppContext,
+  useForm,
+} from '../../../kit/index.ts';
+import { DELETE_RELEASE, NO_OR_YES, RELEASE_BASES, RELEASE_TYPES } from '../choices.ts';
+import { buildReleaseInvoice } from '../print.ts';
+import { earlyReleaseQuestion, type HoldbackPosition, type HoldbackRelease, type HoldbackTerms } from '../rules.ts';
+
+/** `room` is the most that the release may be. */
+const FIELDS: Field<HoldbackRelease, { room: number }>[] = [
+  date('release_date', 'Release Date'),
+  money('amount', 'Amount ($)', {
+    required: true,
+    placeholder: '0.00',
+    check: ({ amount }, { room }) =>
+      roundMoney(amount) > 0 ? num(amount) > room + 0.005 && `Only ${formatCurrency(room)} of holdback is held and not yet released` : 'Enter a valid amount',
+  }),
+  choice('release_type', 'Release Type', RELEASE_TYPES),
+  choice('basis', 'Basis', RELEASE_BASES),
+  choice('statutory_declaration', 'Statutory Declaration Received', NO_OR_YES),
+  text('notes', 'Notes', { rows: 2, placeholder: 'Additional details…' }),
+];
+
+interface ReleaseDialogProps {
+  release: Partial<HoldbackRelease>;
+  project: Project;
+  terms: HoldbackTerms;
+  position: HoldbackPosition;
+  onClose: () => void;
+}
+
+export function ReleaseDialog({ release, project, terms, position, onClose }: ReleaseDialogProps) {
+  const { heldToDate, released, outstanding } = position;
+  // A subcontractor's release is not paid out of what the owner holds, and is not billed to the owner.
+  const isOwners = !release.sub_id;
+  const form = useForm<HoldbackRelease, { room: number }>(release, {
+    fields: FIELDS,
+    context: { room: isOwners ? releaseRoom(heldToDate, released, release) : Number.POSITIVE_INFINITY },
+    ask: draft => earlyReleaseQuestion(draft, project, terms),
+    send: (changes, draft) => {
+      const amount = roundMoney(draft.amount);
+      const billed = { tax_amount: ownerTax(amount, terms).total, invoice_status: draft.invoice_status || 'issued' };
+      return { ...changes, id: release.id, project_id: project.id, amount, ...(isOwners && billed) };
+    },
+    save: record => act(() => api.saveHoldbackRelease(record), { done: release.id ? 'Release updated' : 'Release recorded', failed: 'Save failed' }),
+    closed: onClose,
+  });
+  return (
+    <FormDialog form={form} title={release.id ? 'Edit Release' : 'Record Holdback Release'} saveLabel="Save Release">
+      <Fields form={form} of={FIELDS} />
+      <p className="quiet">
+        <strong>Quick ref:</strong> Contract {formatCurrency(terms.contractValue)} × {formatRatePercent(terms.rule.rate)} ={' '}
+        {formatCurrency(terms.atCompletion)} total holdback · Already released: {formatCurrency(released)} · Max remaining:{' '}
+        <strong>{formatCurrency(outstanding)}</strong>
+      </p>
+    </FormDialog>
+  );
+}
+
+interface ReleaseLogProps {
+  releases: readonly HoldbackRelease[];
+  project: Project;
+  isUS: boolean;
+  onEdit: (release: HoldbackRelease) => void;
+}
+
+const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
+
+const removeRelease = (id: number) => act(() => api.deleteHoldbackRelease(id), { ask: DELETE_RELEASE, done: 'Deleted', failed: 'Delete failed' });
+
+export function ReleaseLog({ releases, project, isUS, onEdit }: ReleaseLogProps) {
+  const { settings, mayWrite } = useAppContext();
+  const columns: Column<HoldbackRelease>[] = [
+    { key: 'release_date', label: 'Date', as: day => mediumDate(day as string) },
+    { label: 'Type', value: release => (release.sub_id ? `${release.release_type} · to subcontractor` : release.release_type) },
+    { key: 'basis', label: 'Basis', fit: true },
+    { key: 'amount', label: 'Amount', ...amount },
+    ...(isUS ? [] : [{ key: 'tax_amount', label: 'Tax', ...amount } as const]),
+    { key: 'invoice_number', label: 'Invoice' },
+    {
+      key: 'statutory_declaration',
+      label: 'Stat. Dec.',
+      show: release =>
+        release.statutory_declaration ? (
+          <span className="line text-green">
+            <Check aria-hidden="true" /> Yes
+          </span>
+        ) : (
+          '—'
+        ),
+    },
+    { key: 'notes', label: 'Notes' },
+    {
+      align: 'right',
+      show: release => (
+        <span className="row-actions">
+          {mayWrite && <ActionButton tone="quiet" label="Edit" run={() => onEdit(release)} />}
+          {!release.sub_id && (
+            <ActionButton
+              tone="quiet"
+              label="Invoice"
+              hint="Print the holdback release invoice"
+              run={() => deliver(buildReleaseInvoice(release, project, settings), 'preview')}
+            />
+          )}
+          {mayWrite && <ActionButton tone="quiet" label="Del" run={() => removeRelease(release.id)} />}
+        </span>
+      ),
+    },
+  ];
+  return (
+    <section className="card listed" aria-label="Holdback Release Log">
+      <header className="spread">
+        <h3>Holdback Release Log</h3>
+        <span className="quiet">{plural(releases.length, 'release')}</span>
+      </header>
+      <Table columns={columns} data={releases} emptyMessage="No holdback releases recorded yet — click 'Record Release' to add one" />
+    </section>
+  );
+}

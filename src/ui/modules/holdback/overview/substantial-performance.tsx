@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import { spRuleCitation } from '../../../../data/holdback/sp-citations.ts';
+import { spThresholdBreakdown, substantialPerformanceTest } from '../../../../rules/holdback/holdback.ts';
+import { getProvinceHoldbackSummary, lienPeriodEnd } from '../../../../rules/law/jurisdictions.ts';
+import { daysBetween, toIsoDate } from '../../../../rules/values/dates.ts';
+import { dollars } from '../../../../rules/values/money.ts';
+import { api } from '../../../api.ts';
+import { ActionButton, act, FormField, NumberInput, type Project, useMayWrite } from '../../../kit/index.ts';
+
+const whole = (amount: number) => dollars(amount, 0);
+
+function certify(project: Project, province: string, today: string) {
+  const releasable = lienPeriodEnd(today, province);
+  return act(() => api.updateProject(project.id, { substantial_performance_date: today, release_eligible_date: releasable }), {
+    done: `SP certified — holdback releasable ${releasable}`,
+    failed: 'Failed to certify SP',
+  });
+}
+
+export function SubstantialPerformancePanel({ project, province }: { project: Project; province: string }) {
+  const mayWrite = useMayWrite();
+  const [cost, setCost] = useState<number | null>(null);
+  const today = toIsoDate(new Date());
+  const { days } = getProvinceHoldbackSummary(province);
+  const certified = project.substantial_performance_date;
+  const closes = lienPeriodEnd(certified, province);
+  const releasable = closes !== null && today >= closes;
+  const { qualifies, threshold, contractPrice, costToComplete, headroom } = substantialPerformanceTest({
+    contractPrice: project.contract_value,
+    costToComplete: cost,
+  });
+  return (
+    <section className="card padded stack" aria-label="Substantial Performance">
+      <header className="spread">
+        <h3>Substantial Performance — {province}</h3>
+        <span className="quiet">Lien window: {days} days</span>
+      </header>
+      {closes && (
+        <div className={`note tone-${releasable ? 'green' : 'blue'}`}>
+          <strong>{releasable ? 'Holdback is legally releasable' : `Lien period closes ${closes}`}</strong>
+          <p>
+            SP certified {certified} · {days}-day window{!releasable && ` · ${daysBetween(today, closes)} days remaining`}
+          </p>
+        </div>
+      )}
+      <div className="fields">
+        <FormField label="Contract value" hint="Original + approved COs">
+          <output className="large">{whole(contractPrice)}</output>
+        </FormField>
+        <FormField label="SP threshold (3/2/1 rule)" hint="Max remaining work to qualify">
+          <output className="large">{whole(threshold)}</output>
+        </FormField>
+        <FormField label="Your cost to complete" hint="Good-faith estimate of remaining work">
+          <NumberInput live prefix="$" placeholder="0.00" value={cost} onChange={setCost} />
+        </FormField>
+      </div>
+      {costToComplete > 0 && (
+        <div className={`note spread tone-${qualifies ? 'green' : 'red'}`} role="status">
+          <div>
+            <strong>{qualifies ? 'Project qualifies for Substantial Performance' : 'Cost to complete exceeds SP threshold'}</strong>
+            <p>
+              {qualifies
+                ? `Headroom: ${whole(headroom)} below threshold.`
+                : `Over by ${whole(-headroom)}. Reduce cost-to-complete or postpone SP certification.`}
+            </p>
+          </div>
+          {qualifies && !certified && mayWrite && (
+            <ActionButton label={`Certify Substantial Performance (${today})`} run={() => certify(project, province, today)} />
+          )}
+        </div>
+      )}
+      <details className="breakdown">
+        <summary>Show threshold breakdown</summary>
+        <ul>
+          {spThresholdBreakdown(contractPrice).map(line => (
+            <li key={line}>{line}</li>
+          ))}
+        </ul>
+        <p className="quiet small">Rule citation: {spRuleCitation(province)}</p>
+      </details>
+    </section>
+  );
+}

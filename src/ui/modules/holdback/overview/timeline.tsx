@@ -1,0 +1,54 @@
+import { deadlineBands } from '../../../../rules/law/deadlines.ts';
+import type { HoldbackRule } from '../../../../rules/law/jurisdictions.ts';
+import { addDaysIso, mediumDate } from '../../../../rules/values/dates.ts';
+import { api } from '../../../api.ts';
+import { ActionButton, act, Badge, Details, expiry, FormField, Input, type Project, useForm, useMayWrite } from '../../../kit/index.ts';
+
+const CERTIFICATES = [
+  { key: 'substantial_performance_date', title: 'Substantial Performance', deadline: 'Lien expiry' },
+  { key: 'final_completion_date', title: 'Final Completion', deadline: 'Holdback release' },
+] as const;
+
+function LienDeadlineBadge({ date }: { date: string }) {
+  const { days, tone } = expiry(date, deadlineBands.liens)!;
+  if (days === 0) return <Badge tone="orange">Due today</Badge>;
+  return <Badge tone={tone}>{days < 0 ? `${-days}d overdue` : `${days}d remaining`}</Badge>;
+}
+
+/** The two certificates from which the lien periods run. */
+export function LienReleaseTimeline({ project, rule }: { project: Project; rule: HoldbackRule }) {
+  const mayWrite = useMayWrite();
+  const form = useForm<Project>(project, {
+    save: (_changes, { draft }) => {
+      const dates = Object.fromEntries(CERTIFICATES.map(({ key }) => [key, draft[key] || null]));
+      return act(() => api.updateProject(project.id, dates), { done: 'Milestone dates saved', failed: 'Save failed' });
+    },
+  });
+  return (
+    <section className="card padded stack" aria-label="Lien & Release Timeline">
+      <header className="spread">
+        <h3>Lien & Release Timeline</h3>
+        <Badge title={rule.legislation}>{rule.legislation}</Badge>
+      </header>
+      <div className="columns">
+        {CERTIFICATES.map(({ key, title, deadline }) => {
+          const ends = addDaysIso(form.draft[key], rule.days);
+          return (
+            <fieldset key={key} className="certificate" aria-label={title} disabled={!mayWrite}>
+              <h4>{title}</h4>
+              <FormField label="Certificate Date">
+                <Input type="date" value={form.draft[key] ?? ''} onChange={event => form.set({ [key]: event.target.value })} />
+              </FormField>
+              {ends && <Details of={{ [`${deadline} (${rule.days} days)`]: mediumDate(ends), Status: <LienDeadlineBadge date={ends} /> }} />}
+            </fieldset>
+          );
+        })}
+      </div>
+      {mayWrite && (
+        <footer className="end">
+          <ActionButton label="Save Dates" busyLabel="Saving…" run={() => form.save({ stay: true })} />
+        </footer>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,95 @@
+import { lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
+import { mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { subtractMoney, sumMoney } from '../../../rules/values/money.ts';
+import { num } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { act, Banner, date, figure, formatCurrency, money, type RecordList, register, StatusBadge, text, toast } from '../../kit/index.ts';
+import { DELETE_RELEASE, TRACKER_STATUSES } from './choices.ts';
+import { isPastLienExpiry, type TrackedRelease, trackerReleaseStatus } from './rules.ts';
+
+const today = () => toIsoDate(new Date());
+const as = (day: unknown) => mediumDate(day as string);
+
+/** A waiver that cannot be drafted does not undo the release. */
+async function markReleased({ id }: TrackedRelease, list: Pick<RecordList<TrackedRelease>, 'save'>) {
+  const saved = await list.save({ id, status: 'released', release_date: today() }, { done: '', failed: 'Update failed' });
+  if (!saved.ok) return;
+  const waiver = await act(() => api.wiring.generateLienWaiver(id, { table: 'lien_holdback_releases' }), { failed: () => '' });
+  toast.success(waiver.ok ? `Released — Lien waiver #${waiver.value.lien_waiver_id} drafted` : 'Marked as released');
+}
+
+/** Holdback that waits for its lien period to end. These records stand apart from the releases that are billed. */
+export const LienHoldbackReleaseTracker = register(
+  { list: api.getLienHoldbackReleases, save: api.saveLienHoldbackRelease, remove: api.deleteLienHoldbackRelease },
+  {
+    title: 'Lien Holdback Release Tracker',
+    line: 'Lien Holdback Release Tracker',
+    above: () => (
+      <Banner>
+        <span>
+          <strong>Ontario Construction Act — Holdback Release Rules:</strong> A 10% holdback is withheld on each progress payment. It cannot be
+          released until 60 days after the Certificate of Substantial Performance is published (the lien period expiry). Once the lien period
+          expires with no liens filed, the holdback becomes eligible for release.
+        </span>
+      </Banner>
+    ),
+    figures: ({ rows }) => {
+      const totalOf = (records: TrackedRelease[]) => sumMoney(records.map(record => record.holdback_amount));
+      const [tracked, released] = [totalOf(rows), totalOf(rows.filter(record => record.status === 'released'))];
+      return [
+        figure('Total Holdback Tracked', formatCurrency(tracked)),
+        figure('Total Released', formatCurrency(released)),
+        figure('Still Held', formatCurrency(Math.max(0, subtractMoney(tracked, released)))),
+      ];
+    },
+    fields: [
+      text('claim_reference', 'Claim Reference', { short: 'Claim Ref.', placeholder: 'e.g. PC-07 or Invoice #123' }),
+      money('holdback_amount', 'Holdback Amount ($)', {
+        short: 'Holdback Amount',
+        required: true,
+        placeholder: '0.00',
+        check: record => num(record.holdback_amount) <= 0 && 'Enter a valid holdback amount',
+      }),
+      date('substantial_performance_date', 'Substantial Performance Date', {
+        short: 'SP Date',
+        fills: (record, { project }) => ({ lien_expiry_date: lienPeriodEnd(record.substantial_performance_date, project?.province) }),
+      }),
+      date('lien_expiry_date', 'Lien Expiry Date (auto, by province)', { short: 'Lien Expiry', locked: () => '' }),
+      date('release_date', 'Release Date'),
+      text('released_by', 'Released By', { placeholder: 'Name or role' }),
+      text('notes', 'Notes', { rows: 2, placeholder: 'Additional details, lien waiver received, etc.' }),
+    ],
+    blank: { status: 'pending' },
+    columns: [
+      'claim_reference',
+      'holdback_amount',
+      { key: 'substantial_performance_date', as },
+      {
+        key: 'lien_expiry_date',
+        show: record => <span className={isPastLienExpiry(record, today()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>,
+      },
+      {
+        label: 'Status',
+        value: record => trackerReleaseStatus(record, today()),
+        show: record => <StatusBadge status={trackerReleaseStatus(record, today())} of={TRACKER_STATUSES} />,
+      },
+      { key: 'release_date', as },
+      'notes',
+    ],
+    actions: [{ label: 'Mark Released', when: record => trackerReleaseStatus(record, today()) === 'eligible', run: markReleased }],
+    texts: {
+      add: 'New Lien Holdback Release Record',
+      addButton: 'New Release Record',
+      edit: 'Edit Release Record',
+      save: 'Save Record',
+      added: 'Release record saved',
+      updated: 'Record updated',
+      notSaved: 'Save failed',
+      removeButton: 'Del',
+      remove: DELETE_RELEASE,
+      notDeleted: 'Delete failed',
+      notLoaded: 'Could not load holdback releases',
+      empty: "No release records yet — click 'New Release Record' to add one",
+    },
+  },
+);

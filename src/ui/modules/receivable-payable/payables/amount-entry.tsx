@@ -1,0 +1,60 @@
+import { createContext, useContext, useState } from 'react';
+import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
+import { FormField, formatCurrency, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
+import { amountEntryLabels, type Bill, billTotal, splitBill } from './rules.ts';
+
+/** Whether amounts are typed with their tax. It outlives the dialog: bills come in piles of one kind. */
+export const TaxIncluded = createContext<[boolean, (included: boolean) => void]>([false, () => {}]);
+
+const INCLUSIVE = 'Total already includes tax';
+
+/** One typed amount fills the bill's cost, recoverable tax and total. A stored bill keeps its amounts until one is typed. */
+export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
+  const { project, settings } = useAppContext();
+  const place = taxPlaceOf(project, settings);
+  const [taxIncluded, setTaxIncluded] = useContext(TaxIncluded);
+  const [typed, setTyped] = useState<number | null>();
+  const labels = amountEntryLabels(place.province);
+
+  const enter = (amount: number | null | undefined, included: boolean) => {
+    setTyped(amount);
+    setTaxIncluded(included);
+    if (amount === undefined) return;
+    const { pst: _pst, ...amounts } = splitBill(amount ?? 0, place, included);
+    set(amounts);
+  };
+  const pst = typed ? splitBill(typed, place, taxIncluded).pst : 0;
+  const stored = taxIncluded ? billTotal(draft) || null : draft.amount;
+  return (
+    <div className="stack">
+      {!place.isUS && (
+        <div className="line">
+          <span className="field-label">Amount entry:</span>
+          <Switch
+            label="Amount entry"
+            names={[labels.exclusive, INCLUSIVE]}
+            value={taxIncluded ? INCLUSIVE : labels.exclusive}
+            onChange={name => enter(typed, name === INCLUSIVE)}
+          />
+        </div>
+      )}
+      <div className="fields">
+        <FormField
+          required
+          label={place.isUS ? 'Amount ($)' : taxIncluded ? 'Total (HST incl.) ($)' : 'Net Amount ($)'}
+          error={errors.amount}
+        >
+          <NumberInput live prefix="$" value={typed === undefined ? stored : typed} onChange={amount => enter(amount, taxIncluded)} />
+        </FormField>
+        {!place.isUS && (
+          <FormField label={labels.recoverable} hint={pst > 0 ? `+ PST ${formatCurrency(pst)} added to cost (not recoverable)` : undefined}>
+            <output>{formatCurrency(draft.tax_amount)}</output>
+          </FormField>
+        )}
+        <FormField label="Total incl. tax">
+          <output className="strong">{formatCurrency(billTotal(draft))}</output>
+        </FormField>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import type { TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
+import { agingBucket, type SettlementEntry, settlementFinder } from '../../../../rules/billing/settlement.ts';
+import { formatRatePercent, formatTaxLabel, getTaxRate, gstHstRate, hasPST, splitApInvoice } from '../../../../rules/law/tax.ts';
+import { type DateLike, daysBetween } from '../../../../rules/values/dates.ts';
+import { addMoney, roundCents, sumMoney } from '../../../../rules/values/money.ts';
+import { isLiveBill } from '../../../../rules/values/statuses.ts';
+import { normalized, num } from '../../../../rules/values/values.ts';
+import type { Row } from '../../../../schema/tables.ts';
+
+/** A vendor's bill: `amount` is the cost to the project, `tax_amount` the tax that comes back, `total` what the vendor is owed. */
+export type Bill = Row<'invoices'>;
+
+/** Old bills were stored without their total. */
+export const billTotal = (bill: Partial<Bill>): number => num(bill.total) || addMoney(num(bill.amount), num(bill.tax_amount));
+
+export const withTotal = <Stored extends Partial<Bill>>(bill: Stored): Stored => ({ ...bill, total: billTotal(bill) });
+
+/** A missing total is stored along with the status, since payments are measured against the stored total. */
+export const statusChange = (bill: Bill, status: string): Partial<Bill> => ({
+  id: bill.id,
+  project_id: bill.project_id,
+  status,
+  ...(!num(bill.total) && { total: billTotal(bill) }),
+});
+
+export const isOpenBill = (bill: Partial<Bill>): boolean => isLiveBill(bill) && normalized(bill.status) !== 'paid';
+
+/** 0 unless the bill is open and past its due date. */
+export const daysOverdue = (bill: Partial<Bill>, today: DateLike): number =>
+  isOpenBill(bill) ? Math.max(0, daysBetween(bill.due_date, today) ?? 0) : 0;
+
+export function payableTotals(
+  bills: readonly Bill[],
+  payments: readonly SettlementEntry[],
+  creditNotes: readonly SettlementEntry[],
+  today: DateLike,
+) {
+  const settlementOf = settlementFinder('invoice', payments, creditNotes);
+  const owing = (bill: Bill) => settlementOf(withTotal(bill)).outstanding;
+  const overdue = bills.filter(bill => daysOverdue(bill, today) > 0);
+  // A draft owes nothing yet, which does not make it paid.
+  const issued = bills.filter(bill => isLiveBill(bill) && normalized(bill.status) !== 'draft');
+  return {
+    owing: sumMoney(bills.filter(isOpenBill).map(owing)),
+    paid: sumMoney(issued.map(bill => Math.max(0, billTotal(bill) - owing(bill)))),
+    overdue: sumMoney(overdue.map(owing)),
+    anyOverdue: overdue.length > 0,
+    pending: bills.filter(bill => bill.status === 'pending').length,
+  };
+}
+
+const AP_AGING_BUCKETS = ['Current', '1–30 d', '31–60 d', '61–90 d', '90+ d'];
+
+/** The open bills by days past due, each at its whole total whatever was paid of it. */
+export const agedBills = (all: readonly Bill[], today: DateLike) =>
+  AP_AGING_BUCKETS.map((label, index) => {
+    const bills = all.filter(bill => isOpenBill(bill) && agingBucket(daysOverdue(bill, today)) === index);
+    return { label, bills, total: sumMoney(bills.map(billTotal)) };
+  });
+
+/** What is stored of an amount as typed, and the provincial tax within its cost. In the United States no tax comes back. */
+export function splitBill(typed: number, { province, isUS }: TaxPlace, taxIncluded: boolean) {
+  if (isUS) return { amount: roundCents(typed), tax_amount: 0, total: roundCents(typed), pst: 0 };
+  const { cost, itc, total, pst } = splitApInvoice(typed, province, taxIncluded);
+  // Without a provincial tax that part is only what rounding left over.
+  return { amount: cost, tax_amount: itc, total, pst: hasPST(province) ? pst : 0 };
+}
+
+export function amountEntryLabels(province: string): { exclusive: string; recoverable: string } {
+  const names = formatTaxLabel(province).replace(/ [\d.]+%/g, '');
+  return {
+    exclusive: `Net + ${names} added (${Math.round(getTaxRate(province) * 100)}%)`,
+    recoverable: `${hasPST(province) ? 'GST' : names} (${formatRatePercent(gstHstRate(province))}) — recoverable ITC`,
+  };
+}

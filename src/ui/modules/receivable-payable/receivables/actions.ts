@@ -1,0 +1,152 @@
+import { claimHoldbackPct, isLatestClaim, newestFirst, type TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
+import {
+  claimPrintLines,
+  draftFromBudget,
+  linesOfClaim,
+  newSovLine,
+  rollForward,
+  type SovLine,
+  withChangeOrdersSince,
+  withPctComplete,
+} from '../../../../rules/billing/sov-lines.ts';
+import { approvedCoTotal } from '../../../../rules/changes/change-orders.ts';
+import { contractPriceOf } from '../../../../rules/projects/projects.ts';
+import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { api } from '../../../api.ts';
+import { act, appContext, deliver, formatCurrency, type Outcome, type PrintDocument, type Project, toast } from '../../../kit/index.ts';
+import { buildClaimInvoiceHtml, type ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
+import { buildCcdc13ApplicationHtml, type PaymentApplication } from './print/ccdc13.ts';
+import { buildG702G703Html } from './print/g702.ts';
+import { blankClaim, claimToEdit, type EditedClaim, editedTotals, numbered } from './rules.ts';
+
+/** What the editor starts from. A locked claim keeps its stored amounts. */
+export interface OpenClaim {
+  start: Partial<EditedClaim> & Pick<EditedClaim, 'lines'>;
+  locked: boolean;
+}
+
+/** A failed read must never pass for an empty schedule: saving the claim would then replace the real one. */
+const readSchedule = (projectId: number) => act(() => api.getSOV(projectId), { failed: 'Could not load the schedule of values' });
+
+async function firstSchedule(project: Project): Promise<SovLine[]> {
+  const budget = await act(() => api.getBudget(project.id));
+  const contract = contractPriceOf(project);
+  const lines = budget.ok ? draftFromBudget(budget.value, contract) : [];
+  if (lines.length === 0) return [newSovLine()];
+  const drafted = `SOV drafted from ${lines.length} budget lines`;
+  toast.success(
+    contract > 0
+      ? `${drafted}, scaled to the ${formatCurrency(contract)} contract — adjust as needed`
+      : `${drafted} — set the contract value on the project to scale it`,
+  );
+  return lines;
+}
+
+export async function startNewClaim(project: Project, claims: readonly ProgressClaim[]): Promise<OpenClaim | undefined> {
+  const schedule = await readSchedule(project.id);
+  if (!schedule.ok) return undefined;
+  const lines = schedule.value.length > 0 ? rollForward(schedule.value) : await firstSchedule(project);
+  return { start: { ...blankClaim(claims, project, toIsoDate(new Date())), lines: numbered(lines) }, locked: false };
+}
+
+export async function openClaimForEdit(
+  claim: ProgressClaim,
+  project: Project,
+  claims: readonly ProgressClaim[],
+): Promise<OpenClaim | undefined> {
+  const schedule = await readSchedule(project.id);
+  if (!schedule.ok) return undefined;
+  const { lines, locked } = linesOfClaim(claim, claims, schedule.value);
+  return { start: { ...claimToEdit(claim, project), lines: numbered(lines) }, locked };
+}
+
+export interface ClaimSave {
+  opened: OpenClaim;
+  draft: Partial<EditedClaim>;
+  /** Of a stored claim only these are sent, so that what a colleague changed meanwhile stays. */
+  changes: Partial<EditedClaim>;
+  claims: readonly ProgressClaim[];
+  place: TaxPlace;
+  /** Told as soon as the claim has a row, so that a second try after a later failure updates it. */
+  onStored: (id: number) => void;
+}
+
+export async function saveClaim({ opened, draft, changes, claims, place, onStored }: ClaimSave): Promise<Outcome<{ id: number }>> {
+  const { lines: _lines, ...changed } = changes;
+  const project_id = draft.project_id!;
+  // The service takes the days to the due date from the record that it is sent.
+  const record = { ...changed, id: draft.id, project_id, terms_days: draft.terms_days };
+  const failed = 'Failed to save claim';
+  if (opened.locked) return act(() => api.saveProgressClaim(record), { done: 'Claim saved (amounts unchanged)', failed });
+
+  const isLatest = isLatestClaim(draft, claims);
+  const schedule = isLatest ? await readSchedule(project_id) : undefined;
+  if (schedule?.ok === false) return schedule;
+  const edited = draft.lines ?? [];
+  const rows = (schedule ? withChangeOrdersSince(edited, opened.start.lines, schedule.value) : edited).map(withPctComplete);
+  const { gross, tax, holdback, net } = editedTotals(draft, place);
+  const amounts = {
+    gross_amount: gross,
+    tax_amount: tax,
+    holdback_amount: holdback,
+    net_amount: net,
+    holdback_pct: claimHoldbackPct(draft),
+    tax_override: draft.tax_override,
+    tax_excluded: draft.tax_excluded,
+    sov_snapshot_json: JSON.stringify(rows),
+  };
+  const stored = await act(() => api.saveProgressClaim({ ...record, ...amounts }), { failed });
+  if (!stored.ok) return stored;
+  onStored(stored.value.id);
+  if (isLatest) {
+    const written = await act(() => api.saveSOV({ project_id, rows }), {
+      failed: error => (error ? `Failed to save SOV: ${error}` : 'Failed to save SOV'),
+    });
+    if (!written.ok) return written;
+  }
+  toast.success('Claim saved');
+  return stored;
+}
+
+/** Builds a document and shows it in the print preview. */
+export async function printDocument(build: () => PrintDocument): Promise<void> {
+  const built = await act(build, { failed: error => `Could not build printout: ${error}` });
+  if (built.ok) await deliver(built.value, 'preview');
+}
+
+export interface ClaimToPrint {
+  claim: ProgressClaim;
+  claims: readonly ProgressClaim[];
+  project: Project;
+  /** Its lines in the editor, when it was opened there. */
+  edited?: readonly SovLine[];
+}
+
+/** Without its schedule a claim still prints rightly, as one summary line. */
+async function linesToPrint({ claim, claims, project, edited }: ClaimToPrint): Promise<SovLine[]> {
+  const schedule = edited ? undefined : await readSchedule(project.id);
+  return claimPrintLines(claim, claims, schedule?.ok ? schedule.value : [], edited);
+}
+
+export async function printInvoice(toPrint: ClaimToPrint): Promise<void> {
+  const lines = await linesToPrint(toPrint);
+  await printDocument(() => buildClaimInvoiceHtml({ ...toPrint, lines, settings: appContext().settings }));
+}
+
+/** Without the change orders the contract sum would be wrong, so nothing is printed when they cannot be read. */
+async function printApplication(
+  build: (application: PaymentApplication) => PrintDocument,
+  toPrint: ClaimToPrint,
+  lines: readonly SovLine[],
+) {
+  const orders = await act(() => api.getChangeOrders(toPrint.project.id));
+  if (orders.ok)
+    await printDocument(() => build({ ...toPrint, lines, settings: appContext().settings, coTotal: approvedCoTotal(orders.value) }));
+}
+
+export const printG702G703 = async (toPrint: ClaimToPrint) => printApplication(buildG702G703Html, toPrint, await linesToPrint(toPrint));
+
+export async function printCcdc13Application(claims: readonly ProgressClaim[], project: Project): Promise<void> {
+  const schedule = await readSchedule(project.id);
+  if (schedule.ok) await printApplication(buildCcdc13ApplicationHtml, { claim: newestFirst(claims)[0]!, claims, project }, schedule.value);
+}

@@ -1,0 +1,110 @@
+import { type RefObject, useMemo, useRef } from 'react';
+import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
+import { clientOf } from '../../../../rules/projects/projects.ts';
+import { num } from '../../../../rules/values/values.ts';
+import {
+  Banner,
+  Card,
+  choice,
+  date,
+  type Field,
+  Fields,
+  file,
+  number,
+  type Project,
+  text,
+  useAppContext,
+  useForm,
+} from '../../../kit/index.ts';
+import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
+import { type OpenClaim, saveClaim } from './actions.ts';
+import { CLAIM_STATUSES, PAYMENT_TERMS } from './choices.ts';
+import { TaxAndTotals } from './claim-totals.tsx';
+import { type EditedClaim, overBillingQuestion } from './rules.ts';
+import { SovLineEditor } from './sov-line-editor.tsx';
+
+const claimFields = (project: Project): Field<EditedClaim>[] => [
+  number('claim_number', 'Claim #', { whole: true }),
+  date('invoice_date', 'Invoice Date'),
+  choice('status', 'Status', CLAIM_STATUSES),
+  date('period_start', 'Period Start'),
+  date('period_end', 'Period End'),
+  choice('payment_terms', 'Payment Terms', PAYMENT_TERMS),
+  text('bill_to_name', 'Bill To — Name', { placeholder: clientOf(project) || 'Client / Owner name' }),
+  text('bill_to_address', 'Bill To — Address', { rows: 2, placeholder: project.client_address || 'Client mailing address' }),
+  text('notes', 'Notes', { rows: 2 }),
+  file('file_path', 'Invoice / Payment Certificate Document'),
+];
+
+interface ClaimEditorProps {
+  opened: OpenClaim;
+  /** Filled in already, from an uploaded certificate. */
+  changes?: Partial<EditedClaim>;
+  project: Project;
+  claims: readonly ProgressClaim[];
+  /** Kept at the lines as edited, for the print view. A key then redraws the editor alone. */
+  linesRef: RefObject<EditedClaim['lines']>;
+  onClose: (savedId?: number) => void;
+}
+
+export function ClaimEditor({ opened, changes, project, claims, linesRef, onClose }: ClaimEditorProps) {
+  const { settings, mayWrite } = useAppContext();
+  const place = taxPlaceOf(project, settings);
+  const fields = useMemo(() => claimFields(project), [project]);
+  const storedId = useRef<number>(undefined);
+  const onStored = (id: number): void => {
+    storedId.current = id;
+    form.set({ id });
+  };
+  const form = useForm<EditedClaim>(opened.start, {
+    fields,
+    changes,
+    readOnly: !mayWrite,
+    ask: ({ lines = [] }) => overBillingQuestion(lines),
+    save: (changes, { draft }) => saveClaim({ opened, draft, changes, claims, place, onStored }),
+    closed: () => onClose(storedId.current),
+  });
+  const lines = form.draft.lines!;
+  linesRef.current = lines;
+  const frozen = opened.locked || form.readOnly || form.saving;
+  return (
+    <div className="claim-editor stack">
+      <Card title="Claim Details">
+        <Fields form={form} of={fields} />
+      </Card>
+      <section className="card schedule" aria-label="Schedule of Values">
+        <header className="line">
+          <h3>Schedule of Values</h3>
+          <span className="quiet">Sched Value = contract breakdown · approved COs are added as their own lines</span>
+        </header>
+        {opened.locked && (
+          <Banner tone="yellow">
+            This claim was saved before line history was kept, and its lines can't be rebuilt from the current schedule of values. You can
+            change dates, status and notes; amounts stay as billed. To correct amounts, void it and bill the difference on the next claim.
+          </Banner>
+        )}
+        <fieldset disabled={frozen} className={opened.locked ? 'locked' : undefined}>
+          <SovLineEditor
+            lines={lines}
+            projectId={project.id}
+            holdbackPct={num(form.draft.holdback_pct)}
+            onChange={next => form.set({ lines: next })}
+          />
+        </fieldset>
+      </section>
+      <fieldset disabled={frozen}>
+        <TaxAndTotals form={form} project={project} place={place} locked={opened.locked} />
+      </fieldset>
+      <footer className="line">
+        <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>
+          Cancel
+        </button>
+        {mayWrite && (
+          <button type="button" className="button main" disabled={form.saving} onClick={() => form.save()}>
+            {form.saving ? 'Saving…' : 'Save Claim'}
+          </button>
+        )}
+      </footer>
+    </div>
+  );
+}

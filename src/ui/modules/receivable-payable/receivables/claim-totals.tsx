@@ -1,0 +1,90 @@
+import { claimWork, ownerTax, type TaxPlace, workLessHoldback } from '../../../../rules/billing/claim-amounts.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { DefaultChip, type Form, formatCurrency, NumberInput, type Project } from '../../../kit/index.ts';
+import { deducted } from '../../../shared/billing/paper.ts';
+import { type EditedClaim, editedTotals } from './rules.ts';
+
+interface TaxAndTotalsProps {
+  form: Form<EditedClaim>;
+  project: Project;
+  place: TaxPlace;
+  /** The stored amounts are shown then: they are what a save keeps. */
+  locked: boolean;
+}
+
+export function TaxAndTotals({ form: { draft, set }, project, place, locked }: TaxAndTotalsProps) {
+  const { work, tax, holdback, net } = locked
+    ? { work: claimWork(draft), tax: num(draft.tax_amount), holdback: num(draft.holdback_amount), net: num(draft.net_amount) }
+    : editedTotals(draft, place);
+  const holdbackPct = num(draft.holdback_pct);
+  const automatic = ownerTax(workLessHoldback(work, holdbackPct), place);
+  const override = num(draft.tax_override, null);
+  const isProjectPct = Math.abs(num(project.holdback_pct, Number.NaN) - holdbackPct) <= 0.01;
+  const taxLabel = `${automatic.label} on work less holdback`;
+  return (
+    <section className="card padded stack" aria-label="Tax & Totals">
+      <header className="line">
+        <h3 className="grow">Tax & Totals — {place.province}</h3>
+        <label className="line">
+          <input
+            type="checkbox"
+            checked={!draft.tax_excluded}
+            onChange={event => set(event.target.checked ? { tax_excluded: 0 } : { tax_excluded: 1, tax_override: null })}
+          />
+          Include {automatic.label}
+        </label>
+      </header>
+      <dl className="amounts">
+        {draft.tax_excluded ? (
+          <p className="quiet">
+            Tax not included — amounts are pre-tax. Enable the checkbox above to add {automatic.label} to this invoice.
+          </p>
+        ) : (
+          <div>
+            <dt>
+              {taxLabel}{' '}
+              <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
+            </dt>
+            <dd onFocus={() => override === null && set({ tax_override: automatic.total })}>
+              <NumberInput live prefix="$" ariaLabel={taxLabel} value={tax} onChange={tax_override => set({ tax_override })} />
+            </dd>
+          </div>
+        )}
+        <div>
+          <dt>Subtotal (base)</dt>
+          <dd>{formatCurrency(work)}</dd>
+        </div>
+        <div>
+          <dt>
+            Holdback (on base)
+            <NumberInput
+              live
+              empty={0}
+              suffix="%"
+              ariaLabel="Holdback (on base)"
+              value={holdbackPct}
+              onChange={holdback_pct => set({ holdback_pct })}
+            />
+            {isProjectPct && (
+              <DefaultChip
+                kind="province"
+                label={`auto · ${project.province || 'project'}`}
+                title={`Inherited from this project's holdback (${project.holdback_pct}%). Type a different value to override for this claim only.`}
+              />
+            )}
+          </dt>
+          <dd>{deducted(holdback, formatCurrency)}</dd>
+        </div>
+        <p className="quiet small">Holdback on base per Construction / Builders Lien Act</p>
+        <div>
+          <dt>HST</dt>
+          <dd>{formatCurrency(tax)}</dd>
+        </div>
+        <div className="net">
+          <dt>Net Due</dt>
+          <dd>{formatCurrency(net)}</dd>
+        </div>
+      </dl>
+    </section>
+  );
+}
