@@ -1,9 +1,10 @@
 import type { Row } from '../../schema/tables.ts';
+import { addMoney, roundMoney, subtractMoney } from '../values/money.ts';
 import { num, type Stored, safeJsonParse, sumOf } from '../values/values.ts';
 import { claimHoldbackPct, ownerTax, type TaxPlace } from './claim-amounts.ts';
 
 /** A progress claim drawn up on the standard form of its contract type. Only its inputs are stored. */
-export type ClaimDocument = Partial<Row<'progress_claim_documents'>> & { tax_excluded?: Stored };
+export type ClaimDocument = Partial<Row<'progress_claim_documents'>>;
 
 export const CLAIM_CONTRACT_TYPES = [
   { id: 'stipulated', label: 'CCDC 2 — Stipulated Price (Lump Sum)', doc: 'CCDC A-5' },
@@ -74,7 +75,7 @@ function workOf(doc: ClaimDocument): { workCompleted: number; costBreakdown: Cos
 export type ClaimDocumentTotals = ReturnType<typeof calcClaimDocument>;
 
 /** Nothing is rounded or clamped. Tax is charged on the subtotal to date, so previous certificates include theirs. */
-export function calcClaimDocument(doc: ClaimDocument, place: TaxPlace) {
+export function calcClaimDocument(doc: ClaimDocument & { tax_excluded?: Stored }, place: TaxPlace) {
   const { workCompleted, costBreakdown } = workOf(doc);
   const gross = workCompleted + num(doc.materials_on_site);
   const holdback = (gross * claimHoldbackPct(doc)) / 100;
@@ -84,4 +85,18 @@ export function calcClaimDocument(doc: ClaimDocument, place: TaxPlace) {
   const taxAmount = subtotal * taxRate;
   const netThisClaim = subtotal + taxAmount - num(doc.previous_certificates);
   return { workCompleted, gross, holdback, subtotal, taxRate, taxAmount, netThisClaim, costBreakdown, taxIncluded };
+}
+
+/** The totals as they are shown and printed: whole cents, each sum made of the rounded amounts above it, so that a paper adds up. */
+export function claimDocumentInCents(doc: ClaimDocument, place: TaxPlace): ClaimDocumentTotals {
+  const exact = calcClaimDocument(doc, place);
+  const [workCompleted, holdback, taxAmount] = [exact.workCompleted, exact.holdback, exact.taxAmount].map(roundMoney) as [
+    number,
+    number,
+    number,
+  ];
+  const gross = addMoney(workCompleted, num(doc.materials_on_site));
+  const subtotal = subtractMoney(gross, holdback);
+  const netThisClaim = subtractMoney(subtotal + taxAmount, num(doc.previous_certificates));
+  return { ...exact, workCompleted, gross, holdback, subtotal, taxAmount, netThisClaim };
 }

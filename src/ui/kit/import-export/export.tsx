@@ -59,9 +59,9 @@ export interface ExportProps {
 }
 
 /** Saves records as a dated CSV file; by default with every field under its own name. */
-export function exportRecords(data: NonNullable<ExportProps['data']>, filename: string, columns?: ExportProps['columns']): void {
+export function exportRecords(data: NonNullable<ExportProps['data']>, filename: string, columns?: ExportProps['columns']) {
   const [first] = data;
-  if (!first) return toast.error('No data to export');
+  if (!first) return void toast.error('No data to export');
   const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
   downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
   toast.success('Exported to CSV');

@@ -4,6 +4,7 @@ import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
 import { deliver } from './deliver.ts';
 import type { PrintDocument } from './page.ts';
+import { loadPaperFont } from './pagination.ts';
 
 export interface DocumentPanelProps {
   /** What the document is called in a sentence: "invoice". */
@@ -47,7 +48,12 @@ export function DocumentPanel({ noun, heading, line, frameTitle, build, onClose 
         <ActionButton iconOnly label="Close preview" icon={<X />} run={onClose} />
       </header>
       {!loaded && <p role="status">Rendering {noun}…</p>}
-      <iframe title={frameTitle} sandbox="allow-same-origin" srcDoc={document} onLoad={() => setLoaded(true)} />
+      <iframe
+        title={frameTitle}
+        sandbox="allow-same-origin"
+        srcDoc={document}
+        onLoad={event => loadPaperFont(event.currentTarget.contentDocument!).then(() => setLoaded(true))}
+      />
     </section>
   );
 }

@@ -57,7 +57,7 @@ export interface Texts<Row> {
   /** (Added, Updated, Failed to save) */
   added: string;
   updated: string;
-  notSaved: string;
+  notSaved: string | ((error: string) => string);
   /** (Delete this record? This cannot be undone. Delete); null: no question. */
   remove: Question | ((row: Row) => Question) | null;
   /** (Deleted, Failed to delete) */

@@ -4,8 +4,16 @@ export const RELEASE_TYPES = choices(['Partial', 'Final', 'Court Order']);
 export const RELEASE_BASES = choices(['Substantial Performance', 'Final Completion', 'Agreement', 'Court Order']);
 export const NO_OR_YES = () => [option(0, 'No'), option(1, 'Yes')];
 
-export const TRACKER_STATUSES = choices({ pending: ['Pending', 'yellow'], eligible: ['Eligible', 'blue'], released: ['Released', 'green'] });
-export const STAGE_STATUSES = choices({ pending: ['Pending', 'gray'], eligible: ['Eligible Now', 'blue'], released: ['Released', 'green'] });
+export const TRACKER_STATUSES = choices({
+  pending: ['Pending', 'yellow'],
+  eligible: ['Eligible', 'blue'],
+  released: ['Released', 'green'],
+});
+export const STAGE_STATUSES = choices({
+  pending: ['Pending', 'gray'],
+  eligible: ['Eligible Now', 'blue'],
+  released: ['Released', 'green'],
+});
 
 export const CCDC_FORMS = {
   '5A': { choice: 'CCDC 5A-2025 — Unit Price', label: 'CCDC 5A-2025 (Unit Price)' },
@@ -13,4 +21,8 @@ export const CCDC_FORMS = {
   '17': { choice: 'CCDC 17-2025 — Phased', label: 'CCDC 17-2025 (Phased)' },
 };
 
-export const DELETE_RELEASE = { title: 'Delete this release record?', message: 'The holdback-release entry will be removed.', danger: true };
+export const DELETE_RELEASE = {
+  title: 'Delete this release record?',
+  message: 'The holdback-release entry will be removed.',
+  danger: true,
+};

@@ -7,7 +7,10 @@ import { holdbackTerms } from './rules.ts';
 
 const line = (project?: Project) => `${project?.name} · ${holdbackTerms(project, appContext().settings).rule.legislation}`;
 
-const tabs = [{ title: 'Holdback Overview', Component: HoldbackOverview }, { title: 'Release Tracker', Component: LienHoldbackReleaseTracker }];
+const tabs = [
+  { title: 'Holdback Overview', Component: HoldbackOverview },
+  { title: 'Release Tracker', Component: LienHoldbackReleaseTracker },
+];
 const progressive = { title: 'CCDC 2025 Progressive', Component: ProgressiveReleaseCalculator, badge: <Badge tone="blue">New</Badge> };
 
 const Canadian = recordScreen({ title: 'Holdback', line, tabs: [...tabs, progressive] });

@@ -1,6 +1,11 @@
 import { Calculator, X } from 'lucide-react';
 import { useState } from 'react';
-import { type Phase, phasedReleaseSchedule, progressiveReleaseSchedule, scopeStagesFromBudget } from '../../../rules/holdback/progressive-release.ts';
+import {
+  type Phase,
+  phasedReleaseSchedule,
+  progressiveReleaseSchedule,
+  scopeStagesFromBudget,
+} from '../../../rules/holdback/progressive-release.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -42,7 +47,13 @@ function Phases({ phases, onChange }: { phases: readonly Phase[]; onChange: (pha
               <Input value={phase.label} onChange={event => set({ label: event.target.value })} />
             </FormField>
             <FormField label="Contract Value ($)">
-              <NumberInput live prefix="$" placeholder="0.00" value={phase.contractValue} onChange={contractValue => set({ contractValue })} />
+              <NumberInput
+                live
+                prefix="$"
+                placeholder="0.00"
+                value={phase.contractValue}
+                onChange={contractValue => set({ contractValue })}
+              />
             </FormField>
             <FormField label="Ready-for-Takeover Date">
               <Input type="date" value={phase.readyForTakeoverDate} onChange={event => set({ readyForTakeoverDate: event.target.value })} />
@@ -50,7 +61,9 @@ function Phases({ phases, onChange }: { phases: readonly Phase[]; onChange: (pha
             <FormField label="Holdback Released">
               <input type="checkbox" checked={phase.released} onChange={event => set({ released: event.target.checked })} />
             </FormField>
-            {phases.length > 1 && <ActionButton iconOnly label="Remove phase" icon={<X />} run={() => onChange(phases.toSpliced(index, 1))} />}
+            {phases.length > 1 && (
+              <ActionButton iconOnly label="Remove phase" icon={<X />} run={() => onChange(phases.toSpliced(index, 1))} />
+            )}
           </div>
         );
       })}
@@ -93,7 +106,13 @@ export function ProgressiveReleaseCalculator() {
     setResult({ ...schedule, ccdcForm, province, ratePct: ratePct ?? 10, byScope: customStages.length > 0 });
   };
   const source = (label: string, hint: string, scopes: boolean) => (
-    <button type="button" className="button" title={hint} aria-pressed={byScope === scopes} onClick={() => changeSetup({ byScope: scopes })}>
+    <button
+      type="button"
+      className="button"
+      title={hint}
+      aria-pressed={byScope === scopes}
+      onClick={() => changeSetup({ byScope: scopes })}
+    >
       {label}
     </button>
   );
@@ -105,7 +124,8 @@ export function ProgressiveReleaseCalculator() {
           <strong>CCDC 2025 — Progressive Holdback Release (Mandatory)</strong>
           <br />
           The November 2024 revisions of CCDC 5A, 5B and 17 made progressive holdback release mandatory for all work, not only subcontract
-          packages. The form below shows which tranches are releasable at each stage, with the GST/HST owing under the Excise Tax Act s. 168(7).
+          packages. The form below shows which tranches are releasable at each stage, with the GST/HST owing under the Excise Tax Act s.
+          168(7).
         </span>
       </Banner>
       <section className="card padded stack" aria-label="Contract Configuration">
@@ -144,7 +164,12 @@ export function ProgressiveReleaseCalculator() {
           {ccdcForm !== '17' && (
             <>
               <FormField label={ccdcForm === '5A' ? 'Work Complete (%)' : 'Cost Incurred (%)'}>
-                <NumberInput live placeholder="0" value={progress[ccdcForm]} onChange={percent => setProgress({ ...progress, [ccdcForm]: percent })} />
+                <NumberInput
+                  live
+                  placeholder="0"
+                  value={progress[ccdcForm]}
+                  onChange={percent => setProgress({ ...progress, [ccdcForm]: percent })}
+                />
               </FormField>
               <FormField label="SP Date (if achieved)">
                 <Input type="date" value={spDate} onChange={event => setSpDate(event.target.value)} />
@@ -157,7 +182,11 @@ export function ProgressiveReleaseCalculator() {
           <ActionButton tone="main" label="Calculate Release Schedule" icon={<Calculator />} run={calculate} />
         </footer>
       </section>
-      {Array.isArray(result) ? <PhasedResult phases={result} /> : result && <StagedResult result={result} certified={certified} onCertified={setCertified} />}
+      {Array.isArray(result) ? (
+        <PhasedResult phases={result} />
+      ) : (
+        result && <StagedResult result={result} certified={certified} onCertified={setCertified} />
+      )}
     </>
   );
 }

@@ -88,13 +88,21 @@ export function StagedResult({ result, ...certifying }: Certifying & { result: S
             Province: {result.province} · Rate: {result.ratePct}%
           </span>
         </header>
-        <Table tall sortable={false} label="Release schedule" columns={STAGE_COLUMNS} data={stages} rowKey={stage => stage.stageId} context={certifying} />
+        <Table
+          tall
+          sortable={false}
+          label="Release schedule"
+          columns={STAGE_COLUMNS}
+          data={stages}
+          rowKey={stage => stage.stageId}
+          context={certifying}
+        />
       </section>
       <Banner tone="yellow">
         <span>
-          <strong>Legal notice:</strong> This schedule is a calculation aid only. Release under CCDC 5A/5B/17 needs a Consultant's Certificate at
-          each stage, and GST/HST on holdback is due at payment under the Excise Tax Act s. 168(7). Consult legal counsel before releasing
-          holdback.
+          <strong>Legal notice:</strong> This schedule is a calculation aid only. Release under CCDC 5A/5B/17 needs a Consultant's
+          Certificate at each stage, and GST/HST on holdback is due at payment under the Excise Tax Act s. 168(7). Consult legal counsel
+          before releasing holdback.
         </span>
       </Banner>
     </>
@@ -120,8 +128,8 @@ export const PhasedResult = ({ phases }: { phases: readonly ScheduledPhase[] }) 
       <Table tall sortable={false} label="Release by phase" columns={PHASE_COLUMNS} data={phases} />
     </section>
     <Banner tone="yellow">
-      Each phase needs a Ready-for-Takeover Certificate (CCDC 17-2025 GC 5.3) and the end of the lien period before its holdback is released.
-      GST/HST is due at payment under ETA s. 168(7).
+      Each phase needs a Ready-for-Takeover Certificate (CCDC 17-2025 GC 5.3) and the end of the lien period before its holdback is
+      released. GST/HST is due at payment under ETA s. 168(7).
     </Banner>
   </>
 );

@@ -27,9 +27,9 @@ export const LienHoldbackReleaseTracker = register(
     above: () => (
       <Banner>
         <span>
-          <strong>Ontario Construction Act — Holdback Release Rules:</strong> A 10% holdback is withheld on each progress payment. It cannot be
-          released until 60 days after the Certificate of Substantial Performance is published (the lien period expiry). Once the lien period
-          expires with no liens filed, the holdback becomes eligible for release.
+          <strong>Ontario Construction Act — Holdback Release Rules:</strong> A 10% holdback is withheld on each progress payment. It cannot
+          be released until 60 days after the Certificate of Substantial Performance is published (the lien period expiry). Once the lien
+          period expires with no liens filed, the holdback becomes eligible for release.
         </span>
       </Banner>
     ),
@@ -66,7 +66,9 @@ export const LienHoldbackReleaseTracker = register(
       { key: 'substantial_performance_date', as },
       {
         key: 'lien_expiry_date',
-        show: record => <span className={isPastLienExpiry(record, today()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>,
+        show: record => (
+          <span className={isPastLienExpiry(record, today()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>
+        ),
       },
       {
         label: 'Status',

@@ -23,7 +23,9 @@ function DeadlineChip({ label, date }: { label: string; date: string }) {
 const Deadlines = ({ title, of }: { title: string; of: Record<string, string | null> }) => (
   <div>
     <h4>{title}</h4>
-    <dl className="deadlines">{Object.entries(of).map(([label, date]) => date && <DeadlineChip key={label} label={label} date={date} />)}</dl>
+    <dl className="deadlines">
+      {Object.entries(of).map(([label, date]) => date && <DeadlineChip key={label} label={label} date={date} />)}
+    </dl>
   </div>
 );
 

@@ -18,8 +18,8 @@ function Deadlines() {
       <Disclaimer kind="lien" variant="banner" />
       <Banner tone="yellow">
         <span>
-          <strong>{law.statute}</strong> — Lien rights expire {law.lienDays} days {trigger}. Missing the deadline permanently extinguishes lien
-          rights. Consult your legal counsel before taking action.
+          <strong>{law.statute}</strong> — Lien rights expire {law.lienDays} days {trigger}. Missing the deadline permanently extinguishes
+          lien rights. Consult your legal counsel before taking action.
         </span>
       </Banner>
       <CriticalDatesCalculator law={law} />

@@ -39,7 +39,13 @@ export const LienRegister = register(
   { list: api.getLiens, save: api.saveLien, remove: api.deleteLien },
   {
     title: 'Lien Register',
-    host: props => <FormPanel {...props} saveDisabled={props.form.problems.length > 0} footer={<span className="quiet">· table stays visible below</span>} />,
+    host: props => (
+      <FormPanel
+        {...props}
+        saveDisabled={props.form.problems.length > 0}
+        footer={<span className="quiet">· table stays visible below</span>}
+      />
+    ),
     fields: [
       company('claimant', 'Claimant Name', {}, { short: 'Claimant', required: true, placeholder: 'Company / Person' }),
       money('amount', 'Amount ($)', { short: 'Amount', required: true, placeholder: '0.00' }),
@@ -84,7 +90,11 @@ export const LienRegister = register(
       added: 'Lien recorded',
       updated: 'Lien recorded',
       notSaved: error => `Failed to save lien: ${error || 'unknown'}`,
-      remove: lien => ({ title: 'Delete Lien', message: `Delete lien #${lien.registry_number || lien.id} from ${lien.claimant}?`, danger: true }),
+      remove: lien => ({
+        title: 'Delete Lien',
+        message: `Delete lien #${lien.registry_number || lien.id} from ${lien.claimant}?`,
+        danger: true,
+      }),
       deleted: 'Lien deleted',
       notDeleted: 'Delete failed',
       empty: { icon: <Scale />, title: 'No liens registered', message: 'No liens on record for this project.' },

@@ -21,7 +21,9 @@ export function LienQuickReference({ law }: { law: LienLawProfile }) {
     [
       Zap,
       'Adjudication',
-      adjudication ? 'Statutory adjudication available for payment disputes' : 'No statutory adjudication — court or contract dispute process',
+      adjudication
+        ? 'Statutory adjudication available for payment disputes'
+        : 'No statutory adjudication — court or contract dispute process',
     ],
   ];
   return (

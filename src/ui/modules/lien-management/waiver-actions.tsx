@@ -1,5 +1,17 @@
 import { api } from '../../api.ts';
-import { act, appContext, type Check, deliver, type Field, Fields, FormDialog, sendMail, showDialog, text, useForm } from '../../kit/index.ts';
+import {
+  act,
+  appContext,
+  type Check,
+  deliver,
+  type Field,
+  Fields,
+  FormDialog,
+  sendMail,
+  showDialog,
+  text,
+  useForm,
+} from '../../kit/index.ts';
 import { type LienWaiver, lienWaiverDocument, type PrintedWaiver, waiverText } from './waiver-document.ts';
 
 type Answers = Partial<LienWaiver>;

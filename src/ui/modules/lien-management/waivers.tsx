@@ -38,7 +38,12 @@ function WaiverName({ waiver }: { waiver: LienWaiver }) {
       <span className={`dot text-${tone}`} role="img" title={kind} aria-label={kind} />
       <strong>{kind} Waiver</strong>
       <small>
-        {joinFilled(' · ', payer_name && `Payer: ${payer_name}`, through_date && `Through: ${through_date}`, invoice_number && `#${invoice_number}`)}
+        {joinFilled(
+          ' · ',
+          payer_name && `Payer: ${payer_name}`,
+          through_date && `Through: ${through_date}`,
+          invoice_number && `#${invoice_number}`,
+        )}
       </small>
     </>
   );
@@ -79,7 +84,12 @@ export const LienWaiversPanel = register(
     actions: [
       { label: 'Send', hint: 'Email to payer', when: waiver => statusOf(waiver) === 'draft', run: sendWaiver },
       { label: 'Sign', hint: 'Capture signature', when: waiver => ['draft', 'sent'].includes(statusOf(waiver)), run: signWaiver },
-      { label: '✓ Received', hint: 'Mark received', when: waiver => statusOf(waiver) === 'signed', run: waiver => markWaiver(waiver, 'received') },
+      {
+        label: '✓ Received',
+        hint: 'Mark received',
+        when: waiver => statusOf(waiver) === 'signed',
+        run: waiver => markWaiver(waiver, 'received'),
+      },
       { label: 'Print', reads: true, run: printWaiver },
     ],
     texts: {

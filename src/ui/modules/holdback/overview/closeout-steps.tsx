@@ -13,12 +13,15 @@ function Step({ step, outOfSequence }: { step: CloseoutStep; outOfSequence: bool
   // The date as typed stays in the field until the stored one has caught up with it.
   const [typed, setTyped] = useState<string>();
   if (typed === target) setTyped(undefined);
-  const save = (changes: Partial<CloseoutStep>) => act(() => api.saveCloseoutStep({ id, project_id, ...changes }), { failed: 'Save failed' });
+  const save = (changes: Partial<CloseoutStep>) =>
+    act(() => api.saveCloseoutStep({ id, project_id, ...changes }), { failed: 'Save failed' });
   const setTarget = async (day: string) => {
     setTyped(day);
     if (!(await save({ target_date: day || null })).ok) setTyped(undefined);
   };
-  const toggled = completed_date ? { completed_date: null, completed_by: null } : { completed_date: toIsoDate(new Date()), completed_by: 'user' };
+  const toggled = completed_date
+    ? { completed_date: null, completed_by: null }
+    : { completed_date: toIsoDate(new Date()), completed_by: 'user' };
   return (
     <li>
       <ActionButton
@@ -37,7 +40,13 @@ function Step({ step, outOfSequence }: { step: CloseoutStep; outOfSequence: bool
         )}
         {completed_date && outOfSequence && <span className="small text-yellow">Out of sequence — a prior step is still open</span>}
       </span>
-      <Input type="date" title="Target date" aria-label="Target date" value={typed ?? target} onChange={event => setTarget(event.target.value)} />
+      <Input
+        type="date"
+        title="Target date"
+        aria-label="Target date"
+        value={typed ?? target}
+        onChange={event => setTarget(event.target.value)}
+      />
     </li>
   );
 }

@@ -70,7 +70,9 @@ export function HoldbackOverview() {
           disabled={!position}
           run={() => deliver(buildHoldbackSchedule(position!, project, settings), 'preview')}
         />
-        {mayWrite && <ActionButton tone="main" label="Record Release" icon={<Plus />} disabled={!position} run={() => setEdited(newRelease())} />}
+        {mayWrite && (
+          <ActionButton tone="main" label="Record Release" icon={<Plus />} disabled={!position} run={() => setEdited(newRelease())} />
+        )}
       </Heading>
       {failure && (
         <Banner tone="red" role="alert">

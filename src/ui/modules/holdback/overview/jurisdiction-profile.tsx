@@ -57,7 +57,8 @@ export function JurisdictionHoldbackProfile({ province }: { province: string }) 
         </p>
       )}
       <footer className="spread quiet small">
-        Rules version {profile.audit.rulesVersion} · verified {profile.verifiedDate} · calculation aid, not legal advice — confirm at the source
+        Rules version {profile.audit.rulesVersion} · verified {profile.verifiedDate} · calculation aid, not legal advice — confirm at the
+        source
         {link('Official statute')}
       </footer>
     </section>

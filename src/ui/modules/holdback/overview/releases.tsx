@@ -36,7 +36,9 @@ const FIELDS: Field<HoldbackRelease, { room: number }>[] = [
     required: true,
     placeholder: '0.00',
     check: ({ amount }, { room }) =>
-      roundMoney(amount) > 0 ? num(amount) > room + 0.005 && `Only ${formatCurrency(room)} of holdback is held and not yet released` : 'Enter a valid amount',
+      roundMoney(amount) > 0
+        ? num(amount) > room + 0.005 && `Only ${formatCurrency(room)} of holdback is held and not yet released`
+        : 'Enter a valid amount',
   }),
   choice('release_type', 'Release Type', RELEASE_TYPES),
   choice('basis', 'Basis', RELEASE_BASES),
@@ -65,7 +67,8 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
       const billed = { tax_amount: ownerTax(amount, terms).total, invoice_status: draft.invoice_status || 'issued' };
       return { ...changes, id: release.id, project_id: project.id, amount, ...(isOwners && billed) };
     },
-    save: record => act(() => api.saveHoldbackRelease(record), { done: release.id ? 'Release updated' : 'Release recorded', failed: 'Save failed' }),
+    save: record =>
+      act(() => api.saveHoldbackRelease(record), { done: release.id ? 'Release updated' : 'Release recorded', failed: 'Save failed' }),
     closed: onClose,
   });
   return (
@@ -89,7 +92,8 @@ interface ReleaseLogProps {
 
 const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
 
-const removeRelease = (id: number) => act(() => api.deleteHoldbackRelease(id), { ask: DELETE_RELEASE, done: 'Deleted', failed: 'Delete failed' });
+const removeRelease = (id: number) =>
+  act(() => api.deleteHoldbackRelease(id), { ask: DELETE_RELEASE, done: 'Deleted', failed: 'Delete failed' });
 
 export function ReleaseLog({ releases, project, isUS, onEdit }: ReleaseLogProps) {
   const { settings, mayWrite } = useAppContext();

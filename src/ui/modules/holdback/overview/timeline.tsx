@@ -39,7 +39,9 @@ export function LienReleaseTimeline({ project, rule }: { project: Project; rule:
               <FormField label="Certificate Date">
                 <Input type="date" value={form.draft[key] ?? ''} onChange={event => form.set({ [key]: event.target.value })} />
               </FormField>
-              {ends && <Details of={{ [`${deadline} (${rule.days} days)`]: mediumDate(ends), Status: <LienDeadlineBadge date={ends} /> }} />}
+              {ends && (
+                <Details of={{ [`${deadline} (${rule.days} days)`]: mediumDate(ends), Status: <LienDeadlineBadge date={ends} /> }} />
+              )}
             </fieldset>
           );
         })}

@@ -2,13 +2,14 @@ import { Eye } from 'lucide-react';
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import {
   type ClaimDocument,
-  calcClaimDocument,
+  claimDocumentInCents,
   contractTypeOf,
   isStipulatedPrice,
   type UnitItem,
   unitItemAmount,
 } from '../../../../rules/billing/claim-documents.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
@@ -105,7 +106,7 @@ export const ClaimDocumentRegister = register(
           choice('unit', 'Unit', UNIT_PRICE_UNITS, { write: unit => String(unit || 'ea') }),
           number('qty_completed', 'Qty Completed', { placeholder: '0' }),
           money('unit_rate', 'Unit Rate ($)', { placeholder: '0.00' }),
-          shown('Amount', item => formatCurrency(unitItemAmount(item as UnitItem))),
+          shown('Amount', item => formatCurrency(roundMoney(unitItemAmount(item as UnitItem)))),
         ],
         { ...ofType('unit-price'), add: 'Add Item', newLine: () => ({ description: '', unit: 'ea', qty_completed: 0, unit_rate: 0 }) },
       ),
@@ -135,7 +136,7 @@ export const ClaimDocumentRegister = register(
       {
         label: 'Net This Claim',
         align: 'right',
-        value: (doc, { project, settings }) => calcClaimDocument(doc, taxPlaceOf(project, settings)).netThisClaim,
+        value: (doc, { project, settings }) => claimDocumentInCents(doc, taxPlaceOf(project, settings)).netThisClaim,
         as: net => formatCurrency(net),
       },
       { key: 'status', value: doc => doc.status || 'draft' },

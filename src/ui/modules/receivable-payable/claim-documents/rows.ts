@@ -2,11 +2,12 @@ import { claimHoldbackPct, ownerTax, type TaxPlace } from '../../../../rules/bil
 import {
   type ClaimDocument,
   type ClaimDocumentTotals,
-  calcClaimDocument,
+  claimDocumentInCents,
   isStipulatedPrice,
   unitItemAmount,
 } from '../../../../rules/billing/claim-documents.ts';
 import { getProvinceRules, getUsRetainageRule } from '../../../../rules/law/jurisdictions.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { formatCurrency } from '../../../kit/data/formats.ts';
 import { deducted } from '../../../shared/billing/paper.ts';
@@ -26,7 +27,7 @@ export interface ClaimRow {
 const row = (label: string, note: string, amount: unknown, more?: Partial<ClaimRow>): ClaimRow => ({
   label,
   note,
-  amount: formatCurrency(amount),
+  amount: formatCurrency(roundMoney(amount)),
   ...more,
 });
 
@@ -88,7 +89,7 @@ function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: C
 }
 
 export function claimRows(doc: ClaimDocument, place: TaxPlace): ClaimRow[] {
-  const totals = calcClaimDocument(doc, place);
+  const totals = claimDocumentInCents(doc, place);
   const { gross, holdback, subtotal, taxAmount, netThisClaim } = totals;
   const percent = claimHoldbackPct(doc);
   const statute = otherStatute(place);

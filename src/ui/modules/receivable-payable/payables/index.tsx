@@ -16,6 +16,7 @@ import {
   fileName,
   formatCurrency,
   type OwnProps,
+  openInDefaultApp,
   own,
   register,
   scope,
@@ -129,7 +130,7 @@ const Bills = register(
         align: 'center',
         show: ({ file_path }) =>
           file_path && (
-            <button type="button" className="link" title={fileName(file_path)} onClick={() => act(() => api.openFile(file_path))}>
+            <button type="button" className="link" title={fileName(file_path)} onClick={() => openInDefaultApp(file_path)}>
               View
             </button>
           ),

@@ -100,7 +100,7 @@ function Receivables({ project }: { project: Project }) {
           iconOnly
           label="Edit company profile — name, address, logo for printed documents"
           icon={<Settings />}
-          run={() => openModule('settings')}
+          run={() => openModule('settings', { tab: 'profile' })}
         />
       </Heading>
       <Figures of={receivableFigures(totals)} />

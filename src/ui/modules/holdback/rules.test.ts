@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { claimHoldbackRow, earlyReleaseQuestion, holdbackTerms, trackerReleaseStatus } from './rules.ts';
+
+const certified = { province: 'ON', substantial_performance_date: '2025-03-01' };
+
+test.each([
+  ['the day before the period ends', { release_date: '2025-04-29' }, certified, 'CA', 'The 60-day lien period runs to 2025-04-30.'],
+  ['without a date', { release_date: '' }, certified, 'CA', 'runs to 2025-04-30'],
+  ['without a certificate', {}, { province: 'SK' }, 'CA', 'until 40 days after'],
+  ['on the day it ends', { release_date: '2025-04-30' }, certified, 'CA', undefined],
+  ['by agreement', { basis: 'Agreement' }, certified, 'CA', undefined],
+  ['that is edited', { id: 3 }, certified, 'CA', undefined],
+  ['in the United States', {}, { province: 'TX' }, 'US', undefined],
+])('a release %s', (_name, release, project, market, message) =>
+  expect(earlyReleaseQuestion({ basis: 'Final Completion', ...release }, project, holdbackTerms(project, { market }))?.message).toEqual(
+    message && expect.stringContaining(message),
+  ),
+);
+
+test('retainage at completion is at the rate shown beside it', () =>
+  expect(holdbackTerms({ province: 'NY', contract_value: 1000 }, { market: 'US' })).toMatchObject({
+    rule: { rate: 0.05 },
+    atCompletion: 50,
+  }));
+
+test.each([
+  [{ gross_amount: 100.05, holdback_amount: null, holdback_pct: null, net_amount: null }, 10.01, 90.04],
+  [{ gross_amount: 100, holdback_amount: 0, net_amount: 100 }, 0, 100],
+])('%j holds %d and pays %d', (claim, held, net) => expect(claimHoldbackRow(claim)).toMatchObject({ held, net }));
+
+test.each([
+  [{ lien_expiry_date: '2026-06-15' }, 'pending'],
+  [{ lien_expiry_date: '2026-06-14' }, 'eligible'],
+  [{ lien_expiry_date: '' }, 'pending'],
+  [{ lien_expiry_date: '2027-01-01', status: 'released' }, 'released'],
+])('on 2026-06-15 %j is %s', (record, status) => expect(trackerReleaseStatus(record, '2026-06-15')).toBe(status));
