@@ -26,7 +26,8 @@ export function billingSteps(application: () => RunningApplication) {
     dialog,
     row: (text: string | RegExp) => screen().locator('tbody tr[data-index]', { hasText: text }),
     /** By keyboard: a click would wait for the notices that cover the corner of the screen. */
-    press: (name: string, within: Locator = screen()) => within.getByRole('button', { name, exact: true, disabled: false }).first().press('Enter'),
+    press: (name: string, within: Locator = screen()) =>
+      within.getByRole('button', { name, exact: true, disabled: false }).first().press('Enter'),
     toast: (text: string) => page().locator('[data-sonner-toast]', { hasText: text }).last().waitFor({ state: 'attached' }),
     /** Waits until a card shows the amount. */
     figure: (label: string, value: string, within: Locator = screen()) =>
@@ -35,7 +36,9 @@ export function billingSteps(application: () => RunningApplication) {
       data(callService<{ success: true; data: Value } | { success: false; error: string }>(page(), method, ...args)),
 
     async switchProject(name: string, answer?: () => Promise<void>): Promise<void> {
-      await page().getByRole('button', { name: /^Project: |^Select project/ }).click();
+      await page()
+        .getByRole('button', { name: /^Project: |^Select project/ })
+        .click();
       await page().getByRole('menuitem', { name }).click();
       await answer?.();
       await page().locator('.project-bar').getByText(name).waitFor();

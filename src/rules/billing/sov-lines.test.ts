@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { claimPrintLines, draftFromBudget, isOverBilled, linesOfClaim, rollForward, withChangeOrdersSince } from './sov-lines.ts';
+import {
+  claimPrintLines,
+  draftFromBudget,
+  isOverBilled,
+  lineHoldbacks,
+  linesOfClaim,
+  rollForward,
+  withChangeOrdersSince,
+} from './sov-lines.ts';
 
 const line = (description: string, this_period: number, more = {}) => ({ description, scheduled_value: 1000, this_period, ...more });
 const names = (lines: readonly { description?: string | null }[]) => lines.map(one => one.description);
@@ -57,3 +65,8 @@ test('change orders approved, revalued or withdrawn while a claim is open reach 
   const current = [line('base', 0), order(1, 0, 1500), order(4), order(5)];
   expect(withChangeOrdersSince(edited, opened, current)).toEqual([line('base', 50), order(1, 10, 1500), order(3, 30), order(5)]);
 });
+
+test.each([
+  ['only rounding differs', 30.02, [5.01, 15, 10.01]],
+  ['the paper shows only some of the lines', 90, [5.01, 15.01, 10.01]],
+])('line holdbacks where %s', (_name, held, holdbacks) => expect(lineHoldbacks([50.05, 150.05, 100.05], 10, held)).toEqual(holdbacks));

@@ -1,7 +1,7 @@
 import type { Row } from '../../schema/tables.ts';
-import { roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { addMoney, percentOf, roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
-import { type ClaimAmounts, claimWork, isLatestClaim } from './claim-amounts.ts';
+import { type ClaimAmounts, claimWork, clampHoldbackPct, isLatestClaim } from './claim-amounts.ts';
 
 /**
  * The lines of a claim. The project's schedule of values describes the state after the latest claim; each claim keeps
@@ -102,4 +102,17 @@ export function claimPrintLines(
   if (addUpTo(lines, claim)) return lines.map(line => ({ ...line, pct_complete: Math.min(100, pctComplete(line)) }));
   const description = `Progress claim #${claim.claim_number ?? ''} — work this period`;
   return [{ ...newSovLine(), description, this_period: claimWork(claim) }];
+}
+
+/**
+ * The holdback on each of a paper's lines. `held` is the total that the paper states, itself rounded once for each of
+ * `claimCount` claims. Where only rounding keeps the lines from adding up to it, the largest line takes the odd cents.
+ */
+export function lineHoldbacks(amounts: readonly number[], holdbackPct: number, held: number, claimCount = 1): number[] {
+  const holdbacks = amounts.map(amount => percentOf(amount, clampHoldbackPct(holdbackPct)));
+  const left = subtractMoney(held, sumMoney(holdbacks));
+  if (holdbacks.length === 0 || Math.abs(left) > 0.005 * (holdbacks.length + claimCount)) return holdbacks;
+  const sizes = holdbacks.map(Math.abs);
+  const largest = sizes.indexOf(Math.max(...sizes));
+  return holdbacks.with(largest, addMoney(holdbacks[largest], left));
 }

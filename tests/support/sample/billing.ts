@@ -38,7 +38,7 @@ export default async function fillBilling({ api, day, projects }: Sample) {
     claimWork(latest),
     lines.map(line => line.now),
   );
-  const rows = lines.map(({ before: _before, now: _now, ...line }, index) =>
+  const rows: Saved<'schedule_of_values'>[] = lines.map(({ before: _before, now: _now, ...line }, index) =>
     withPctComplete({
       ...line,
       division_id: String(line.division_id).padStart(2, '0'),
@@ -46,6 +46,7 @@ export default async function fillBilling({ api, day, projects }: Sample) {
       this_period: current[index],
     }),
   );
+  rows.push(...(await data(api.getSOV(project_id))));
   await data(api.saveSOV({ project_id, rows }));
   for (const { id } of claims) await data(api.saveProgressClaim({ id, project_id, payment_terms: 'Net 30' }));
   await data(api.saveProgressClaim({ id: latest.id, project_id, sov_snapshot_json: JSON.stringify(rows) }));

@@ -40,11 +40,7 @@ export const LienRegister = register(
   {
     title: 'Lien Register',
     host: props => (
-      <FormPanel
-        {...props}
-        saveDisabled={props.form.problems.length > 0}
-        footer={<span className="quiet">· table stays visible below</span>}
-      />
+      <FormPanel {...props} saveDisabled={props.form.problems.length > 0} title={`${props.title} · table stays visible below`} />
     ),
     fields: [
       company('claimant', 'Claimant Name', {}, { short: 'Claimant', required: true, placeholder: 'Company / Person' }),

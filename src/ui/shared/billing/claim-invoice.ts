@@ -1,8 +1,8 @@
 import { claimHoldbackPct, claimTaxLines, claimTotals, invoiceDueDate, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
-import { linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
+import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
-import { formatLedgerCad as money } from '../../../rules/values/money.ts';
+import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -38,7 +38,11 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
   const holdbackPct = claimHoldbackPct(claim);
   const { work, tax, gross, holdback, net } = claimTotals(linesWork(lines), holdbackPct, num(claim.tax_amount));
   const taxRows = claimTaxLines(tax, taxPlaceOf(project, settings)).map(({ label, amount }): SumRow => [label, money(amount)]);
-  const ofLine = (line: SovLine) => claimTotals(num(line.this_period), holdbackPct, 0);
+  const holdbacks = lineHoldbacks(
+    lines.map(line => num(line.this_period)),
+    holdbackPct,
+    holdback,
+  );
   const amount = (label: string, value: (line: SovLine) => unknown) => ({ label, value, align: 'right', as: money }) as const;
   return formPage({ title: `Invoice #${claim.claim_number ?? ''}`, css: CSS }, [
     formHead(
@@ -75,10 +79,10 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
         amount('Prev Billed', line => line.prev_billed),
         amount('This Period', line => line.this_period),
         { label: '% Complete', align: 'right', value: line => `${num(line.pct_complete).toFixed(1)}%` },
-        amount('Holdback', line => ofLine(line).holdback),
-        amount('Net This Period', line => ofLine(line).net),
+        amount('Holdback', line => line.holdback),
+        amount('Net This Period', line => subtractMoney(line.this_period, line.holdback)),
       ],
-      lines,
+      lines.map((line, index) => ({ ...line, holdback: holdbacks[index] })),
     ),
     sums([
       ['Subtotal', money(work)],

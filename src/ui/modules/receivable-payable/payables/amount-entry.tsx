@@ -38,7 +38,7 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
           />
         </div>
       )}
-      <div className="fields">
+      <div className="fields bill-amounts">
         <FormField
           required
           label={place.isUS ? 'Amount ($)' : taxIncluded ? 'Total (HST incl.) ($)' : 'Net Amount ($)'}

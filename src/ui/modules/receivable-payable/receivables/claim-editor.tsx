@@ -1,4 +1,4 @@
-import { type RefObject, useMemo, useRef } from 'react';
+import { type RefObject, useEffect, useMemo, useRef } from 'react';
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { num } from '../../../../rules/values/values.ts';
@@ -64,11 +64,16 @@ export function ClaimEditor({ opened, changes, project, claims, linesRef, onClos
     save: (changes, { draft }) => saveClaim({ opened, draft, changes, claims, place, onStored }),
     closed: () => onClose(storedId.current),
   });
+  const root = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    root.current!.querySelector('input')!.focus({ preventScroll: true });
+    root.current!.scrollIntoView({ block: 'start' });
+  }, []);
   const lines = form.draft.lines!;
   linesRef.current = lines;
   const frozen = opened.locked || form.readOnly || form.saving;
   return (
-    <div className="claim-editor stack">
+    <div ref={root} className="claim-editor stack">
       <Card title="Claim Details">
         <Fields form={form} of={fields} />
       </Card>

@@ -79,7 +79,7 @@ export function ClaimPrintView({ claims, project, current, onEdit }: ClaimPrintV
   );
   const toPrint = { claim, claims, project, edited: current?.id === claim.id && current.lines?.length ? current.lines : undefined };
   return (
-    <>
+    <div className="stack">
       <search className="filters">
         <SearchField placeholder="Search claim # or notes…" value={search} onChange={setSearch} />
         <Switch label="Status" names={CHIPS} value={chip} onChange={setChip} />
@@ -142,6 +142,6 @@ export function ClaimPrintView({ claims, project, current, onEdit }: ClaimPrintV
           (subtotal / tax / net / holdback) but skips the SOV grid.
         </p>
       </section>
-    </>
+    </div>
   );
 }

@@ -41,6 +41,7 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
     key: 'scope',
     label: 'Scope',
     least: '160px',
+    width: 180,
     show: (line, { scopes, change }) => (
       <Combobox
         aria-label="Scope"

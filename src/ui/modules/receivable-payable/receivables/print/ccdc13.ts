@@ -1,9 +1,9 @@
 import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { claimHoldbackPct, claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
-import type { SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../../../rules/values/dates.ts';
-import { addMoney, formatLedgerCad as money, percentOf, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { block } from '../../../../kit/print/block.ts';
@@ -22,8 +22,8 @@ export interface PaymentApplication extends PrintedClaim {
 export const CERTIFICATION =
   'The undersigned Contractor certifies that, to the best of its knowledge, the work covered by this application has been completed in accordance with the contract documents, that all amounts for work covered by previous certificates for payment have been paid, and that the current payment shown is now due.';
 
-function scheduleOfValues(lines: readonly SovLine[], holdbackPct: number) {
-  const rows = lines.map(line => {
+function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: number[]) => number[]) {
+  const billed = lines.map(line => {
     const previous = num(line.prev_billed ?? line.previous_billings);
     const current = num(line.this_period ?? line.current_billing);
     const stored = num(line.stored_materials);
@@ -34,9 +34,11 @@ function scheduleOfValues(lines: readonly SovLine[], holdbackPct: number) {
       description: line.description,
       ...{ scheduled, previous, current, stored, done },
       percent: scheduled > 0 ? Math.min(100, (done / scheduled) * 100) : 0,
-      holdback: line.holdback_applies === 0 ? 0 : percentOf(done, holdbackPct),
+      underHoldback: line.holdback_applies === 0 ? 0 : done,
     };
   });
+  const holdbacks = holdbacksOf(billed.map(row => row.underHoldback));
+  const rows = billed.map((row, index) => ({ ...row, holdback: holdbacks[index]! }));
   type Amount = 'scheduled' | 'previous' | 'current' | 'stored' | 'done' | 'holdback';
   const total = (key: Amount) => sumMoney(rows.map(row => row[key]));
   const amount = (key: Amount, label: string) => ({ key, label, align: 'right', as: money }) as const;
@@ -105,7 +107,7 @@ export function buildCcdc13ApplicationHtml(application: PaymentApplication): Pri
       ['I. Balance to Finish (C − D)', money(contractSum - completed)],
     ]),
     block.heading('Schedule of Values', 3),
-    scheduleOfValues(lines, claimHoldbackPct(claim)),
+    scheduleOfValues(lines, amounts => lineHoldbacks(amounts, claimHoldbackPct(claim), retained, claims.length)),
     html`<div style="break-inside:avoid"><p><b>Contractor's Certification:</b> ${CERTIFICATION}</p>${columns(
       signLine(contact || company, 'Contractor — authorized signature', 'Date: ____________________'),
       signLine(settings['certifier_name'], joinFilled(', ', certifier, settings['certifier_firm']), 'Date certified: ____________________'),

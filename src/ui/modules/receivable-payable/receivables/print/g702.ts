@@ -1,8 +1,8 @@
 import { claimHoldbackPct, claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
-import { billedToDate, linesWork, pctComplete, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { billedToDate, lineHoldbacks, linesWork, pctComplete, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../../../rules/values/dates.ts';
-import { addMoney, formatLedgerCad as money, percentOf, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad as money, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { html } from '../../../../kit/print/html.ts';
@@ -44,13 +44,13 @@ const HEAD = html`<colgroup>${WIDTHS.map(width => html`<col style="width:${width
 
 const amounts = (texts: readonly string[]) => texts.map(text => html`<td class="right">${text}</td>`);
 
-function continuationRow(line: SovLine, index: number, holdbackPct: number) {
+function continuationRow(line: SovLine, index: number, retainage: number) {
   const done = billedToDate(line);
   return html`<tr><td class="center">${index + 1}</td><td>${line.description || line.scope}</td>${amounts([
     ...[line.scheduled_value, line.prev_billed, line.this_period, 0, done].map(money),
     `${Math.round(pctComplete(line))}%`,
     money(subtractMoney(line.scheduled_value, done)),
-    money(percentOf(done, holdbackPct)),
+    money(retainage),
   ])}</tr>\n`;
 }
 
@@ -66,6 +66,7 @@ export function buildG702G703Html(application: PaymentApplication): PrintDocumen
   const contractSum = addMoney(original, changes);
   const holdbackPct = claimHoldbackPct(claim);
   const { completed, retained, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
+  const retainages = lineHoldbacks(lines.map(billedToDate), holdbackPct, retained, claims.length);
   const balance = subtractMoney(contractSum, earned);
   const percent = `${(contractSum > 0 ? (completed / contractSum) * 100 : 0).toFixed(2)}%`;
   const company = settings['company_name'];
@@ -102,7 +103,7 @@ ${signLine('Authorized Signature', `Date: ${today}`)}${signLine('Printed Name / 
 ${signLine('Owner / Representative Signature', 'Date: ___________')}${signLine('Printed Name / Title')}</div></div>`,
     html`<div class="continuation"><h1>Continuation Sheet</h1>
 <div class="sub">AIA Document G703™ | Application No. ${claim.claim_number} | ${project.name}</div>
-<table>${HEAD}<tbody>${lines.map((line, index) => continuationRow(line, index, holdbackPct))}
+<table>${HEAD}<tbody>${lines.map((line, index) => continuationRow(line, index, retainages[index]!))}
 <tr class="total-row"><td colspan="2">TOTALS</td>${amounts(totals)}</tr></tbody></table>
 <div class="fine">${textLines(
       `Prepared by: ${joinFilled(' · ', company, settings['contact_name'], today)}`,
