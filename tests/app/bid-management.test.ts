@@ -165,6 +165,15 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   expect((await pdfPages(await saveAs('comparison.pdf', 'PDF saved'))).join()).toMatch(/TOTAL \$41,200 \$39,900/);
 });
 
+it('a quote sent through an invitation joins the comparison beside what was typed', async () => {
+  const [invitation] = await read<{ id: number }[]>('getSubPortalInvites');
+  await read('saveSubSubmission', { sub_portal_invite_id: invitation!.id, amount: 35_000 });
+  await screen().getByLabel('Division 03 - Concrete, Apex').fill('42000');
+  await click('Sync from quotes');
+  await screen().getByTitle('Lowest total').getByText('$35,000').waitFor();
+  expect(await screen().locator('tr.total').innerText()).toMatch(/\$42,000\s+\$39,900/);
+});
+
 it('a bid that is won with a double click gets one project, on which estimating starts', async () => {
   await click('← Back to Bid Tracker');
   await row('Riverside Arena').getByRole('combobox').selectOption('Won');
@@ -195,6 +204,14 @@ it("estimating a bid without a project makes one in the company's province, whic
   await dialog('Delete bid AND project?').getByRole('button', { name: 'Yes, delete both' }).click();
   await page.getByText('Bid + project deleted').waitFor();
   expect(await projectsNamed('Quayside Depot')).toEqual([]);
+});
+
+it('a double click on "Mark as Won" makes one project', async () => {
+  await read('saveBidTracker', { project_name: 'Mill Street Clinic', bid_due_date: '2099-02-01', estimated_value: 900, bid_amount: 850 });
+  await row('Mill Street Clinic').getByRole('button', { name: /^Mark as Won/ }).dblclick();
+  await page.getByText(/created with contract value \$900$/).waitFor();
+  expect(await projectsNamed('Mill Street Clinic')).toHaveLength(1);
+  await showModule(page, 'bid-management');
 });
 
 it('the bids that a search leaves are exported as a workbook', async () => {
