@@ -42,7 +42,8 @@ const click = (name: string) => screen().getByRole('button', { name, exact: true
 const openTab = (name: string) => screen().getByRole('tab', { name }).click();
 const chooseBid = (label: string) => screen().getByLabel('Active bid').selectOption({ label });
 const read = async <Value>(method: string, ...args: unknown[]) => (await callService<{ data: Value }>(page, method, ...args)).data;
-const projectsNamed = async (name: string) => (await read<{ name: string }[]>('getProjects')).filter(project => project.name === name);
+const projectsNamed = async (name: string) =>
+  (await read<{ id: number; name: string }[]>('getProjects')).filter(project => project.name === name);
 
 const ARENA = 'Riverside Arena · Town of Milton · $3,200,000';
 const DEPOT = 'Quayside Depot · $500';
@@ -55,6 +56,13 @@ async function saveAs(name: string, done: string): Promise<Buffer> {
   await page.getByText(done).waitFor();
   await expect.poll(() => existsSync(file)).toBe(true);
   return readFileSync(file);
+}
+
+/** Waits for the editor that "Start Estimating" opens, and saves its estimate, which must belong to the bid's project. */
+async function saveNewEstimate(bidName: string): Promise<void> {
+  await page.locator('.module-slot[data-module=estimating]:not([hidden])').getByRole('button', { name: /^Save/ }).first().click();
+  const [project] = await projectsNamed(bidName);
+  await expect.poll(() => read('listEstimates', project!.id)).toHaveLength(1);
 }
 
 it('a new lead keeps the activity logged before its first save, and is won', async () => {
@@ -182,7 +190,7 @@ it('a bid that is won with a double click gets one project, on which estimating 
   await row('Riverside Arena').getByRole('button', { name: 'Start estimating this bid' }).click();
   await dialog('Start Estimating').getByText('Project already linked').waitFor();
   await page.keyboard.press('Enter');
-  await page.locator('.module-slot[data-module=estimating]:not([hidden])').waitFor();
+  await saveNewEstimate('Riverside Arena');
   const projects = await projectsNamed('Riverside Arena');
   expect(projects).toMatchObject([
     { id: Number(await page.evaluate(() => localStorage.getItem('hbk:last-project-id'))), contract_value: 3_200_000 },
@@ -193,7 +201,7 @@ it("estimating a bid without a project makes one in the company's province, whic
   await showModule(page, 'bid-management');
   await row('Quayside Depot').getByRole('button', { name: 'Start estimating this bid' }).click();
   await dialog('Start Estimating').getByRole('button', { name: 'Open Estimating' }).click();
-  await page.locator('.module-slot[data-module=estimating]:not([hidden])').waitFor();
+  await saveNewEstimate('Quayside Depot');
   expect(await projectsNamed('Quayside Depot')).toMatchObject([
     { status: 'planning', province: 'BC', project_code: expect.stringMatching(/^PROJ-/) },
   ]);
@@ -206,14 +214,6 @@ it("estimating a bid without a project makes one in the company's province, whic
   expect(await projectsNamed('Quayside Depot')).toEqual([]);
 });
 
-it('a double click on "Mark as Won" makes one project', async () => {
-  await read('saveBidTracker', { project_name: 'Mill Street Clinic', bid_due_date: '2099-02-01', estimated_value: 900, bid_amount: 850 });
-  await row('Mill Street Clinic').getByRole('button', { name: /^Mark as Won/ }).dblclick();
-  await page.getByText(/created with contract value \$900$/).waitFor();
-  expect(await projectsNamed('Mill Street Clinic')).toHaveLength(1);
-  await showModule(page, 'bid-management');
-});
-
 it('the bids that a search leaves are exported as a workbook', async () => {
   await screen().getByPlaceholder('Search bids…').fill('milton');
   await screen().getByText('1 bid', { exact: true }).waitFor();
@@ -221,4 +221,14 @@ it('the bids that a search leaves are exported as a workbook', async () => {
   const bytes = await saveAs('bids.xlsx', 'Exported 1 bid');
   const book = await new ExcelJS.Workbook().xlsx.load(new Uint8Array(bytes).buffer);
   expect(book.getWorksheet('Bids')!.getColumn(1).values.slice(1)).toEqual(['Project', 'Riverside Arena']);
+});
+
+it('a double click on "Mark as Won" makes one project', async () => {
+  await screen().getByPlaceholder('Search bids…').fill('');
+  await read('saveBidTracker', { project_name: 'Mill Street Clinic', bid_due_date: '2099-02-01', estimated_value: 900, bid_amount: 850 });
+  await row('Mill Street Clinic')
+    .getByRole('button', { name: /^Mark as Won/ })
+    .dblclick();
+  await page.getByText(/created with contract value \$900$/).waitFor();
+  expect(await projectsNamed('Mill Street Clinic')).toHaveLength(1);
 });

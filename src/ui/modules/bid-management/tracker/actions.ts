@@ -2,8 +2,7 @@ import type { Bid } from '../../../../contract/bids.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { act, appContext, confirm, type Outcome, type Question } from '../../../kit/index.ts';
-import { selectProject } from '../../../shell/index.ts';
+import { act, confirm, type Outcome, type Question } from '../../../kit/index.ts';
 
 export const exportWorkbook = (bids: readonly Bid[]) =>
   act(
@@ -25,13 +24,10 @@ async function removeBidAndProject(bid: Bid, projectId: number): Promise<Outcome
   };
   const removed = await removeBid(bid, question, '');
   if (!removed.ok) return removed;
-  const wasActive = appContext().project?.id === projectId;
-  const outcome = await act(() => api.deleteProject(projectId), {
+  return act(() => api.deleteProject(projectId), {
     done: 'Bid + project deleted',
     failed: error => `Bid deleted but project could not be removed: ${error || 'unknown'}`,
   });
-  if (outcome.ok && wasActive) await selectProject(null);
-  return outcome;
 }
 
 /** A bid with a project is asked about twice: what is to go, and whether really. */
