@@ -1,11 +1,10 @@
 /** Turns what the side panels, the sheet and the imports hand over into rows of the open estimate. */
-import type { SheetTemplateData, TradeTemplate } from '../../../contract/estimating-library.ts';
+import type { TradeTemplate } from '../../../contract/estimating-library.ts';
 import type { Id, Saved } from '../../../contract/operation.ts';
 import {
   assembliesOf,
   type Component,
   DEFAULT_SCOPE_COLOUR,
-  inSortOrder,
   newAssembly,
   newComponent,
   newTrade,
@@ -16,7 +15,7 @@ import { groupBy, num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, confirm, toast } from '../../kit/index.ts';
-import { addAssemblies, addComponents, addTrade, type Edit, type NewAssembly } from './edits.ts';
+import { addAssemblies, addComponents, addSheetTemplate, addTrade, type Edit, type NewAssembly } from './edits.ts';
 import { activeScopeOf, type Editor } from './store.ts';
 
 /** Adds the trade unless the tree has it already. */
@@ -139,31 +138,6 @@ export async function saveAsSheetTemplate(editor: Editor, { name, description }:
     failed: 'Could not save template',
   });
   return saved.ok;
-}
-
-/** The template's scopes with every field of their rows, under new keys. Older templates link their rows by stored ids only. */
-export function addSheetTemplate({ trades = [], assemblies = [], components = [] }: SheetTemplateData): Edit[] {
-  const ordered = <Item extends { sort_order?: number | null }>(items: Item[] = []) =>
-    inSortOrder(items.map(item => ({ ...item, sort_order: item.sort_order ?? 0 })));
-  const assembliesByTrade = groupBy(assemblies, assembly => assembly.client_trade_id || assembly.trade_id);
-  const componentsByAssembly = groupBy(components, component => component.client_assembly_id || component.assembly_id);
-  const childrenOf = <Child>(groups: Map<unknown, Child[]>, parent: { client_id?: string; id?: Id | null }) =>
-    [parent.client_id, parent.id].flatMap(key => (key && groups.get(key)) || []);
-
-  return ordered(trades).flatMap(source => {
-    const trade = newTrade({ ...source, color: source.color || DEFAULT_SCOPE_COLOUR });
-    const newKeys = new Map<unknown, string>();
-    const added = ordered(childrenOf(assembliesByTrade, source)).map(fields => {
-      const assembly = newAssembly({ ...fields, total_amount: 0 });
-      for (const key of [fields.client_id, fields.id]) if (key) newKeys.set(key, assembly.client_id);
-      return { assembly, components: ordered(childrenOf(componentsByAssembly, fields)) };
-    });
-    for (const { assembly } of added) {
-      assembly.base_client_id = newKeys.get(assembly.base_client_id) ?? newKeys.get(assembly.base_assembly_id) ?? null;
-      assembly.base_assembly_id = null;
-    }
-    return [addTrade(trade), addAssemblies(trade.client_id, added)];
-  });
 }
 
 /** Adds the template's scopes. Its overhead lines and markups are not applied. */

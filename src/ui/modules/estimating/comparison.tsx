@@ -34,6 +34,7 @@ const sideColumns = (side: 'a' | 'b', over: string): Column<ComparedScope>[] =>
   FIGURES.map(([figure, label]) => ({
     label,
     over,
+    width: 130,
     align: 'right',
     value: scope => (hasFigures(scope[side]) ? scope[side][figure] : null),
     as: amount => (amount === null ? '—' : formatAmount(amount)),

@@ -1,4 +1,6 @@
 /** Every change of an estimate, as a function from tree to tree. Rows that an edit does not touch stay the same objects. */
+import type { SheetTemplateData } from '../../../contract/estimating-library.ts';
+import type { Id } from '../../../contract/operation.ts';
 import { defaultDrywallWastage, isDrywallTrade } from '../../../rules/estimating/drywall.ts';
 import {
   type Assembly,
@@ -6,16 +8,20 @@ import {
   type Component,
   componentsOf,
   copyAssemblyRecord,
+  DEFAULT_SCOPE_COLOUR,
   type Estimate,
   type EstimateTree,
+  inSortOrder,
+  newAssembly,
   newComponent,
   newOhComponent,
+  newTrade,
   nextSortOrder,
   type OhComponent,
   renumberAssemblies,
   type Trade,
 } from '../../../rules/estimating/tree.ts';
-import { num } from '../../../rules/values/values.ts';
+import { groupBy, num } from '../../../rules/values/values.ts';
 
 /** Answers the same tree when there is nothing to change. */
 export type Edit = (tree: EstimateTree) => EstimateTree;
@@ -188,3 +194,28 @@ export const addOh =
 export const deleteOh =
   (key: string): Edit =>
   tree => ({ ...tree, oh_components: without(tree.oh_components, key) });
+
+/** The template's scopes with every field of their rows, under new keys. Older templates link their rows by stored ids only. */
+export function addSheetTemplate({ trades = [], assemblies = [], components = [] }: SheetTemplateData): Edit[] {
+  const ordered = <Item extends { sort_order?: number | null }>(items: Item[] = []) =>
+    inSortOrder(items.map(item => ({ ...item, sort_order: item.sort_order ?? 0 })));
+  const assembliesByTrade = groupBy(assemblies, assembly => assembly.client_trade_id || assembly.trade_id);
+  const componentsByAssembly = groupBy(components, component => component.client_assembly_id || component.assembly_id);
+  const childrenOf = <Child>(groups: Map<unknown, Child[]>, parent: { client_id?: string; id?: Id | null }) =>
+    [parent.client_id, parent.id].flatMap(key => (key && groups.get(key)) || []);
+
+  return ordered(trades).flatMap(source => {
+    const trade = newTrade({ ...source, color: source.color || DEFAULT_SCOPE_COLOUR });
+    const newKeys = new Map<unknown, string>();
+    const added = ordered(childrenOf(assembliesByTrade, source)).map(fields => {
+      const assembly = newAssembly({ ...fields, total_amount: 0 });
+      for (const key of [fields.client_id, fields.id]) if (key) newKeys.set(key, assembly.client_id);
+      return { assembly, components: ordered(childrenOf(componentsByAssembly, fields)) };
+    });
+    for (const { assembly } of added) {
+      assembly.base_client_id = newKeys.get(assembly.base_client_id) ?? newKeys.get(assembly.base_assembly_id) ?? null;
+      assembly.base_assembly_id = null;
+    }
+    return [addTrade(trade), addAssemblies(trade.client_id, added)];
+  });
+}

@@ -69,7 +69,7 @@ const COLUMNS: Column<ScopeLine>[] = [
     value: ({ bid, quantity, unit }) => (quantity > 0 ? `${formatCad(bid / quantity)}/${unit}` : null),
   },
   { label: '% of Bid', align: 'right', value: ({ share }) => (share === null ? null : `${share.toFixed(1)}%`) },
-  { show: () => <ChevronRight className="quiet" /> },
+  { head: ' ', width: 32, show: () => <ChevronRight className="quiet" /> },
 ];
 const COLUMNS_WITHOUT_ALLOWANCE = COLUMNS.filter(column => column !== ALLOWANCE_COLUMN);
 

@@ -42,16 +42,17 @@ function drywallModeOf(trade: Trade) {
     : { label: 'DW off', state: 'OFF (auto)', look: 'tone-gray', next: 0 };
 }
 
-/** Without add-ons, wastage and minimum charges, like the past bids that it is compared with. */
-const bareCostOf = (scope: TradeTotals) =>
-  sumOf(scope.assemblies, ({ assembly, lines }) =>
-    assembly.is_addon
-      ? 0
-      : bareCost(
-          lines.map(line => line.component),
-          assembly,
-        ),
+/** The cost per unit without add-ons, wastage and minimum charges, like that of the past bids that it is compared with. */
+function bareRateOf(scope: TradeTotals, unit: string): number {
+  const counted = scope.assemblies.filter(({ assembly }) => !assembly.is_addon);
+  const cost = sumOf(counted, ({ assembly, lines }) =>
+    bareCost(
+      lines.map(line => line.component),
+      assembly,
+    ),
   );
+  return cost / scope.qtyByUnit[unit];
+}
 
 export function TradeHead({ scope }: { scope: TradeTotals }) {
   const editor = useEditor();
@@ -73,11 +74,7 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
       {measured.length > 0 && (
         <>
           <FamilyQuantity name={family[0].name || 'Primary'} members={measured} />
-          <ComparableBidsBadge
-            tradeName={trade.name}
-            unit={unitOf(measured[0])}
-            rateOf={() => bareCostOf(scope) / sumOf(measured, netQuantity)}
-          />
+          <ComparableBidsBadge tradeName={trade.name} unit={unitOf(measured[0])} rateOf={() => bareRateOf(scope, unitOf(measured[0]))} />
         </>
       )}
       <span className="head-actions">

@@ -1,0 +1,156 @@
+// An estimate of 5,000 lines as 20 scopes, as one scope and as one assembly. Window times are processor time of its main thread.
+import { loadavg } from 'node:os';
+import type { EstimateTree } from '../../src/contract/estimate-tree.ts';
+import { DEFAULT_PARTITION_COMPONENTS } from '../../src/data/estimating/default-partition.ts';
+import { calcEstimateTotals } from '../../src/rules/estimating/calculation.ts';
+import { inTransaction, statement } from '../../src/service/core/database.ts';
+import { columns, insertRow } from '../../src/service/core/writer.ts';
+import { deleteChildren, estimateTrees, loadEstimateTree } from '../../src/service/estimating/tree.ts';
+import { type ScopeFields, treeWith } from '../../tests/support/estimate.ts';
+import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+
+const SHAPES: Record<string, [scopes: number, assemblies: number, lines: number]> = {
+  '30 lines': [1, 3, 10],
+  '20 scopes': [20, 25, 10],
+  'one scope': [1, 500, 10],
+  'one assembly': [1, 1, 5000],
+};
+const WALL = { name: 'Partition', length_lf: 40, height_ft: 9, primary_qty: 360, stud_spacing_in_default: 16 };
+
+const times = <Item>(count: number, make: (index: number) => Item) => Array.from({ length: count }, (_, index) => make(index));
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
+
+function timed(runs: number, work: () => unknown): number {
+  const durations = times(runs, () => {
+    const started = performance.now();
+    work();
+    return performance.now() - started;
+  });
+  return median(durations);
+}
+
+function report(what: string, figure: number, limit: number, unit = 'ms'): void {
+  console.log(`${what.padEnd(56)} ${figure.toFixed(1).padStart(7)} ${unit} (at most ${limit})`);
+  if (figure > limit) process.exitCode = 1;
+}
+
+/** The same rows through bare SQLite: what no save can go below. */
+function rawSave(id: number): () => void {
+  const { trades, assemblies, components } = loadEstimateTree(id)!;
+  const inserts = Object.entries({ estimate_trades: trades, estimate_assemblies: assemblies, estimate_components: components }).map(
+    ([table, rows]) => {
+      const names = [...columns(table)];
+      const insert = statement(`insert into ${table} (${names.join()}) values (${names.map(() => '?').join()})`);
+      const values = rows.map(row => names.map(name => row[name as keyof typeof row]));
+      return () => values.map(row => insert.run(row));
+    },
+  );
+  return () =>
+    inTransaction(() => {
+      deleteChildren(id);
+      for (const insert of inserts) insert();
+    });
+}
+
+function measureService(name: string, tree: EstimateTree): void {
+  const save = () => estimateTrees.saveEstimateTree!(tree) as { id: number };
+  tree.estimate.id = save().id;
+  if (tree.components.length < 5000) return;
+  report(
+    `${name}: the whole calculation`,
+    timed(101, () => calcEstimateTotals(tree)),
+    2,
+  );
+  const [saving, raw] = [timed(9, save), timed(9, rawSave(tree.estimate.id))];
+  report(`${name}: save in the service, ${saving.toFixed(0)} ms against ${raw.toFixed(0)} raw`, saving / raw, 2, '× ');
+}
+
+let project = 0;
+const application = await startSampleApplication({
+  fill() {
+    project = insertRow('projects', { name: 'Bench' }).id;
+    for (const [name, [scopes, assemblies, lines]] of Object.entries(SHAPES)) {
+      const wall = (): ScopeFields[1] => [WALL, ...times(lines, index => DEFAULT_PARTITION_COMPONENTS[index % 11])];
+      const fields = times(scopes, (index): ScopeFields => [{ name: `Drywall ${index + 1}` }, ...times(assemblies, wall)]);
+      measureService(name, treeWith({ name }, fields, { id: project }));
+    }
+  },
+  get project() {
+    return project;
+  },
+  beforeLoad: page => page.evaluate(() => localStorage.setItem('hbk_estimating_autosave_seconds', 'off')),
+});
+const { page } = application;
+const devtools = await page.context().newCDPSession(page);
+await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
+
+// Plain scripts in place of locators, whose searches would be counted as the window's work.
+const painted = () => page.evaluate('new Promise(done => requestAnimationFrame(() => setTimeout(done)))');
+const until = (condition: string) => page.waitForFunction(condition, undefined, { polling: 20 });
+const element = (selector: string) => `document.querySelector('.estimating ${selector}')`;
+
+async function windowTime(work: () => Promise<unknown>): Promise<number> {
+  const used = async () => (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value;
+  const before = await used();
+  await work();
+  await painted();
+  return ((await used()) - before) * 1000;
+}
+
+/** The median time of one key in a field, after the text from `prepare` has been typed there. */
+async function keyTime(label: string, prepare: (run: number) => string, key: string): Promise<number> {
+  const durations: number[] = [];
+  for (let run = 0; run < 25; run++) {
+    await page.evaluate(`{ const field = ${element(`[aria-label="${label}"]`)}; field.focus(); field.select(); }`);
+    await painted();
+    await page.keyboard.type(prepare(run));
+    await painted();
+    durations.push(await windowTime(() => page.keyboard.press(key)));
+  }
+  return median(durations);
+}
+
+interface TraceEvent {
+  name: string;
+  tid: number;
+  tdur?: number;
+}
+
+async function longestTask(work: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser()!;
+  await browser.startTracing(page, { categories: ['devtools.timeline', 'disabled-by-default-devtools.timeline'] });
+  await work();
+  const events = JSON.parse(String(await browser.stopTracing())).traceEvents as TraceEvent[];
+  const mainThread = events.find(event => event.name === 'FunctionCall')!.tid;
+  return Math.max(...events.filter(event => event.name === 'RunTask' && event.tid === mainThread).map(event => event.tdur ?? 0)) / 1000;
+}
+
+try {
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await showModule(page, 'estimating');
+  let smallWallKey = 0;
+  for (const name of Object.keys(SHAPES)) {
+    const row = await page.locator('.estimating').getByText(name, { exact: true }).elementHandle();
+    const opening = await windowTime(async () => {
+      await row!.evaluate((cell: HTMLElement) => cell.click());
+      await until(element('.scope-strip button'));
+      await page.evaluate(`${element('.scope-strip button')}.click()`);
+      await until(element('.line-row'));
+    });
+    const rateKey = await keyTime('Labour rate', run => String(run + 1), 'Enter');
+    const wallKey = await keyTime('Wall length', run => String(run + 1), '5');
+    const saving = await longestTask(async () => {
+      await page.keyboard.press('Control+s');
+      await until(`${element('.save-state')}.textContent.startsWith('Saved')`);
+    });
+    smallWallKey ||= wallKey;
+    report(`${name}: opening, to the painted worksheet`, opening, 500);
+    report(`${name}: a key in a rate, to the new bid`, rateKey, 16);
+    report(`${name}: a key in a wall's length, ${wallKey.toFixed(1)} ms`, wallKey / smallWallKey, 1.4, '× ');
+    report(`${name}: longest task during a save`, saving, 16);
+    await page.getByRole('button', { name: 'Estimate History' }).click();
+  }
+  console.log(`Load of the computer: ${loadavg()[0].toFixed(1)}`);
+} finally {
+  await application.close();
+}
