@@ -1,8 +1,8 @@
 // An estimate of 5,000 lines as 20 scopes, as one scope and as one assembly. Window times are processor time of its main thread.
 import { loadavg } from 'node:os';
+import { build } from 'rolldown';
 import type { EstimateTree } from '../../src/contract/estimate-tree.ts';
 import { DEFAULT_PARTITION_COMPONENTS } from '../../src/data/estimating/default-partition.ts';
-import { calcEstimateTotals } from '../../src/rules/estimating/calculation.ts';
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { columns, insertRow } from '../../src/service/core/writer.ts';
 import { deleteChildren, estimateTrees, loadEstimateTree } from '../../src/service/estimating/tree.ts';
@@ -16,6 +16,10 @@ const SHAPES: Record<string, [scopes: number, assemblies: number, lines: number]
   'one assembly': [1, 1, 5000],
 };
 const WALL = { name: 'Partition', length_lf: 40, height_ft: 9, primary_qty: 360, stud_spacing_in_default: 16 };
+
+// Bundled, as in the program: the loader of this script makes every call of an imported function several times as slow.
+const { output } = await build({ input: 'src/rules/estimating/calculation.ts', output: { format: 'iife', name: 'bundle' }, write: false });
+const { calcEstimateTotals } = new Function(`${output[0].code}; return bundle`)() as { calcEstimateTotals(tree: EstimateTree): unknown };
 
 const times = <Item>(count: number, make: (index: number) => Item) => Array.from({ length: count }, (_, index) => make(index));
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
@@ -86,7 +90,8 @@ await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 
 // Plain scripts in place of locators, whose searches would be counted as the window's work.
 const painted = () => page.evaluate('new Promise(done => requestAnimationFrame(() => setTimeout(done)))');
-const until = (condition: string) => page.waitForFunction(condition, undefined, { polling: 20 });
+const until = (condition: string) =>
+  page.evaluate(`new Promise(done => { const poll = () => (${condition} ? done() : setTimeout(poll, 20)); poll(); })`);
 const element = (selector: string) => `document.querySelector('.estimating ${selector}')`;
 
 async function windowTime(work: () => Promise<unknown>): Promise<number> {

@@ -214,7 +214,7 @@ it('an edit during a save stays unsaved, and so does a tree whose save is refuse
     };
   });
   await keys('{Control+s}');
-  await page.waitForFunction(() => 'release' in window);
+  await expect.poll(() => page.evaluate(() => 'release' in window)).toBe(true);
   await field('Profit %').fill('100');
   await keys('{Enter}');
   await page.evaluate('release()');

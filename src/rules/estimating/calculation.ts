@@ -5,7 +5,7 @@
 import { awardTaxRate, hasPST } from '../law/tax.ts';
 import { roundCents, roundMoney } from '../values/money.ts';
 import { groupBy, normalized, num, sumByKey, sumOf } from '../values/values.ts';
-import { type ComponentLine, calcComponentLine, lineKind, netQuantity } from './lines.ts';
+import { type ComponentLine, calcComponentLine, netQuantity } from './lines.ts';
 import { calcSummary, type Summary } from './markup.ts';
 import { type Assembly, type Component, type Estimate, type EstimateTree, inSortOrder, type OhComponent, type Trade } from './tree.ts';
 
@@ -59,7 +59,7 @@ export interface EstimateTotals {
   showPstColumn: boolean;
 }
 
-const NO_AMOUNTS: Amounts = {
+const noAmounts = (): Amounts => ({
   labour: 0,
   material: 0,
   total: 0,
@@ -70,11 +70,11 @@ const NO_AMOUNTS: Amounts = {
   allowancePstApplicable: 0,
   equipment: 0,
   subcontracted: 0,
-};
-const AMOUNT_NAMES = Object.keys(NO_AMOUNTS) as (keyof Amounts)[];
+});
+const AMOUNT_NAMES = Object.keys(noAmounts()) as (keyof Amounts)[];
 
 function sumAmounts(parts: readonly Amounts[]): Amounts {
-  const sums = { ...NO_AMOUNTS };
+  const sums = noAmounts();
   for (const name of AMOUNT_NAMES) sums[name] = sumOf(parts, part => part[name]);
   return sums;
 }
@@ -82,8 +82,8 @@ function sumAmounts(parts: readonly Amounts[]): Amounts {
 /** `components` are the assembly's own, in any order. */
 export function calcAssemblyTotals(assembly: Assembly, components: readonly Component[]): AssemblyTotals {
   const lines = inSortOrder(components).map(component => calcComponentLine(component, assembly));
-  const totals: AssemblyTotals = { ...NO_AMOUNTS, assembly, lines };
-  for (const { component, labourTotal, materialTotal, total, pstApplicableMaterial } of lines) {
+  const totals: AssemblyTotals = Object.assign(noAmounts(), { assembly, lines });
+  for (const { component, kind, labourTotal, materialTotal, total, pstApplicableMaterial } of lines) {
     totals.labour += labourTotal;
     totals.material += materialTotal;
     totals.total += total;
@@ -95,7 +95,7 @@ export function calcAssemblyTotals(assembly: Assembly, components: readonly Comp
       totals.allowancePstApplicable += pstApplicableMaterial;
       continue;
     }
-    if (lineKind(component, assembly) === 'equipment') totals.equipment += total;
+    if (kind === 'equipment') totals.equipment += total;
     if (component.is_subcontracted === 1) totals.subcontracted += total;
   }
   return totals;
@@ -172,7 +172,7 @@ function summarize(estimate: Estimate, scopes: readonly TradeTotals[], overheadO
 
 function allowanceItemsOf(scopes: readonly TradeTotals[]): EstimateTotals['allowanceItems'] {
   const items: EstimateTotals['allowanceItems'] = [];
-  for (const { assembly, lines } of scopes.flatMap(scope => scope.assemblies)) {
+  for (const { assembly, lines } of scopes.flatMap(scope => scope.assemblies).filter(totals => totals.allowance !== 0)) {
     for (const { component, total } of lines) {
       if (component.is_allowance === 1 && total !== 0) {
         items.push({ name: component.name || 'Allowance', amount: total, assembly: assembly.name || '' });

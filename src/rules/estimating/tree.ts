@@ -236,8 +236,11 @@ interface Ordered {
 }
 
 /** Rows of equal `sort_order` keep their list order. */
-export const inSortOrder = <Item extends Ordered>(items: readonly Item[]): Item[] =>
-  items.toSorted((a, b) => num(a.sort_order) - num(b.sort_order));
+export function inSortOrder<Item extends Ordered>(items: readonly Item[]): Item[] {
+  // Nearly every list is in order already, and checking that is much cheaper than sorting.
+  const isSorted = items.every((item, index) => index === 0 || num(items[index - 1].sort_order) <= num(item.sort_order));
+  return isSorted ? [...items] : items.toSorted((a, b) => num(a.sort_order) - num(b.sort_order));
+}
 
 /** The `sort_order` that puts a new row behind all its siblings. */
 export const nextSortOrder = (siblings: readonly Ordered[]): number =>

@@ -35,7 +35,7 @@ export function share(total: number, weights: readonly number[]): number[] {
 
 const formats = new Map<string, Intl.NumberFormat>();
 
-function numberFormat(locale: string, least: number, most: number, currency?: string): Intl.NumberFormat {
+export function numberFormat(locale: string, least: number, most: number, currency?: string): Intl.NumberFormat {
   const key = `${locale} ${least} ${most} ${currency}`;
   let format = formats.get(key);
   if (!format) {

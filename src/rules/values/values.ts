@@ -8,7 +8,8 @@ export const isNothing = (value: unknown): value is null | undefined | '' => val
 export function num(value: unknown): number;
 export function num<Empty>(value: unknown, empty: Empty): number | Empty;
 export function num(value: unknown, empty: unknown = 0): unknown {
-  const read = typeof value === 'number' ? value : Number.parseFloat(String(value ?? ''));
+  if (value === null || value === undefined) return empty;
+  const read = typeof value === 'number' ? value : Number.parseFloat(String(value));
   return Number.isFinite(read) ? read : empty;
 }
 

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { numberFormat } from '../../../rules/values/money.ts';
 import { readNumber } from '../data/read-number.ts';
 import { toast } from '../dialogs/toast.tsx';
 
@@ -256,9 +257,7 @@ export function NumberInput(props: NumberInputProps) {
   };
   const shownText = () => {
     if (stored === null || Number.isNaN(stored)) return '';
-    return decimals === undefined
-      ? String(stored)
-      : stored.toLocaleString('en-CA', { minimumFractionDigits: decimals, maximumFractionDigits: 6 });
+    return decimals === undefined ? String(stored) : numberFormat('en-CA', decimals, 6).format(stored);
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {

@@ -51,7 +51,12 @@ export const patchRows =
 const patchRow =
   <List extends ListName>(list: List) =>
   (key: string, patch: Partial<RowOf<List>>): Edit =>
-    patchRows(list, row => (row.client_id === key ? patch : undefined));
+  tree => {
+    const rows: RowOf<List>[] = tree[list];
+    const index = rows.findIndex(row => row.client_id === key);
+    const row = rows[index] && patched(rows[index], patch);
+    return row === rows[index] ? tree : { ...tree, [list]: rows.with(index, row) };
+  };
 
 export const patchTrade = patchRow('trades');
 export const patchAssembly = patchRow('assemblies');

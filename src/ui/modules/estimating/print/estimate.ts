@@ -1,11 +1,11 @@
 /** The estimate on paper: a cover page, then every line with the summary, the notes and a place to sign. */
 import type { AssemblyTotals, EstimateTotals, TradeTotals } from '../../../../rules/estimating/calculation.ts';
-import { type ComponentLine, lineKind, shownQuantity } from '../../../../rules/estimating/lines.ts';
+import { type ComponentLine, shownQuantity } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Assembly, type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
 import { gstHstRate } from '../../../../rules/law/tax.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
-import { formatCad } from '../../../../rules/values/money.ts';
+import { formatCad, numberFormat } from '../../../../rules/values/money.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import { html, type PrintDocument, page } from '../../../kit/index.ts';
 import { formatAmount } from '../formats.ts';
@@ -111,11 +111,11 @@ interface PrintColumn {
   sum?: 'labour' | 'material' | 'total';
 }
 
-const twoDecimals = new Intl.NumberFormat('en-CA', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const twoDecimals = numberFormat('en-CA', 2, 2);
 const isSub = (line: ComponentLine) => line.component.is_subcontracted === 1;
 
-function wastageText(percent: unknown, { component }: ComponentLine, assembly: Assembly): string {
-  return num(percent) > 0 && lineKind(component, assembly) === 'priced' ? `${num(percent).toFixed(1)}%` : '—';
+function wastageText(percent: unknown, { kind }: ComponentLine): string {
+  return num(percent) > 0 && kind === 'priced' ? `${num(percent).toFixed(1)}%` : '—';
 }
 
 const COLUMNS: PrintColumn[] = [
@@ -132,7 +132,7 @@ const COLUMNS: PrintColumn[] = [
     heading: 'Lab Waste %',
     width: 52,
     when: 'showLabourRates',
-    cell: (line, assembly) => (isSub(line) ? '—' : wastageText(line.component.labour_wastage_pct, line, assembly)),
+    cell: line => (isSub(line) ? '—' : wastageText(line.component.labour_wastage_pct, line)),
   },
   {
     heading: 'Lab Total',
@@ -146,7 +146,7 @@ const COLUMNS: PrintColumn[] = [
     heading: 'Mat Waste %',
     width: 52,
     when: 'showMaterialRates',
-    cell: (line, assembly) => wastageText(line.component.material_wastage_pct, line, assembly),
+    cell: line => wastageText(line.component.material_wastage_pct, line),
   },
   { heading: 'Mat Total', width: 62, when: 'showMaterialRates', sum: 'material', cell: line => formatAmount(line.materialTotal) },
   { heading: 'Total', width: 70, sum: 'total', cell: line => html`<b>${formatAmount(line.total)}</b>` },

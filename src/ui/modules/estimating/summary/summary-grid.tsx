@@ -1,9 +1,10 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { allocateScopeBid, calcScopeTotals, type EstimateTotals, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { Badge } from '../../../kit/index.ts';
 import { ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
 import { amountOrDash, formatAmount, formatQuantities } from '../formats.ts';
-import { activeScopeOf, useEditorState } from '../store.ts';
+import { activeScopeOf, type EditorState, useEditor } from '../store.ts';
 import { BidSummary } from './bid-summary.tsx';
 import { OverheadPanel } from './overhead-panel.tsx';
 
@@ -68,11 +69,45 @@ function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: Estimat
   );
 }
 
+/** Milliseconds without an edit after which a summary that is out of sight catches up. */
+const TYPING_PAUSE = 300;
+
+/** The editor's state. While the element is out of sight, edits of the lines wait for a pause: redrawing it costs a third of a key. */
+function useStateWhenSeen(element: RefObject<HTMLElement | null>): EditorState {
+  const editor = useEditor();
+  const [state, setState] = useState(editor.getState);
+  useEffect(() => {
+    let isInSight = true;
+    let timer: number | undefined;
+    const catchUp = () => setState(editor.getState());
+    const observer = new IntersectionObserver(entries => {
+      isInSight = entries.at(-1)!.isIntersecting;
+      catchUp();
+    });
+    observer.observe(element.current!);
+    const unsubscribe = editor.subscribe(({ totals, tree, scope }, before) => {
+      if (totals === before.totals && scope === before.scope) return;
+      clearTimeout(timer);
+      const areLinesEdited = tree.components !== before.tree.components || tree.assemblies !== before.tree.assemblies;
+      if (areLinesEdited && !isInSight) timer = window.setTimeout(catchUp, TYPING_PAUSE);
+      else catchUp();
+    });
+    return () => {
+      observer.disconnect();
+      unsubscribe();
+      clearTimeout(timer);
+    };
+  }, [editor, element]);
+  return state;
+}
+
 /** What stands under the worksheet. While a scope is open, the bid summary is that of the scope alone. */
 export function SummaryGrid() {
-  const estimate = useEditorState(state => state.tree.estimate);
-  const totals = useEditorState(state => state.totals);
-  const scope = useEditorState(activeScopeOf);
+  const element = useRef<HTMLDivElement>(null);
+  const state = useStateWhenSeen(element);
+  const { totals } = state;
+  const { estimate } = state.tree;
+  const scope = activeScopeOf(state);
   const isItemised = estimate.oh_mode === 'component';
   const tag = scope ? (
     <Badge tone="yellow" title={'Showing only the active scope. Click "All Scopes" tab to see the full estimate.'}>
@@ -84,7 +119,7 @@ export function SummaryGrid() {
     </Badge>
   );
   return (
-    <>
+    <div ref={element} className="stack">
       {scope && <ScopeUnitRates scope={scope} />}
       <div className="summary-grid">
         {(isItemised || scope) && (
@@ -105,6 +140,6 @@ export function SummaryGrid() {
           <BidSummary estimate={estimate} totals={scope ? calcScopeTotals(estimate, totals, [scope]) : totals} isOneScope={!!scope} />
         </Section>
       </div>
-    </>
+    </div>
   );
 }

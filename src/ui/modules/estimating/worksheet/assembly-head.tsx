@@ -113,7 +113,7 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
         {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
       </div>
       {hasQuantityBar ? (
-        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} onPatch={patch} />
+        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
       ) : (
         <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
           qty per component

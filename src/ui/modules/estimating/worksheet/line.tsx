@@ -7,7 +7,7 @@ import {
   formulaQuantity,
   isCounted,
   isNamedEquipment,
-  lineKind,
+  type LineKind,
   shownQuantity,
 } from '../../../../rules/estimating/lines.ts';
 import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
@@ -22,8 +22,6 @@ import { FormulaButtons, FormulaChip, type LineTool, NO_FORMULA } from './formul
 import { MatchQtyButton } from './match-quantity.tsx';
 import { HistoryRateBadge } from './rate-history.tsx';
 import { NUMBER_FIELDS } from './rows.ts';
-
-type Kind = ReturnType<typeof lineKind>;
 
 const rateOf = (typed: number | null) => Math.max(0, typed ?? 0);
 
@@ -51,7 +49,7 @@ const NameCell = ({ component, onPatch }: Omit<LineTool, 'assembly'>) => (
   </div>
 );
 
-function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> & { kind: Kind }) {
+function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> & { kind: LineKind }) {
   if (kind !== 'priced') {
     const reason =
       kind === 'equipment'
@@ -79,7 +77,7 @@ function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> &
   );
 }
 
-function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assembly'> & { kind: Kind; history?: RateHistory }) {
+function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assembly'> & { kind: LineKind; history?: RateHistory }) {
   const materialRate = num(component.material_rate) || null;
   const setOnlyRate = (rate: number | null) => onPatch({ material_rate: rateOf(rate), labour_rate: 0 });
   if (kind === 'allowance') {
@@ -132,7 +130,7 @@ function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assemb
   );
 }
 
-function CostCells({ line, kind, assembly }: { line: ComponentLine; kind: Kind; assembly: Assembly }) {
+function CostCells({ line, kind, assembly }: { line: ComponentLine; kind: LineKind; assembly: Assembly }) {
   if (kind === 'equipment') {
     return (
       <div className="amount merged" title="Equipment Total = qty × unit price">
@@ -201,7 +199,7 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
   const key = component.client_id;
   const drag = useLineDrag(key);
   const line = calcComponentLine(component, assembly);
-  const kind = lineKind(component, assembly);
+  const { kind } = line;
   const hasFormula = formulaQuantity(component, assembly) !== undefined;
   const onPatch = (fields: Partial<Component>) => editor.change(patchComponent(key, fields));
   const tool = { component, assembly, onPatch };

@@ -1,9 +1,12 @@
+import { memo } from 'react';
 import { netWallArea } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity, roundCents } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { NumberInput, option } from '../../../kit/index.ts';
 import { Choice, UnitSelect } from '../controls.tsx';
+import { patchAssembly } from '../edits.ts';
+import { useEditor } from '../store.ts';
 
 interface BarProps {
   assembly: Assembly;
@@ -99,7 +102,9 @@ const WallBar = ({ assembly, onPatch }: BarProps) => (
 );
 
 /** The measured quantity of an assembly: in a drywall scope from the wall's dimensions, else typed. */
-export function PrimaryQtyBar({ assembly, isDrywall, onPatch }: BarProps & { isDrywall: boolean }) {
+export const PrimaryQtyBar = memo(({ assembly, isDrywall }: { assembly: Assembly; isDrywall: boolean }) => {
+  const { change } = useEditor();
+  const onPatch: BarProps['onPatch'] = fields => change(patchAssembly(assembly.client_id, fields));
   if (isDrywall && (assembly.primary_unit || 'sqft') === 'sqft') return <WallBar assembly={assembly} onPatch={onPatch} />;
   return (
     <div className="quantity-bar typed">
@@ -114,4 +119,4 @@ export function PrimaryQtyBar({ assembly, isDrywall, onPatch }: BarProps & { isD
       <UnitSelect label="Primary unit" value={assembly.primary_unit} onChange={primary_unit => onPatch({ primary_unit })} />
     </div>
   );
-}
+});
