@@ -227,7 +227,8 @@ async function measureWindow(): Promise<void> {
     while (Number.parseInt(await page.getByLabel('Zoom', { exact: true }).innerText(), 10) < percent) await page.mouse.wheel(0, -1);
   };
   try {
-    await page.setViewportSize({ width: 1920, height: 1080 });
+    // The window is larger than the view by its ribbon and panels.
+    await page.setViewportSize({ width: 2280, height: 1400 });
     await callService(page, 'tile.openProject', projectPath);
     await showModule(page, 'drawings');
     await page.evaluate(installCounters);
@@ -243,7 +244,7 @@ async function measureWindow(): Promise<void> {
     report('Script time of a frame with 500 labelled areas, ms', medianTime(await rest(pan)), 8);
 
     await rest(() => page.getByLabel('Page', { exact: true }).selectOption('Page 1'));
-    await page.setViewportSize({ width: 3840, height: 2160 });
+    await page.setViewportSize({ width: 4200, height: 2480 });
     await page.getByRole('button', { name: 'Fit page' }).click();
     await page.mouse.move(1800, 1100);
     const large = await rest(() => zoomTo(209));

@@ -18,7 +18,7 @@ test('strips of odd sizes average into the coarser levels without a seam', () =>
   const tiles: Record<string, string> = {};
   for (const strip of pyramidStrips(planLevels(5, 5, 72, 2), draw)) {
     for (let col = 0; col < strip.level.cols; col++) {
-      tiles[`${strip.level.lod}-${col}-${strip.row}`] = cutTile(strip, col, new Uint8Array(12)).rgb.join();
+      tiles[`${strip.level.lod}-${col}-${strip.row}`] = cutTile(strip, col, new Uint8Array(13)).rgb.join();
     }
   }
   expect(Object.keys(tiles)).toHaveLength(9 + 4 + 1);

@@ -83,10 +83,11 @@ export interface TilePixels {
   whiteShare: number;
 }
 
-/** Copies one tile out of a strip, into the start of `buffer`. */
+/** Copies one tile out of a strip, into the start of `buffer`, which must be a byte longer than the tile. */
 export function cutTile({ level, height, pixels }: Strip, col: number, buffer: Uint8Array): TilePixels {
   const left = col * level.tilePx;
   const width = Math.min(level.tilePx, level.pagePxW - left);
+  const view = new DataView(buffer.buffer, buffer.byteOffset);
   let next = 0;
   let white = 0;
   for (let y = 0; y < height; y++) {
@@ -94,9 +95,9 @@ export function cutTile({ level, height, pixels }: Strip, col: number, buffer: U
     for (let index = start; index < start + width; index++) {
       const colour = pixels[index]! & 0xffffff;
       if (colour === 0xffffff) white++;
-      buffer[next++] = colour;
-      buffer[next++] = colour >> 8;
-      buffer[next++] = colour >> 16;
+      // One write in place of three; the next pixel covers its fourth byte.
+      view.setUint32(next, colour, true);
+      next += 3;
     }
   }
   return { width, height, rgb: buffer.subarray(0, next), whiteShare: white / (width * height) };

@@ -1,5 +1,5 @@
-import { ExternalLink, Pencil, X } from 'lucide-react';
-import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { ExternalLink, FolderX, Pencil } from 'lucide-react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import type { PageRow, TakeoffProject } from '../../../../contract/tile.ts';
 import { api } from '../../../api.ts';
 import { act, Fields, FormDialog, Select, showDialog, text, useForm, useMayWrite } from '../../../kit/index.ts';
@@ -39,6 +39,7 @@ interface WorkspaceProps {
 /** An open takeoff project: the drawing between its tools and its quantities. */
 export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
   const root = useRef<HTMLDivElement>(null);
+  const usesMouse = useRef(false);
   const mayWrite = useMayWrite();
   const [engine, setEngine] = useState<TileEngine>();
   const [chosenId, setChosenId] = useState<number>();
@@ -47,15 +48,24 @@ export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
     if (!mayWrite) engine?.setActiveTool('pan');
   }, [engine, mayWrite]);
 
-  // After a click on a control, Enter and the tool letters are meant for the drawing again.
-  const returnFocus = ({ detail, target }: MouseEvent) => {
-    if (detail > 0 && (target as Element).closest('button:not([type=submit]), [type=checkbox]')) {
-      root.current!.querySelector<HTMLElement>('.tile-canvas')?.focus();
-    }
+  // After the mouse has worked a control, Enter and the tool letters are meant for the drawing again. The keyboard keeps its place.
+  const returnFocus = ({ type, target }: SyntheticEvent) => {
+    const control = type === 'click' ? 'button:not([type=submit]), [type=checkbox]' : '.drawing-toolbar select';
+    if (usesMouse.current && (target as Element).closest(control)) root.current!.querySelector<HTMLElement>('.tile-canvas')?.focus();
+  };
+  const noteDevice = ({ type }: SyntheticEvent) => {
+    usesMouse.current = type === 'pointerdown';
   };
 
   return (
-    <div ref={root} className="takeoff" onClickCapture={event => root.current!.contains(event.target as Node) && returnFocus(event)}>
+    <div
+      ref={root}
+      className="takeoff"
+      onPointerDownCapture={noteDevice}
+      onKeyDownCapture={noteDevice}
+      onClickCapture={returnFocus}
+      onChangeCapture={returnFocus}
+    >
       <div className="drawing-toolbar" role="toolbar" aria-label="Takeoff project">
         <b className="cut" title={project.path}>
           {project.name}
@@ -85,7 +95,7 @@ export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
         {!isPopOut && (
           <ToolButton label="Open in its own window" icon={ExternalLink} run={() => api.openTakeoffWindow({ title: project.name })} />
         )}
-        <ToolButton label="Close takeoff project" icon={X} run={() => act(api.tile.closeProject)} />
+        <ToolButton label="Close takeoff project" icon={FolderX} run={() => act(api.tile.closeProject)} />
       </div>
       {engine && <ToolStrip engine={engine} />}
       <div className="stage">

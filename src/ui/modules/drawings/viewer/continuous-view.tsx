@@ -1,28 +1,20 @@
 import { TriangleAlert } from 'lucide-react';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { Row } from '../../../../schema/tables.ts';
 import { useNear } from '../use-near.ts';
 import { NoPdfData, usePdfPage, useSheetDocument } from './documents.ts';
-import { MarksCanvas } from './marks-canvas.tsx';
-import { PagePicture } from './page-picture.tsx';
+import { MarkedPage } from './marked-page.tsx';
 import { usePageMarks } from './use-marks.ts';
 import { displaySize, type Size } from './zoom.ts';
 
 type Sheet = Row<'drawing_sheets'>;
 
 const AREA = '.sheet-area';
-/** A run of zoom steps resizes the boxes at once and draws only where it ends. */
-const RENDER_AFTER_MS = 150;
 const UNKNOWN_SIZE: Size = { width: 800, height: 1100 };
 
-interface Scales {
-  /** The zoom at which pages are drawn; it trails `displayScale`. */
+interface PageProps {
   scale: number;
-  displayScale: number;
-}
-
-interface PageProps extends Scales {
   sheet: Sheet;
   index: number;
   pdf?: PDFDocumentProxy;
@@ -31,7 +23,7 @@ interface PageProps extends Scales {
 }
 
 /** A page holds pixels only while it is near the view, so memory follows the screen and not the length of the set. */
-function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale, displayScale }: PageProps) {
+function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale }: PageProps) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useNear(box, { margin: 300, within: AREA });
   const { page, error: pageError } = usePdfPage(isNear ? pdf : undefined, number);
@@ -44,12 +36,9 @@ function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale
   const failure = pageError ?? renderError;
   const error = documentError ?? (failure && (failure.message || 'Render failed'));
   return (
-    <div ref={box} className="sheet-page" style={points ? displaySize(points, displayScale) : UNKNOWN_SIZE}>
-      {page && points && !error ? (
-        <>
-          <PagePicture page={page} zoom={scale} onSettled={setRenderError} />
-          <MarksCanvas size={displaySize(points, scale)} markups={markups} pins={pins} />
-        </>
+    <div ref={box} className="sheet-page" style={points ? displaySize(points, scale) : UNKNOWN_SIZE}>
+      {page && !error ? (
+        <MarkedPage page={page} zoom={scale} markups={markups} pins={pins} onSettled={setRenderError} />
       ) : (
         <div className="sheet-cover quiet">
           {error ? <TriangleAlert /> : !pdf && <span className="spinner" />}
@@ -60,7 +49,8 @@ function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale
   );
 }
 
-interface ItemProps extends Scales {
+interface ItemProps {
+  scale: number;
   sheet: Sheet;
   /** Counted from 1. */
   index: number;
@@ -110,13 +100,7 @@ interface ViewProps {
 /** All sheets one below the other, for reading only. */
 export function ContinuousSheetView({ sheets, scale, activeSheetId, onSelectSheet }: ViewProps) {
   const column = useRef<HTMLDivElement>(null);
-  const [renderScale, setRenderScale] = useState(scale);
   const [current, setCurrent] = useState(0);
-
-  useEffect(() => {
-    const timer = setTimeout(() => setRenderScale(scale), RENDER_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [scale]);
 
   useLayoutEffect(() => {
     const element = column.current!;
@@ -140,8 +124,7 @@ export function ContinuousSheetView({ sheets, scale, activeSheetId, onSelectShee
           sheet={sheet}
           index={index + 1}
           total={sheets.length}
-          scale={renderScale}
-          displayScale={scale}
+          scale={scale}
           isActive={sheet.id === activeSheetId}
           onClick={() => onSelectSheet(sheet)}
         />

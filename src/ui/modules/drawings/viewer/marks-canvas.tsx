@@ -3,7 +3,7 @@ import type { Pin } from '../../../../contract/drawings.ts';
 import { drawMarkupShape, drawPin, type Markup } from './markups.ts';
 import { canvasSize, type Size } from './zoom.ts';
 
-interface MarksCanvasProps {
+export interface MarksCanvasProps {
   /** The page as it is shown, in layout pixels. */
   size: Size;
   markups: Markup[];

@@ -23,7 +23,7 @@ async function renderPdfPage(page: PDFPageProxy, pixels: Size, signal: AbortSign
   }
 }
 
-interface PagePictureProps {
+export interface PagePictureProps {
   page: PDFPageProxy;
   zoom: number;
   /** Draws first at one pixel a layout pixel, which is quicker on a dense screen, and then sharp. */

@@ -9,10 +9,9 @@ import { unlessTyping } from '../unless-typing.ts';
 import { CommentsPanel } from './comments-panel.tsx';
 import { ContinuousSheetView } from './continuous-view.tsx';
 import { usePdfPage, usePrefetchedPages, usePrefetchedSheets, useSheetDocument } from './documents.ts';
-import { MarksCanvas } from './marks-canvas.tsx';
+import { MarkedPage } from './marked-page.tsx';
 import { MarkupLayer } from './markup-layer.tsx';
 import { DEFAULT_COLOR } from './markups.ts';
-import { PagePicture } from './page-picture.tsx';
 import { MarkControls, MarkupTools, PageControls, type ViewerSettings } from './toolbar.tsx';
 import { useMarks } from './use-marks.ts';
 import { usePan, useWheelZoom } from './use-pan-and-zoom.ts';
@@ -79,12 +78,14 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
   const isLoading = !error && !isContinuous && (!page || page !== drawnPage);
 
   const index = sheets.findIndex(({ id }) => id === sheet.id);
-  const step = (by: number) => () => sheets[index + by] && onNavigate(sheets[index + by]!);
+  // In the continuous view, a key that has nowhere to go is left to scroll.
+  const step = (by: number) => () => (sheets[index + by] ? onNavigate(sheets[index + by]!) : !isContinuous);
+  const turn = (by: number) => () => !isContinuous && turnTo(pageNumber + by);
   const [zoomIn, zoomOut, zoomToFit] = [() => setZoom(zoom + ZOOM_STEP), () => setZoom(zoom - ZOOM_STEP), () => setZoom(fit)];
   const keys: Record<string, () => unknown> = {
     'Ctrl+Z': marks.undo,
     ...{ ArrowLeft: step(-1), PageUp: step(-1), ArrowRight: step(1), PageDown: step(1) },
-    ...{ ArrowUp: () => turnTo(pageNumber - 1), ArrowDown: () => turnTo(pageNumber + 1) },
+    ...{ ArrowUp: turn(-1), ArrowDown: turn(1) },
     ...{ '0': zoomToFit, '+': zoomIn, '=': zoomIn, '-': zoomOut },
   };
   useKeys(unlessTyping(keys));
@@ -141,9 +142,11 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
           )}
           {!isContinuous && size && (
             <div key={`${sheet.id} ${pageNumber}`} className="sheet-page" style={size}>
-              <PagePicture fast page={page} zoom={zoom} onSettled={() => setDrawnPage(page)} />
-              <MarksCanvas
-                size={size}
+              <MarkedPage
+                fast
+                page={page}
+                zoom={zoom}
+                onSettled={() => setDrawnPage(page)}
                 markups={marks.markups}
                 pins={settings.showsPins ? marks.pins : NO_PINS}
                 selectedId={marks.selectedId}

@@ -70,6 +70,7 @@ export class TileEngine implements ToolHost {
   constructor(private readonly options: EngineOptions) {
     this.tiles = new TileLayer(options.tileCanvas, options.projectKey, () => this.redrawTiles());
     this.overlay = new Overlay(options.overlayCanvas);
+    options.overlayCanvas.addEventListener('contextrestored', () => this.requestFrame(), { signal: this.lifetime.signal });
     this.resizeObserver.observe(options.host);
     installInputHandlers(options.host, this, this.lifetime.signal);
   }
