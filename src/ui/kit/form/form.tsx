@@ -59,7 +59,13 @@ export interface FormRules<Row, F> {
 
 const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
 const asText = (value: unknown) => (value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''));
-const sameValue = (a: unknown, b: unknown) => a === b || asText(a) === asText(b);
+
+function sameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  // Item by item, so that a key in one of many lines does not turn them all into text.
+  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((item, index) => sameValue(item, b[index]));
+  return asText(a) === asText(b);
+}
 
 const sameRecord = (a: object, b: object) =>
   a === b ||

@@ -17,7 +17,15 @@ interface Editable<Row, F> extends Column<Row, F> {
 
 type NumberOptions = Pick<NumberInputProps, 'empty' | 'whole' | 'prefix' | 'suffix' | 'decimals' | 'live'>;
 
-const IfWritable = ({ text, children }: { text: string; children: ReactNode }) => (useMayWrite() ? children : text);
+/** At every key the browser's autofill reads all fields of the same form, or of the page. A form of its own spares it the whole grid. */
+const IfWritable = ({ text, children }: { text: string; children: ReactNode }) =>
+  useMayWrite() ? (
+    <form className="cell-form" onSubmit={event => event.preventDefault()}>
+      {children}
+    </form>
+  ) : (
+    text
+  );
 
 function editable<Row, F>(column: Editable<Row, F>, input: (row: Row, context: F) => ReactNode): Column<Row, F> {
   const show = (row: Row, context: F) => {
