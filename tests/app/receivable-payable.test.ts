@@ -180,7 +180,9 @@ test('in the United States a vendor bill is not split; in British Columbia its P
     const form = dialog('New Invoice');
     await form.getByLabel('Vendor / Payee').fill('Kingsway Glass');
     await form.getByLabel('Invoice #').fill(number);
-    await form.getByLabel('Invoice Date').fill('2024-01-31');
+    // Typed over a complete date, so that the field passes through other dates and through none.
+    await form.getByLabel('Invoice Date').fill('2023-11-20');
+    await form.getByLabel('Invoice Date').pressSequentially('20240131');
     await form.getByLabel('Category').selectOption('Material');
     await form.getByLabel(/Amount \(\$\)/).fill('112');
     return form;
@@ -229,6 +231,8 @@ test('a schedule that cannot be read or written costs neither the schedule nor a
   sql(`alter table hidden rename to schedule_of_values;
     create trigger full_disk before insert on schedule_of_values begin select raise(abort, 'disk full'); end`);
   await press('New Claim');
+  // Tabbing through the tax field leaves the tax automatic.
+  await screen().getByLabel('GST 5% on work less holdback').focus();
   await bill({ Footings: '60010' });
   await press('Save Claim');
   const question = dialog('Billing past the scheduled value');

@@ -69,7 +69,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
       textLines(
         html`<span class="label">Project</span>`,
         html`<b>${project.name}</b>`,
-        `Period: ${claim.period_start ?? ''} – ${claim.period_end ?? ''}`,
+        `Period: ${joinFilled(' – ', claim.period_start, claim.period_end)}`,
       ),
     ),
     block.table<SovLine>(

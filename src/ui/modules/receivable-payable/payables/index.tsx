@@ -1,6 +1,6 @@
 import { Check, Download, HandCoins, Paperclip, Printer, X } from 'lucide-react';
 import { useState } from 'react';
-import { promptPaymentDueDate, toIsoDate } from '../../../../rules/values/dates.ts';
+import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
@@ -29,7 +29,7 @@ import { AgingReport } from './aging.tsx';
 import { AmountEntry, TaxIncluded } from './amount-entry.tsx';
 import { AP_CATEGORIES, AP_INVOICE_STATUSES } from './choices.ts';
 import { accountsPayable, buildVendorInvoiceHtml } from './print.ts';
-import { type Bill, billTotal, daysOverdue, payableTotals, statusChange, withTotal } from './rules.ts';
+import { type Bill, billTotal, daysOverdue, payableTotals, proposeDueDate, statusChange, withTotal } from './rules.ts';
 
 const DOCUMENTS = [{ name: 'Documents', extensions: ['pdf', 'jpg', 'jpeg', 'png', 'docx', 'doc', 'xlsx'] }];
 
@@ -76,7 +76,7 @@ const Bills = register(
       date('invoice_date', 'Invoice Date', {
         short: 'Date',
         required: 'Invoice date required',
-        fills: bill => (bill.invoice_date && !bill.due_date ? { due_date: promptPaymentDueDate(bill.invoice_date) } : {}),
+        fills: (bill, { rows }, before) => proposeDueDate(bill, before, rows.find(({ id }) => id === bill.id)),
       }),
       date('due_date', 'Due Date', { short: 'Due' }),
       choice('category', 'Category', AP_CATEGORIES, {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDaysIso } from '../../../../rules/values/dates.ts';
-import { agedBills, amountEntryLabels, type Bill, payableTotals, splitBill } from './rules.ts';
+import { agedBills, amountEntryLabels, type Bill, payableTotals, proposeDueDate, splitBill } from './rules.ts';
 
 const today = '2026-03-20';
 const bill = (id: number, status: string, daysPastDue: number | null, more = {}) =>
@@ -37,3 +37,12 @@ test.each([
   expect(splitBill(100, { province, isUS: false }, included)).toEqual(stored);
   expect(amountEntryLabels(province)).toEqual({ exclusive, recoverable: `${recoverable} — recoverable ITC` });
 });
+
+test.each([
+  ['empty', null, undefined, { due_date: '2027-01-12' }],
+  ['proposed a digit ago', '2026-12-29', undefined, { due_date: '2027-01-12' }],
+  ['typed', '2026-12-31', undefined, {}],
+  ['stored', '2026-12-29', { due_date: '2026-12-29' }, {}],
+])('a due date that is %s, when the invoice date changes', (_name, due_date, stored, changes) =>
+  expect(proposeDueDate({ invoice_date: '2026-12-15', due_date }, { invoice_date: '2026-12-01', due_date }, stored)).toEqual(changes),
+);

@@ -1,7 +1,7 @@
 import type { TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
 import { agingBucket, type SettlementEntry, settlementFinder } from '../../../../rules/billing/settlement.ts';
 import { formatRatePercent, formatTaxLabel, getTaxRate, gstHstRate, hasPST, splitApInvoice } from '../../../../rules/law/tax.ts';
-import { type DateLike, daysBetween } from '../../../../rules/values/dates.ts';
+import { type DateLike, daysBetween, promptPaymentDueDate } from '../../../../rules/values/dates.ts';
 import { addMoney, roundCents, sumMoney } from '../../../../rules/values/money.ts';
 import { isLiveBill } from '../../../../rules/values/statuses.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
@@ -22,6 +22,15 @@ export const statusChange = (bill: Bill, status: string): Partial<Bill> => ({
   status,
   ...(!num(bill.total) && { total: billTotal(bill) }),
 });
+
+/**
+ * The due date that follows a change of the invoice date. One that was typed or stored is never changed; one proposed
+ * here follows, since a date typed digit by digit is the 1st before it is the 15th.
+ */
+export function proposeDueDate(bill: Partial<Bill>, before: Partial<Bill>, stored?: Partial<Bill>): Partial<Bill> {
+  const wasProposed = !stored?.due_date && bill.due_date === promptPaymentDueDate(before.invoice_date);
+  return bill.invoice_date && (!bill.due_date || wasProposed) ? { due_date: promptPaymentDueDate(bill.invoice_date) } : {};
+}
 
 export const isOpenBill = (bill: Partial<Bill>): boolean => isLiveBill(bill) && normalized(bill.status) !== 'paid';
 

@@ -45,7 +45,8 @@ export function TaxAndTotals({ form: { draft, set }, project, place, locked }: T
               {taxLabel}{' '}
               <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
             </dt>
-            <dd onFocus={() => override === null && set({ tax_override: automatic.total })}>
+            {/* A click takes the amount over as typed. Tabbing through on the way to Save must not, or the tax would stop following the lines. */}
+            <dd onPointerDown={() => override === null && set({ tax_override: automatic.total })}>
               <NumberInput live prefix="$" ariaLabel={taxLabel} value={tax} onChange={tax_override => set({ tax_override })} />
             </dd>
           </div>
