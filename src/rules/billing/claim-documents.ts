@@ -28,7 +28,7 @@ export interface UnitItem {
   unit_rate?: number | string | null;
 }
 
-export function unitItemsOf(stored: unknown): UnitItem[] {
+function unitItemsOf(stored: unknown): UnitItem[] {
   const items = safeJsonParse<(UnitItem | null)[]>(stored);
   return Array.isArray(items) ? items.map(item => item ?? {}) : [];
 }

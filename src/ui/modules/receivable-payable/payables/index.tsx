@@ -76,7 +76,12 @@ const Bills = register(
       date('invoice_date', 'Invoice Date', {
         short: 'Date',
         required: 'Invoice date required',
-        fills: (bill, { rows }, before) => proposeDueDate(bill, before, rows.find(({ id }) => id === bill.id)),
+        fills: (bill, { rows }, before) =>
+          proposeDueDate(
+            bill,
+            before,
+            rows.find(({ id }) => id === bill.id),
+          ),
       }),
       date('due_date', 'Due Date', { short: 'Due' }),
       choice('category', 'Category', AP_CATEGORIES, {

@@ -110,7 +110,11 @@ export function buildCcdc13ApplicationHtml(application: PaymentApplication): Pri
     scheduleOfValues(lines, amounts => lineHoldbacks(amounts, claimHoldbackPct(claim), retained, claims.length)),
     html`<div style="break-inside:avoid"><p><b>Contractor's Certification:</b> ${CERTIFICATION}</p>${columns(
       signLine(contact || company, 'Contractor — authorized signature', 'Date: ____________________'),
-      signLine(settings['certifier_name'] || '\u00a0', joinFilled(', ', certifier, settings['certifier_firm']), 'Date certified: ____________________'),
+      signLine(
+        settings['certifier_name'] || '\u00a0',
+        joinFilled(', ', certifier, settings['certifier_firm']),
+        'Date certified: ____________________',
+      ),
     )}</div>`,
     html`<div class="box"><h3>Certificate for Payment</h3>
 <p>On the basis of site observations and the data in this application, the ${certifier} certifies to the Owner that, to the best of the ${certifier}'s knowledge, the work has progressed as indicated, its quality accords with the contract documents, and the Contractor is entitled to payment of the amount certified.</p>
