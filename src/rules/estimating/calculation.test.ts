@@ -87,7 +87,13 @@ describe('the bid', () => {
     const totals = calcEstimateTotals(worked(head));
     expect(totals.summary.finalTotal).toBe(bid);
     const { Framing, Doors } = scopePrices(totals);
-    expect(Math.abs(Framing + Doors - bid)).toBeLessThan(0.011);
+    expect(Framing + Doors).toBeCloseTo(bid, 6);
+  });
+
+  test('the cent that rounding leaves over goes to a scope', () => {
+    const scopes = ['A', 'B', 'C'].map((name): ScopeFields => [{ name }, [{}, { qty: 1, labour_rate: 100 / 3 }]]);
+    const atCost = treeWith({ overhead_pct: 0, contingency_pct: 0, profit_pct: 0 }, scopes);
+    expect(scopePrices(calcEstimateTotals(atCost))).toEqual({ A: 33.34, B: 33.33, C: 33.33 });
   });
 
   test('a scope that is a credit gives its markup back', () => {

@@ -240,12 +240,22 @@ export function allocateScopeBid(scope: Amounts, summary: Summary) {
   return { cost: scope.total, pstAmount, markupShare: bidPrice - scope.total - pstAmount, bidPrice };
 }
 
+/** The bid price of each scope. The cents that rounding leaves over go to the largest, so that the prices add up to the bid exactly. */
+export function scopeBidPrices({ tradeTotals, summary }: EstimateTotals): Map<TradeTotals, number> {
+  const prices = tradeTotals.map(scope => allocateScopeBid(scope, summary).bidPrice);
+  const leftOver = roundMoney(summary.finalTotal - sumOf(prices, price => price));
+  const largest = prices.indexOf(Math.max(...prices));
+  // More than rounding is markup that no scope carries, such as itemised overhead on an estimate without direct cost.
+  const isRounding = Math.abs(leftOver) <= 0.01 * (prices.length + 2);
+  return new Map(tradeTotals.map((scope, index) => [scope, roundMoney(prices[index] + (isRounding && index === largest ? leftOver : 0))]));
+}
+
 /** Scope name to bid price, scopes of one name added up. Stored with the head as `scope_totals_json`. */
-export function scopePrices({ tradeTotals, summary }: EstimateTotals): Record<string, number> {
+export function scopePrices(totals: EstimateTotals): Record<string, number> {
   const prices = sumByKey(
-    tradeTotals,
-    scope => scope.name,
-    scope => allocateScopeBid(scope, summary).bidPrice,
+    [...scopeBidPrices(totals)],
+    ([scope]) => scope.name,
+    ([, price]) => price,
   );
   return Object.fromEntries([...prices].map(([name, price]) => [name, roundMoney(price)]));
 }

@@ -68,6 +68,7 @@ function BidOutcomeDialog({ estimate, onClose }: { estimate: Estimate; onClose: 
               type="button"
               className={`tone-${tone}`}
               aria-pressed={value === outcome}
+              autoFocus={value === (outcome || 'won')}
               onClick={() => setOutcome(String(value))}
             >
               <OutcomeLabel outcome={String(value)} />

@@ -12,9 +12,11 @@ import { refreshRateHistory } from './worksheet/rate-history.tsx';
 
 /** Read once, never through `useRead`, which would read all of it again after every save. */
 export async function loadTree(id: Id): Promise<Outcome<EstimateTree>> {
-  const loaded = await act(() => api.getEstimate(id), { failed: error => error || 'Could not load the estimate' });
-  if (!loaded.ok) return loaded;
-  return loaded.value ? { ok: true, value: treeOf(loaded.value) } : { ok: false, error: 'This estimate no longer exists' };
+  const started = Date.now();
+  const answer = await api.getEstimate(id).catch((error: Error) => ({ success: false as const, error: error.message }));
+  if (answer.success && answer.data) return { ok: true, value: treeOf(answer.data) };
+  console.warn(`[estimate-load id=${id}] IPC ${Date.now() - started}ms — FAILED`);
+  return { ok: false, error: answer.success ? 'This estimate no longer exists' : answer.error };
 }
 
 /** An empty estimate with the company's default markups and the next number. */

@@ -25,6 +25,7 @@ header.ends { align-items: start; padding-bottom: 8px; border-bottom: 2px solid 
 .project-info { display: grid; grid-template-columns: 1fr 1fr; gap: 2px 24px; margin: 10px 0; }
 .lines { margin-top: 10px; }
 .lines :is(th, td) { padding-inline: 4px; }
+.lines th { letter-spacing: 0; text-transform: none; }
 .lines .name { white-space: pre-line; overflow-wrap: anywhere; }
 .lines tr.scope > td { font-weight: bold; border-color: #1e3a5f; }
 .lines tr.assembly > td { font-weight: bold; background: #edf2f7; }

@@ -1,6 +1,12 @@
 /** The estimate as a workbook: one sheet for each scope, then the roll-up. Every cell holds a value. */
 import { DATA_NAME } from '../../../../data/product.ts';
-import { type AssemblyTotals, allocateScopeBid, type EstimateTotals, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import {
+  type AssemblyTotals,
+  allocateScopeBid,
+  type EstimateTotals,
+  scopeBidPrices,
+  type TradeTotals,
+} from '../../../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
@@ -24,7 +30,13 @@ interface SheetRow {
 const EMPTY_ROW: SheetRow = { cells: [] };
 
 const blanks = (count: number, style: CellStyle = {}): StyledCell[] => Array(count).fill({ value: null, ...style });
-const money = (value: number | null, style: CellStyle = {}): StyledCell => ({ value, format: MONEY_FORMAT, align: 'right', ...style });
+/** Without floating-point noise, so that the spreadsheet rounds half a cent as screen and paper do. */
+const money = (value: number | null, style: CellStyle = {}): StyledCell => ({
+  value: value && Number(value.toPrecision(14)),
+  format: MONEY_FORMAT,
+  align: 'right',
+  ...style,
+});
 
 const band = (value: string, fill: string, { size = 10, height = 18, span = 9 } = {}): SheetRow => ({
   cells: [{ value, ...ON_NAVY, fill, size, span, align: 'left' }],
@@ -69,7 +81,7 @@ function lineSums(...scopes: TradeTotals[]): [labour: number, material: number, 
   return [labour, material, labour + material];
 }
 
-function scopeHead(estimate: Estimate, scope: TradeTotals, summary: Summary): SheetRow[] {
+function scopeHead(estimate: Estimate, scope: TradeTotals, totals: EstimateTotals): SheetRow[] {
   const fields = Object.entries({
     'Estimate #': estimate.estimate_number,
     Version: estimate.version || 'v1',
@@ -81,7 +93,8 @@ function scopeHead(estimate: Estimate, scope: TradeTotals, summary: Summary): Sh
     Status: estimate.status || 'Draft',
   });
   const [labour, material, directCost] = lineSums(scope);
-  const { bidPrice, pstAmount } = allocateScopeBid(scope, summary);
+  const { pstAmount } = allocateScopeBid(scope, totals.summary);
+  const bidPrice = scopeBidPrices(totals).get(scope)!;
   const markupShare = bidPrice - directCost - pstAmount;
   const figure = (label: string, amount: number, bold = false): SheetRow => ({
     cells: [null, { value: label, ...LABEL, bold }, ...blanks(5), money(amount, { size: 9, bold })],
@@ -147,9 +160,9 @@ const assemblyRows = ({ assembly, lines, labour, material, total }: AssemblyTota
   EMPTY_ROW,
 ];
 
-const scopeSheet = (name: string, estimate: Estimate, scope: TradeTotals, summary: Summary): Worksheet =>
+const scopeSheet = (name: string, estimate: Estimate, scope: TradeTotals, totals: EstimateTotals): Worksheet =>
   sheetOf(name, [32, 16, 8, 10, 13, 13, 14, 14, 14], 'landscape', [
-    ...scopeHead(estimate, scope, summary),
+    ...scopeHead(estimate, scope, totals),
     band('Component Detail', '475569'),
     EMPTY_ROW,
     headings(['Component', 'Sub-Category', 'Unit', 'Qty', 'Labour Rate', 'Mat. Rate', 'Labour Total', 'Mat. Total', 'Line Total'], 3),
@@ -190,7 +203,9 @@ function markupSteps(summary: Summary, isItemised: boolean): Step[] {
   return steps.filter(([, amount]) => amount !== 0);
 }
 
-function rollupSheet(estimate: Estimate, scopes: TradeTotals[], summary: Summary, isSelection: boolean): Worksheet {
+function rollupSheet(estimate: Estimate, scopes: TradeTotals[], totals: EstimateTotals, isSelection: boolean): Worksheet {
+  const { summary } = totals;
+  const bidPrices = scopeBidPrices(totals);
   const fields = {
     'Estimate #': estimate.estimate_number,
     Date: estimate.estimate_date,
@@ -204,7 +219,7 @@ function rollupSheet(estimate: Estimate, scopes: TradeTotals[], summary: Summary
         ...markupSteps(summary, estimate.oh_mode === 'component'),
       ];
   const [totalLabel, total]: Step = isSelection
-    ? ['TOTAL BID (selected scopes)', sumOf(scopes, scope => allocateScopeBid(scope, summary).bidPrice)]
+    ? ['TOTAL BID (selected scopes)', sumOf(scopes, scope => bidPrices.get(scope)!)]
     : ['TOTAL BID', summary.finalTotal];
   const label = (value: string) => ({ value, ...LABEL, bold: true });
   const onTotal = { ...ON_NAVY, size: 12 };
@@ -231,7 +246,7 @@ export function estimateWorkbook(estimate: Estimate, totals: EstimateTotals, sel
   // The roll-up takes its name first, so a scope called the same gets a number.
   const [, ...names] = sheetNames([ROLLUP, ...scopes.map(scope => (scope.name || 'Scope').replace(/[[\]*?/\\:]/g, '_'))]);
   return [
-    ...scopes.map((scope, index) => scopeSheet(names[index], estimate, scope, totals.summary)),
-    rollupSheet(estimate, scopes, totals.summary, isSelection),
+    ...scopes.map((scope, index) => scopeSheet(names[index], estimate, scope, totals)),
+    rollupSheet(estimate, scopes, totals, isSelection),
   ];
 }

@@ -1,5 +1,5 @@
 import { ChevronRight, Plus } from 'lucide-react';
-import { allocateScopeBid, type EstimateTotals } from '../../../../rules/estimating/calculation.ts';
+import { type EstimateTotals, scopeBidPrices } from '../../../../rules/estimating/calculation.ts';
 import { formatCad, formatQuantity } from '../../../../rules/values/money.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, type Column, Table } from '../../../kit/index.ts';
@@ -8,8 +8,8 @@ import { amountOrDash, formatAmount } from '../formats.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { addNewTrade } from '../worksheet/actions.ts';
 
-function scopeLinesOf({ tradeTotals, summary }: EstimateTotals) {
-  const lines = tradeTotals.map(scope => {
+function scopeLinesOf(totals: EstimateTotals) {
+  const lines = [...scopeBidPrices(totals)].map(([scope, bidPrice]) => {
     const directCost = scope.total - scope.allowance;
     return {
       id: undefined,
@@ -22,7 +22,7 @@ function scopeLinesOf({ tradeTotals, summary }: EstimateTotals) {
       material: scope.material - scope.allowanceMaterial,
       allowance: scope.allowance,
       directCost,
-      bid: summary.finalTotal > 0 ? allocateScopeBid(scope, summary).bidPrice : directCost,
+      bid: totals.summary.finalTotal > 0 ? bidPrice : directCost,
     };
   });
   const allBids = sumOf(lines, line => line.bid);

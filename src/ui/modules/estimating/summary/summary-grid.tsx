@@ -1,5 +1,11 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { allocateScopeBid, calcScopeTotals, type EstimateTotals, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import {
+  allocateScopeBid,
+  calcScopeTotals,
+  type EstimateTotals,
+  scopeBidPrices,
+  type TradeTotals,
+} from '../../../../rules/estimating/calculation.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { Badge } from '../../../kit/index.ts';
 import { ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
@@ -44,7 +50,7 @@ const Figure = ({ label, help, text }: { label: string; help: string; text: stri
 );
 
 function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: EstimateTotals }) {
-  const { pstAmount, bidPrice } = allocateScopeBid(scope, totals.summary);
+  const { pstAmount } = allocateScopeBid(scope, totals.summary);
   return (
     <div className="scope-breakdown">
       <div className="line">
@@ -63,7 +69,11 @@ function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: Estimat
           <Figure label="Vendor PST" help="Vendor PST — internal, not customer tax" text={amountOrDash(pstAmount)} />
         )}
         <Figure label="Internal Cost" help="Internal Cost = Labour + Material" text={formatAmount(scope.total)} />
-        <Figure label="Sell Price" help="Sell Price = Internal Cost × markup ratio + own Vendor PST" text={formatAmount(bidPrice)} />
+        <Figure
+          label="Sell Price"
+          help="Sell Price = Internal Cost × markup ratio + own Vendor PST"
+          text={formatAmount(scopeBidPrices(totals).get(scope))}
+        />
       </div>
     </div>
   );

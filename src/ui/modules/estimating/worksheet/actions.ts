@@ -101,3 +101,12 @@ export function duplicateLine(editor: Editor, assembly: Assembly, source: Compon
   const fields = Object.fromEntries(DUPLICATED_FIELDS.map(field => [field, source[field] ?? undefined]));
   addLine(editor, assembly, { ...fields, name: source.name && `${source.name} (copy)` });
 }
+
+/** A scope opens at its top, however far down the one before was scrolled. Answers where the column then stands. */
+export function scrollToScopeTop(): number {
+  const worksheet = document.querySelector('.estimating .worksheet');
+  const scroller = worksheet?.closest('.estimate-scroller');
+  if (!worksheet || !scroller) return 0;
+  scroller.scrollTop -= Math.max(0, scroller.getBoundingClientRect().top - worksheet.getBoundingClientRect().top);
+  return scroller.scrollTop;
+}

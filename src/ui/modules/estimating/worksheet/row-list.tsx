@@ -6,7 +6,7 @@ import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
 import { familyKey } from '../../../../rules/estimating/tree.ts';
 import { byKey, moveComponent } from '../edits.ts';
 import { useEditor, useEditorState } from '../store.ts';
-import { duplicateLine, focusField } from './actions.ts';
+import { duplicateLine, focusField, scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
 import { Line } from './line.tsx';
 import { useRateHistory } from './rate-history.tsx';
@@ -75,8 +75,8 @@ function useRowsInView(rows: WorksheetRow[]) {
     count: layout.length,
     getScrollElement: () => scrollerOf(list.current),
     getItemKey: useCallback((index: number) => layout[index].key, [layout]),
-    // Another scope may have left the column scrolled.
-    initialOffset: () => scrollerOf(list.current)?.scrollTop ?? 0,
+    // The virtualizer scrolls to this offset when it is mounted; by default to the cover sheet.
+    initialOffset: scrollToScopeTop,
     estimateSize,
     // In a hidden module every row measures 0, and all of them would fit the view.
     measureElement: (element: HTMLElement) => element.offsetHeight || USUAL_HEIGHTS.line,

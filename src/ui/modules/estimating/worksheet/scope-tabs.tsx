@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
-import { allocateScopeBid, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { scopeBidPrices, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { netQuantity } from '../../../../rules/estimating/lines.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { sameText } from '../../../../rules/values/text.ts';
@@ -8,6 +8,7 @@ import { sumOf } from '../../../../rules/values/values.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
 import { formatAmount } from '../formats.ts';
 import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
+import { scrollToScopeTop } from './actions.ts';
 
 /** Of the assemblies, add-ons too, that share the unit of the first. */
 function measuredText(scope: TradeTotals): string {
@@ -41,18 +42,23 @@ const Tab = memo(({ scope, name, color, measured, amount, isActive }: TabProps) 
 
 export function ScopeTabs() {
   const editor = useEditor();
-  const { tradeTotals, summary } = useEditorState(state => state.totals);
+  const whole = useEditorState(state => state.totals);
+  const { tradeTotals, summary } = whole;
   const scope = useEditorState(state => state.scope);
   const keys = [ALL_SCOPES, ...tradeTotals.map(({ trade }) => trade.client_id)];
   const position = Math.max(0, keys.indexOf(scope));
   const strip = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    strip.current?.children[position - 1]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const tabs = strip.current;
+    if (!tabs) return;
+    const tab = tabs.children[position - 1] as HTMLElement | undefined;
+    if (tab) tabs.scrollLeft = tab.offsetLeft - (tabs.clientWidth - tab.offsetWidth) / 2;
+    scrollToScopeTop();
   }, [position]);
   if (tradeTotals.length === 0) return null;
 
   const hasBid = summary.finalTotal > 0;
-  const amounts = tradeTotals.map(totals => (hasBid ? allocateScopeBid(totals, summary).bidPrice : totals.total));
+  const amounts = hasBid ? [...scopeBidPrices(whole).values()] : tradeTotals.map(totals => totals.total);
   return (
     <div className="scope-tabs in-view" role="tablist" aria-label="Scopes">
       {/* Outside the strip that scrolls: the bid stays in sight. */}
