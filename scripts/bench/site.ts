@@ -9,7 +9,8 @@ import { rowById } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { payrollDetailCsv, payrollHoursCsv } from '../../src/ui/modules/time-clock/payroll-files.ts';
 import { data } from '../../tests/support/answer.ts';
-import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { connect } from '../../tests/support/application.ts';
+import { startSampleApplication } from '../../tests/support/sample-application.ts';
 
 const WORKERS = 200;
 const PHOTOS = 200;
@@ -48,7 +49,7 @@ const noise = { type: 'gaussian', mean: 128, sigma: 50 } as const;
 const coarse = await sharp({ create: { width: 800, height: 600, channels: 3, background: 'gray', noise } })
   .png()
   .toBuffer();
-const picture = await sharp(coarse).resize(4000, 3000).jpeg({ quality: 72 }).toBuffer();
+const picture = await sharp(coarse).resize(4000, 3000).jpeg({ quality: 82 }).toBuffer();
 const application = await startSampleApplication({
   async fill({ api }) {
     const project_id = insertRow('projects', { name: 'Tower' }).id;
@@ -67,22 +68,51 @@ const application = await startSampleApplication({
     }
   },
 });
-try {
-  const { page } = application;
-  const started = performance.now();
-  await showModule(page, 'site-photos');
-  await page.waitForFunction(count => {
-    const images = [...document.querySelectorAll<HTMLImageElement>('.site-photos img')];
-    return images.length === count && images.slice(0, 20).every(image => image.naturalWidth > 0);
-  }, PHOTOS);
-  report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, performance.now() - started, 500, 'ms');
 
-  for (let index = 0; index < PHOTOS; index += 10) await page.locator('.site-photos img').nth(index).scrollIntoViewIfNeeded();
-  const browser = await page.context().browser()!.newBrowserCDPSession();
-  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
-  const megabytes = (pid: number) => Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;
-  const renderers = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => megabytes(id));
-  report('Memory of the window after scrolling through them', Math.max(...renderers), 400, 'MB');
+/** Runs in the window, late enough for the browser driver to have left: it would be sent a copy of every answer. */
+async function showGallery(count: number): Promise<void> {
+  const frame = () => new Promise(requestAnimationFrame);
+  const tiles = () => [...document.querySelectorAll('.site-photos .picture')];
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  const started = performance.now();
+  const socket = new WebSocket(`ws://${location.host}/socket${location.search}`);
+  socket.onopen = () => socket.send(JSON.stringify([1, 'navigateTo', ['site-photos']]));
+  const isDrawn = (tile: Element) => tile.querySelector('img')?.naturalWidth;
+  const isInSight = (tile: Element) => tile.getBoundingClientRect().top < tile.closest('ul')!.getBoundingClientRect().bottom;
+  while (tiles().length < count || !tiles().filter(isInSight).every(isDrawn)) await frame();
+  await frame();
+  const shown = performance.now() - started;
+  for (const tile of tiles()) {
+    tile.scrollIntoView();
+    while (!isDrawn(tile)) await frame();
+  }
+  localStorage.setItem('bench', String(shown));
+}
+
+try {
+  await application.page.evaluate(`void (${showGallery})(${PHOTOS})`);
+  await application.page.context().browser()!.close();
+  await new Promise(resolve => setTimeout(resolve, 6000));
+  const driver = await connect(application.userData);
+  const shown = await driver
+    .contexts()[0]
+    .pages()[0]
+    .waitForFunction(() => localStorage.getItem('bench'));
+  report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, Number(await shown.jsonValue()), 500, 'ms');
+
+  const { processInfo } = await (await driver.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
+  const statuses = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => readFileSync(`/proc/${id}/status`, 'utf8'));
+  const megabytes = (name: string) =>
+    Math.max(...statuses.map(status => Number(new RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]) / 1024));
+  // The browser's program files are mapped into every one of its processes, and are in memory once.
+  const shared = megabytes('RssFile');
+  report(
+    `Memory of the window after scrolling through them, besides ${shared.toFixed(0)} MB of shared program files`,
+    megabytes('VmRSS') - shared,
+    400,
+    'MB',
+  );
+  await driver.close();
 } finally {
   await application.close();
 }

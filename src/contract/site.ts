@@ -1,10 +1,10 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
-/** A photo as the gallery shows it: with its thumbnail, without the picture itself. */
+/** A photo as the gallery shows it: without picture and thumbnail, which are read when they come into sight. */
 export type ListedPhoto = Pick<
   Row<'site_photos'>,
-  'id' | 'project_id' | 'taken_at' | 'thumbnail_path' | 'is_360' | 'gps_lat' | 'gps_lon' | 'scope' | 'phase' | 'tags' | 'notes'
+  'id' | 'project_id' | 'taken_at' | 'is_360' | 'gps_lat' | 'gps_lon' | 'scope' | 'phase' | 'tags' | 'notes'
 >;
 
 export const site = {
@@ -26,6 +26,8 @@ export const site = {
   postFieldLogLabour: write<(project: Id, date: string) => { id: Id | null }>(),
   /** The 500 newest. */
   getSitePhotos: read<(project: Id) => ListedPhoto[]>(),
+  /** A data URL of at most 400 pixels a side. */
+  getSitePhotoThumbnail: read<(id: Id) => string | null>(),
   getSitePhoto: read<(id: Id) => Row<'site_photos'> | null>(),
   /** Makes the thumbnail of a picture that it is sent. */
   saveSitePhoto: write<(photo: Saved<'site_photos'>) => { id: Id }>(),

@@ -115,7 +115,7 @@ it('an allocation keeps one cost entry, and keeps its link when that cannot be r
   expect(costs()).toMatchObject([{ id: link(), amount: 600, description: 'Equipment: Loader — 1.5d', vendor: 'Internal Equipment' }]);
 });
 
-it('photos are listed by their thumbnails, also those that an older version stored twice in full', async () => {
+it('photos are listed without their pictures and have thumbnails, also those that an older version stored twice in full', async () => {
   const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
   const picture = await sharp({ create: { width: 1200, height: 600, channels: 3, background: 'gray', noise } })
     .jpeg()
@@ -123,13 +123,15 @@ it('photos are listed by their thumbnails, also those that an older version stor
   const photo_path = `data:image/jpeg;base64,${picture.toString('base64')}`;
   const { id } = await data(service.api.saveSitePhoto({ project_id: project, photo_path }));
   await data(service.api.saveSitePhoto({ id, notes: 'East stair' }));
+  expect(value('select length(thumbnail_path) from site_photos')).toBeLessThan(photo_path.length / 4);
   const old = insertRow('site_photos', { project_id: project, photo_path, thumbnail_path: photo_path }).id;
 
   const listed = await data(service.api.getSitePhotos(project));
   expect(listed).toHaveLength(2);
   for (const photo of listed) {
     expect(photo).not.toHaveProperty('photo_path');
-    expect(await sharp(Buffer.from(photo.thumbnail_path!.split(',')[1], 'base64')).metadata()).toMatchObject({ width: 400, height: 200 });
+    const thumbnail = await data(service.api.getSitePhotoThumbnail(photo.id));
+    expect(await sharp(Buffer.from(thumbnail!.split(',')[1], 'base64')).metadata()).toMatchObject({ width: 400, height: 200 });
   }
   expect((await data(service.api.getSitePhoto(old)))?.photo_path).toBe(photo_path);
 });

@@ -105,12 +105,13 @@ export const site = {
     },
     {
       byProject: true,
-      // Covers the gallery's list, which would otherwise read through every whole picture to reach the columns behind it.
+      // These cover the gallery's reads, which would otherwise read through every whole picture to reach the columns behind it.
       indexes: [
         {
-          name: 'idx_site_photos_gallery',
-          on: 'project_id, taken_at, id, is_360, gps_lat, gps_lon, scope, phase, tags, notes, thumbnail_path',
+          name: 'idx_site_photos_list',
+          on: 'project_id, taken_at, id, is_360, gps_lat, gps_lon, scope, phase, tags, notes',
         },
+        { name: 'idx_site_photos_thumbnail', on: 'id, thumbnail_path' },
       ],
     },
   ),

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
-import type { ListedPhoto, site } from '../../contract/site.ts';
-import { rowById, rows, run } from '../core/database.ts';
+import type { site } from '../../contract/site.ts';
+import { rowById, rows, value } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
 
 const THUMBNAIL_SIDE = 400;
@@ -22,33 +22,24 @@ async function thumbnailOf(dataUrl: string): Promise<string | null> {
   }
 }
 
-/** Reads only columns of `idx_site_photos_gallery`: in the table they lie behind megabytes of picture. */
-const listed = (project: number) =>
-  rows<ListedPhoto & { oversized: number }>(
-    `select id, project_id, taken_at, is_360, gps_lat, gps_lon, scope, phase, tags, notes,
-       octet_length(thumbnail_path) > @longest as oversized,
-       iif(octet_length(thumbnail_path) > @longest, null, thumbnail_path) as thumbnail_path
-     from site_photos where project_id = @project order by taken_at desc, id desc limit 500`,
-    { project, longest: LONGEST_THUMBNAIL },
-  );
+export const sitePhotos: Handlers<typeof site, 'getSitePhotos' | 'getSitePhotoThumbnail' | 'getSitePhoto' | 'saveSitePhoto'> = {
+  // Only columns of `idx_site_photos_list`: in the table they lie behind megabytes of picture.
+  getSitePhotos: project =>
+    rows(
+      `select id, project_id, taken_at, is_360, gps_lat, gps_lon, scope, phase, tags, notes
+       from site_photos where project_id = ? order by taken_at desc, id desc limit 500`,
+      project,
+    ),
 
-export const sitePhotos: Handlers<typeof site, 'getSitePhotos' | 'getSitePhoto' | 'saveSitePhoto'> = {
-  async getSitePhotos(project) {
-    const photos: ListedPhoto[] = [];
-    for (const { oversized, ...photo } of listed(project)) {
-      if (oversized) {
-        photo.thumbnail_path = await thumbnailOf(rowById('site_photos', photo.id)?.thumbnail_path ?? '');
-        run(
-          'update site_photos set photo_path = coalesce(photo_path, thumbnail_path), thumbnail_path = ? where id = ?',
-          photo.thumbnail_path,
-          photo.id,
-        );
-      }
-      photos.push(photo);
-    }
-    return photos;
+  getSitePhotoThumbnail(id) {
+    const stored =
+      value<string | null>('select thumbnail_path from site_photos indexed by idx_site_photos_thumbnail where id = ?', id) ||
+      (value<string | null>('select photo_path from site_photos where id = ?', id) ?? null);
+    return stored && stored.length > LONGEST_THUMBNAIL ? thumbnailOf(stored) : stored;
   },
+
   getSitePhoto: id => rowById('site_photos', id) ?? null,
+
   async saveSitePhoto(photo) {
     const reduced = photo.photo_path ? { thumbnail_path: await thumbnailOf(photo.photo_path) } : {};
     return upsert('site_photos', { ...photo, ...reduced }, photo.id);

@@ -1,4 +1,5 @@
 import { Camera, ImageOff, Trash2, Upload } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
 import type { Saved } from '../../../contract/operation.ts';
 import type { ListedPhoto } from '../../../contract/site.ts';
 import { countOf, searchable, wholePercent } from '../../../rules/values/values.ts';
@@ -27,20 +28,37 @@ type Gallery = RecordList<ListedPhoto, { rows: ListedPhoto[]; shown: ListedPhoto
 
 const isGeotagged = (photo: ListedPhoto) => Boolean(Number(photo.gps_lat));
 
-/** The form under the picture. A stored photo shows its thumbnail until the whole picture has been read. */
+/** The form under the picture. The whole picture of a stored photo is read only here. */
 const PhotoDialog: FormHost<
   Pick<Form<ListedPhoto>, 'draft' | 'readOnly' | 'changed' | 'saving' | 'problems' | 'save' | 'close'>
 > = props => {
   const draft: Saved<'site_photos'> = props.form.draft;
   const { data: whole } = useRead(api.getSitePhoto, draft.id);
-  const picture = draft.photo_path || whole?.photo_path || draft.thumbnail_path;
+  const picture = draft.photo_path || whole?.photo_path;
   return (
     <FormDialog {...props}>
-      {picture && <img className="site-photo-preview" src={picture} alt="" />}
+      <img className="site-photo-preview" src={picture || undefined} alt="" />
       {props.children}
     </FormDialog>
   );
 };
+
+/** Read and drawn only while its tile is in sight, so that a long gallery opens at once and stays light. */
+function Thumbnail({ id }: { id: number }) {
+  const frame = useRef<HTMLSpanElement>(null);
+  const [inSight, setInSight] = useState(false);
+  useEffect(() => {
+    const observer = new IntersectionObserver(entries => setInSight(entries.at(-1)!.isIntersecting));
+    observer.observe(frame.current!);
+    return () => observer.disconnect();
+  }, []);
+  const { data: picture, loading } = useRead(api.getSitePhotoThumbnail, inSight ? id : undefined);
+  return (
+    <span ref={frame} className="picture">
+      {picture ? <img src={picture} alt="" /> : inSight && !loading && <ImageOff />}
+    </span>
+  );
+}
 
 function Tiles({ list }: { list: Gallery }) {
   const mayWrite = useMayWrite();
@@ -54,9 +72,7 @@ function Tiles({ list }: { list: Gallery }) {
       {shown.map(photo => (
         <li key={photo.id}>
           <button type="button" onClick={() => list.edit(photo)}>
-            <span className="picture">
-              {photo.thumbnail_path ? <img src={photo.thumbnail_path} alt="" decoding="async" /> : <ImageOff />}
-            </span>
+            <Thumbnail id={photo.id} />
             <span className="marks">
               {Boolean(photo.is_360) && <Badge tone="purple">360°</Badge>}
               {isGeotagged(photo) && <Badge tone="green">GPS</Badge>}
