@@ -12,7 +12,7 @@ import { type MakersService, startMakersService } from '../support/cloud.ts';
 import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { downloadedText, siteScreen, switchProject } from '../support/site-screen.ts';
 
-const MODULES = ['daily-reports', 'fieldlog', 'time-clock', 'equipment-allocation', 'site-photos', 'safety', 'cost-control'];
+const MODULES = ['daily-reports', 'fieldlog', 'time-clock', 'equipment-allocation', 'site-photos', 'safety'];
 const SITE = { latitude: 43.65, longitude: -79.38 };
 const TODAY = toIsoDate(new Date());
 

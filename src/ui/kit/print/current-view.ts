@@ -135,9 +135,11 @@ export interface View {
   root: Element;
   settings: Settings;
   projectName: string;
+  /** By default a view with a wide table is printed in landscape. */
+  landscape?: boolean;
 }
 
-function documentOf({ root, settings, projectName }: View, css: string): PrintDocument {
+function documentOf({ root, settings, projectName, landscape }: View, css: string): PrintDocument {
   const title = titleOf(root);
   const wide = [...root.querySelectorAll('table')].some(
     table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > UPRIGHT_COLUMNS),
@@ -152,7 +154,7 @@ function documentOf({ root, settings, projectName }: View, css: string): PrintDo
   // A chosen font and other settings stand on the root of the window.
   const options = escapeHtml(document.documentElement.getAttribute('style'));
   return `<!DOCTYPE html>
-<html lang="en" style="${options}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: wide })}<title>${escapeHtml(title)}</title>
+<html lang="en" style="${options}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: landscape ?? wide })}<title>${escapeHtml(title)}</title>
 <style>${css}</style>
 <style>${PRINT_VIEW_CSS}</style></head>
 <body>${letterhead(settings, title, line)}

@@ -21,7 +21,9 @@ export async function readFieldDay(project_id: number, date: string): Promise<An
 
 /** A labour cost that closed books refuse is told, and leaves the day saved. */
 export async function saveFieldDay(day: FieldDay) {
-  const saved = await act(() => api.saveFieldLog(day), { done: 'Field log saved', failed: 'Failed to save' });
+  // A notice at every pause in the typing would cover the text being typed.
+  const done = document.activeElement instanceof HTMLTextAreaElement ? '' : 'Field log saved';
+  const saved = await act(() => api.saveFieldLog(day), { done, failed: 'Failed to save' });
   if (saved.ok) await act(() => api.postFieldLogLabour(day.project_id, day.date), { failed: 'Could not post the labour cost' });
   return saved;
 }

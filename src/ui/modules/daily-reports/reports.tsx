@@ -69,7 +69,7 @@ function ProjectReports({ project }: { project: Project }) {
     downloadCsv(reports, CSV_COLUMNS, csvFileName('DailyReports', project.name));
     toast.success('Exported to CSV');
   };
-  const print = () => act(() => printCurrentView(), { failed: () => 'Could not open print preview' });
+  const print = () => act(() => printCurrentView({ landscape: false }), { failed: () => 'Could not open print preview' });
 
   const reading = shown && !editing;
   // The next number is known only once the list has been read.
