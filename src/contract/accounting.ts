@@ -35,6 +35,26 @@ export interface GstHstReconciliation extends Required<GstHstPeriod> {
   totals: GstHstFigures;
 }
 
+export interface T5018Filing {
+  /** First and last day of the reporting period. */
+  start: string;
+  end: string;
+  reportYear: string;
+  filerBn15: string;
+}
+
+export interface T5018Preview {
+  payeeCount: number;
+  /** `number` is the recipient's business number, or the mask of a SIN. */
+  slips: { recipient: string; type: string; number: string; amount: number }[];
+  totalAmount: number;
+  /** The return can be saved when there are none. */
+  errors: string[];
+  warnings: string[];
+}
+
+type SavedFile = { ok: true; filePath: string; sizeBytes: number } | Declined;
+
 export const accounting = {
   getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock' }),
   setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock' }),
@@ -48,10 +68,10 @@ export const accounting = {
     >(),
   deleteBankRec: write<(reconciliation: { project_id: Id; id: Id }) => { deleted: Id }>(),
   getGstHstReconciliation: read<(period?: GstHstPeriod) => GstHstReconciliation>(),
-  t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => { ok: true; filePath: string; sizeBytes: number } | Declined>({
-    channel: 't5018:save-xml',
-    later: true,
-  }),
+  getT5018Return: read<(filing: T5018Filing) => T5018Preview>({ channel: 't5018:get-return' }),
+  /** Counts as a write so that a role that may only read cannot get at the SINs in the file. */
+  saveT5018Return: write.bare<(filing: T5018Filing) => SavedFile>({ channel: 't5018:save-return' }),
+  t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => SavedFile>({ channel: 't5018:save-xml' }),
 
   ...records('journal_entries', {
     list: 'getJournalEntries',
@@ -61,6 +81,7 @@ export const accounting = {
     order: '-entry_date, -id',
   }),
   ...records('assets', { list: 'getAssets', save: 'saveAsset', remove: 'deleteAsset', by: 'project_id', order: '-purchase_date, -id' }),
+  postMonthlyDepreciation: write<(project: Id) => { month: string; journalEntries: number; costEntries: number }>(),
   ...records('overhead_pools', { list: 'getOverheadPools', save: 'saveOverheadPool', order: 'name' }),
   deleteOverheadPool: write<(id: Id) => { id: Id }>(),
   ...records('overhead_allocations', { list: 'getOverheadAllocations', by: 'project_id', order: '-allocated_at', all: {} }),

@@ -9,13 +9,14 @@ import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { productIdentity } from '../../data/product.ts';
 import { toIsoDate } from '../../rules/values/dates.ts';
+import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { caller } from '../core/caller.ts';
 import { database } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
 import { assertSafeIdentifier } from '../core/writer.ts';
 import { writeZip } from '../files/zip.ts';
-import { SECRET_MASK, SECRET_PREFIX } from '../settings/store.ts';
+import { SECRET_PREFIX } from '../settings/store.ts';
 
 type Row = Record<string, unknown>;
 type Rows = AsyncIterable<Row>;

@@ -1,4 +1,5 @@
-import { SECRET_MASK, wrapSecret } from '../settings/store.ts';
+import { SECRET_MASK } from '../../rules/values/secrets.ts';
+import { wrapSecret } from '../settings/store.ts';
 
 /** Columns that hold a secret are stored wrapped, and windows see of them only whether there is one. */
 

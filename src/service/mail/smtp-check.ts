@@ -1,6 +1,6 @@
 import type { mail, SmtpAccount } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { SECRET_MASK } from '../settings/store.ts';
+import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { isOneLine, isRecord, textOrNone } from './send.ts';
 import { explainTimeout, smtpClient, storedAccount } from './smtp.ts';
 

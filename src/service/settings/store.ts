@@ -1,3 +1,4 @@
+import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { isAdministrator } from '../accounts/access.ts';
 import { caller } from '../core/caller.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
@@ -13,8 +14,6 @@ export const SECRET_KEYS = [
   'gmail_client_secret',
 ];
 export const SECRET_PREFIX = 'enc:v1:';
-/** Stands for a stored secret in a window; coming back in a save it leaves the secret as it is. */
-export const SECRET_MASK = '********';
 
 /** Added on every read and never stored: other names under which screens know a setting. */
 const SETTINGS_ALIASES: Record<string, string> = {

@@ -52,7 +52,7 @@ export { classifyAttachment } from './files/attachment-types.ts';
 export { AttachmentsPanel, type AttachmentsProps } from './files/attachments.tsx';
 export * from './files/index.ts';
 export { type Autosaved, useAutosave } from './form/autosave.ts';
-export { DocumentUpload, type DocumentUploadProps } from './form/document-upload.tsx';
+export { DocumentUpload, type DocumentUploadProps, uploadDocument } from './form/document-upload.tsx';
 export * from './form/fields.tsx';
 export * from './form/form.tsx';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';

@@ -1,8 +1,9 @@
 import type { GmailThreadSummary, gmail } from '../../../contract/mail.ts';
 import type { Handlers } from '../../../contract/operation.ts';
+import { SECRET_MASK } from '../../../rules/values/secrets.ts';
 import { inTransaction } from '../../core/database.ts';
 import { errorText } from '../../core/errors.ts';
-import { SECRET_MASK, setSetting } from '../../settings/store.ts';
+import { setSetting } from '../../settings/store.ts';
 import { fetchReply, requestTo } from '../../web-services/services.ts';
 import { buildMime } from './mime.ts';
 import { accessToken, clientId, connect } from './oauth.ts';

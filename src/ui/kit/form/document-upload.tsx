@@ -103,20 +103,21 @@ export interface DocumentUploadProps {
 }
 
 /** Reads an invoice, a draw certificate or a cost sheet into the form of the screen. The document itself is not kept. */
-export function DocumentUpload({ onExtracted, label = 'Upload Document', accept = '.xlsx,.xls,.pdf' }: DocumentUploadProps) {
-  const upload = async () => {
-    const file = await chooseFile(accept);
-    if (!file) return;
-    const read = await act(() => extractInvoiceData(file), {
-      done: ({ blank }) => (blank ? '' : 'Document parsed — review before applying'),
-      failed: error => `Could not extract data: ${error || 'unknown error'}`,
-    });
-    if (!read.ok) return;
-    void showDialog<ExtractedInvoice>(close => <Review file={file} read={read.value} close={close} />).then(reviewed => {
-      if (!reviewed) return;
-      onExtracted(reviewed);
-      toast.success('Data applied to form');
-    });
-  };
-  return <ActionButton label={label} busyLabel="Reading…" hint={label} icon={<Upload />} run={upload} />;
+export async function uploadDocument(onExtracted: DocumentUploadProps['onExtracted'], accept = '.xlsx,.xls,.pdf'): Promise<void> {
+  const file = await chooseFile(accept);
+  if (!file) return;
+  const read = await act(() => extractInvoiceData(file), {
+    done: ({ blank }) => (blank ? '' : 'Document parsed — review before applying'),
+    failed: error => `Could not extract data: ${error || 'unknown error'}`,
+  });
+  if (!read.ok) return;
+  void showDialog<ExtractedInvoice>(close => <Review file={file} read={read.value} close={close} />).then(reviewed => {
+    if (!reviewed) return;
+    onExtracted(reviewed);
+    toast.success('Data applied to form');
+  });
 }
+
+export const DocumentUpload = ({ onExtracted, label = 'Upload Document', accept }: DocumentUploadProps) => (
+  <ActionButton label={label} busyLabel="Reading…" hint={label} icon={<Upload />} run={() => uploadDocument(onExtracted, accept)} />
+);

@@ -12,6 +12,8 @@ export interface Filter<Row, F = unknown> {
   input?: 'date' | 'month';
   /** Picked when the screen opens. */
   start?: string | (() => string);
+  /** Offered only then. */
+  when?: (context: F) => unknown;
   keep?: (row: Row, picked: string) => boolean;
 }
 
@@ -109,7 +111,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
     <search className="filters">
       {search && <SearchField placeholder={placeholder} value={state.typed} onChange={typed => onChange({ ...state, typed })} />}
       {entriesOf(filters).map(([key, filter]) =>
-        filter.input ? (
+        filter.when && !filter.when(props.context) ? null : filter.input ? (
           <label key={key} data-no-print={!state.picked[key] || undefined}>
             {filter.all}
             <input

@@ -68,6 +68,12 @@ export interface RecordScreen {
   first?: string;
   /** The number of records beside the title of each tab. */
   counts?: true;
+  /** In the heading on every tab, before the buttons that the open tab lends. */
+  Buttons?: ComponentType<{ tab: string }>;
+  /** Between the heading and the tabs: figures, a banner. */
+  Above?: ComponentType;
+  /** At the right end of the row of tabs. */
+  BesideTabs?: ComponentType;
 }
 
 function Count({ of }: { of: Source }) {
@@ -86,7 +92,18 @@ const OpenTab = createContext<(title: string) => unknown>(() => {});
 /** Lets a tab lead to another one of its screen, by title. */
 export const useOpenTab = () => useContext(OpenTab);
 
-function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab }: RecordScreen & { tab?: string }) {
+function Screen({
+  title,
+  line: lineOf,
+  tabs = [],
+  stack = [],
+  first,
+  counts,
+  Buttons,
+  Above,
+  BesideTabs,
+  tab,
+}: RecordScreen & { tab?: string }) {
   const { project } = useAppContext();
   const line = typeof lineOf === 'function' ? lineOf(project) : lineOf;
   const [picked, setPicked] = useState(tab ?? first);
@@ -105,6 +122,13 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
   const place = useMemo(() => ({ buttons }), [buttons]);
   const badgeOf = (one: Register | Tab) =>
     'badge' in one ? one.badge : counts && 'source' in one && one.source && <Count of={one.source} />;
+  const tabRow = tabs.length > 0 && (
+    <Tabs
+      of={tabs.map(one => ({ title: one.title, icon: 'icon' in one && one.icon, badge: badgeOf(one) }))}
+      value={current?.title}
+      onChange={open}
+    />
+  );
   const lent = <div className="buttons" ref={setButtons} data-no-print />;
   return (
     <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
@@ -114,17 +138,26 @@ function Screen({ title, line: lineOf, tabs = [], stack = [], first, counts, tab
             {title && <h1 data-print-title>{title}</h1>}
             {line && <p>{line}</p>}
           </div>
-          {lent}
+          {Buttons ? (
+            <div className="buttons" data-no-print>
+              <Buttons tab={current?.title ?? ''} />
+              {lent}
+            </div>
+          ) : (
+            lent
+          )}
         </header>
       ) : (
         lent
       )}
-      {tabs.length > 0 && (
-        <Tabs
-          of={tabs.map(one => ({ title: one.title, icon: 'icon' in one && one.icon, badge: badgeOf(one) }))}
-          value={current?.title}
-          onChange={open}
-        />
+      {Above && <Above />}
+      {BesideTabs ? (
+        <div className="tab-row">
+          {tabRow}
+          <BesideTabs />
+        </div>
+      ) : (
+        tabRow
       )}
       <UnsavedHere.Provider value={unsaved.here}>
         {Shown && (

@@ -99,12 +99,14 @@ function moveToNextField(event: KeyboardEvent, field: HTMLElement): void {
   }
 }
 
-export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Row, F>) {
+const idOf = (row: object) => (row as { id?: Id | string }).id;
+
+export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>) {
   const { columns, data = NO_ROWS, onRowClick, selectedId, rowTone, emptyMessage = 'No records found', total, under, add, tall } = props;
   const context = props.context as F;
   const scroller = useRef<HTMLDivElement>(null);
   const [sorting, setSorting] = useState<Sorting>();
-  const [openId, setOpenId] = useState<Id>();
+  const [openId, setOpenId] = useState<Id | string>();
   const [toggled, setToggled] = useState<ReadonlySet<string>>(new Set());
   /** The one row that the Tab key stops at. */
   const [tabStop, setTabStop] = useState(0);
@@ -124,7 +126,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
     if (!groups && (!opens || openId === undefined)) return undefined;
     const linesOf = (row: Row): Line<Row>[] => [
       { kind: 'row', row },
-      ...(opens && row.id === openId ? [{ kind: 'under' as const, row }] : []),
+      ...(opens && idOf(row) === openId ? [{ kind: 'under' as const, row }] : []),
     ];
     return groups ? groupLines(rows, groups, toggled, linesOf) : rows.flatMap(linesOf);
   }, [rows, groups, toggled, opens, openId]);
@@ -161,7 +163,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
   const clickRow = useCallback(
     (row: Row, index: number) => {
       setTabStop(index);
-      if (opens) setOpenId(id => (id === row.id ? undefined : row.id));
+      if (opens) setOpenId(id => (id === idOf(row) ? undefined : idOf(row)));
       latestClick.current?.(row);
     },
     [opens],
@@ -224,7 +226,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
       );
     }
     const { row } = line;
-    const key = props.rowKey?.(row) ?? row.id ?? `line ${index}`;
+    const key = props.rowKey?.(row) ?? idOf(row) ?? `line ${index}`;
     if (line.kind === 'under') {
       return (
         <tr key={`under ${key}`} {...lineAttributes(position)} className="under">
@@ -233,7 +235,7 @@ export function Table<Row extends { id?: Id }, F = unknown>(props: TableProps<Ro
       );
     }
     const tone = rowTone?.(row, context);
-    const selected = row.id !== undefined && (row.id === selectedId || (opens && row.id === openId));
+    const selected = idOf(row) !== undefined && (idOf(row) === selectedId || (opens && idOf(row) === openId));
     return (
       <RecordRow
         key={key}

@@ -1,6 +1,7 @@
 import { PlugZap, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { emailDomain, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
+import { SECRET_MASK } from '../../../../rules/values/secrets.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -25,8 +26,6 @@ import {
 } from '../../../kit/index.ts';
 
 const APP_PASSWORDS_PAGE = 'https://myaccount.google.com/apppasswords';
-/** What the service sends in place of a stored password. */
-const MASK = '********';
 
 /** The first keystroke replaces the mask: added to it, the stars would be saved as part of the password. */
 const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
@@ -36,7 +35,7 @@ const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
     autoComplete="off"
     placeholder="••••••••"
     value={value ?? ''}
-    onChange={event => onChange(value === MASK ? ((event.nativeEvent as InputEvent).data ?? '') : event.target.value)}
+    onChange={event => onChange(value === SECRET_MASK ? ((event.nativeEvent as InputEvent).data ?? '') : event.target.value)}
   />
 );
 

@@ -1,0 +1,122 @@
+import type { accounting, T5018Filing } from '../../contract/accounting.ts';
+import type { Handlers } from '../../contract/operation.ts';
+import { T5018_RECIPIENT_TYPES, type T5018Payee, type T5018Payment, t5018Payees } from '../../rules/accounting/t5018.ts';
+import { buildT5018Xml, type T5018Slip } from '../../rules/accounting/t5018-xml.ts';
+import { digitsOf } from '../../rules/accounting/tax-numbers.ts';
+import { roundCents } from '../../rules/values/money.ts';
+import { SECRET_MASK } from '../../rules/values/secrets.ts';
+import { normalized, num } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
+import { rows } from '../core/database.ts';
+import { today } from '../core/today.ts';
+import { cleanName, saveAs } from '../printing/documents.ts';
+import { setting, unwrapSecret } from '../settings/store.ts';
+
+/** The return is built here and not in the window, so that a SIN leaves the service only in the saved file. */
+
+type Vendor = Row<'vendors'>;
+
+/** The paid bills of all projects, dated by their latest payment. A bill that only names its vendor is matched to the vendor list. */
+function payments(vendors: Vendor[]): T5018Payment[] {
+  const idByName = new Map(vendors.map(vendor => [normalized(vendor.name), vendor.id]));
+  const bills = rows<Row<'invoices'> & { paid_date: string | null }>(
+    `select vendor_id, vendor_name, amount, tax_amount, total,
+       coalesce((select nullif(max(payment_date), '') from payments where invoice_id = invoices.id), invoice_date) as paid_date
+     from invoices where lower(trim(status)) = 'paid' order by invoice_date desc, id desc`,
+  );
+  return bills.map(bill => ({
+    vendor_id: bill.vendor_id || idByName.get(normalized(bill.vendor_name)) || null,
+    vendor_name: bill.vendor_name,
+    paid_amount: num(bill.total),
+    paid_amount_excl_tax: num(bill.amount) || num(bill.total) - num(bill.tax_amount),
+    paid_date: bill.paid_date,
+  }));
+}
+
+function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing): T5018Slip {
+  const { INDIVIDUAL, CORPORATION } = T5018_RECIPIENT_TYPES;
+  return {
+    recipientName: vendor.legal_name || vendor.name || payee.vendor_name,
+    recipientAddress: { street: vendor.address, city: vendor.city, prov: vendor.province || 'ON', postal: vendor.postal },
+    recipientType: vendor.recipient_type || (vendor.sin && !vendor.bn15 ? INDIVIDUAL : CORPORATION),
+    bn15: vendor.bn15,
+    sin: vendor.sin && unwrapSecret(vendor.sin),
+    reportPeriodEndDate: filing.end,
+    contractPaymentAmount: roundCents(payee.reportable),
+    reportYear: filing.reportYear,
+  };
+}
+
+function company(bn15Rz: string) {
+  // No area code begins with 1: that is the country code.
+  const phone = digitsOf(setting('company_phone')).replace(/^1/, '');
+  return {
+    filer: {
+      name: setting('company_name') || 'YOUR COMPANY',
+      address: {
+        street: setting('company_address'),
+        city: setting('company_city'),
+        prov: setting('company_province') || setting('province') || 'ON',
+        postal: setting('company_postal'),
+      },
+      bn15Rz,
+    },
+    contact: {
+      name: (setting('contact_name') || setting('company_name')).toUpperCase(),
+      areaCode: phone.slice(0, 3),
+      phone: phone.slice(3, 10),
+      email: setting('company_email'),
+    },
+  };
+}
+
+function prepareReturn(filing: T5018Filing) {
+  const vendors = rows<Vendor>('select * from vendors');
+  const vendorById = new Map<number | null, Vendor>(vendors.map(vendor => [vendor.id, vendor]));
+  const payees = t5018Payees(payments(vendors), filing);
+  const slips = payees.filter(payee => payee.slip_required).map(payee => slipOf(payee, vendorById.get(payee.vendor_id) ?? {}, filing));
+  return { payees, slips, built: buildT5018Xml({ ...company(filing.filerBn15), reportPeriodEndDate: filing.end, slips }, new Date()) };
+}
+
+async function saveXml(xml: string, name = '') {
+  try {
+    const bytes = Buffer.from(xml);
+    const filePath = await saveAs({
+      bytes: () => bytes,
+      name: cleanName(name) || `T5018-${today()}.xml`,
+      title: 'Save T5018 XML for CRA Internet File Transfer',
+      filter: 'CRA XML',
+      extension: 'xml',
+      autoOpen: false,
+    });
+    return filePath ? { ok: true as const, filePath, sizeBytes: bytes.length } : { ok: false as const, reason: 'cancelled' };
+  } catch (error) {
+    return { ok: false as const, reason: (error as Error).message || 'Write failed' };
+  }
+}
+
+export const t5018: Handlers<typeof accounting, 'getT5018Return' | 'saveT5018Return' | 't5018SaveXml'> = {
+  getT5018Return(filing) {
+    const { payees, slips, built } = prepareReturn(filing);
+    return {
+      payeeCount: payees.length,
+      slips: slips.map(slip => ({
+        recipient: slip.recipientName ?? '',
+        type: slip.recipientType,
+        number: slip.bn15 || (slip.sin ? SECRET_MASK : ''),
+        amount: slip.contractPaymentAmount,
+      })),
+      totalAmount: roundCents(built.totalAmount),
+      errors: built.errors,
+      warnings: built.warnings,
+    };
+  },
+
+  saveT5018Return(filing) {
+    const { xml, submissionRefId } = prepareReturn(filing).built;
+    if (!xml) return { ok: false, reason: 'XML has validation errors. Fix them above first.' };
+    return saveXml(xml, `T5018-${filing.reportYear}-${submissionRefId}.xml`);
+  },
+
+  t5018SaveXml: ({ xml, suggestedName }) => saveXml(xml, suggestedName),
+};
