@@ -134,6 +134,9 @@ describe('every way into the program does what it says', () => {
     async (label, entry) => {
       await page.keyboard.press('Control+k');
       await page.getByRole('combobox', { name: 'Search' }).fill(label);
+      // "Daily Reports" also finds "Field Log (in Daily Reports)", which stands before it.
+      const found = await page.getByRole('listbox', { name: 'Search results' }).getByRole('option').allInnerTexts();
+      for (let above = found.findIndex(text => text.startsWith(label)); above > 0; above--) await page.keyboard.press('ArrowDown');
       await follows(entry, () => page.keyboard.press('Enter'));
     },
   );

@@ -129,10 +129,12 @@ it('brings a shared company back, and none that this computer had before it join
   run("insert into projects (name) values ('Ours')");
   const ours = join(userData, 'ours.zip');
   renameSync((await service!.api.backupNow()).path!, ours);
+  // A page of rows: with its schema damaged the database would not open at all.
+  const page = value<number>("select rootpage from sqlite_master where name = 'projects'")!;
   service!.close();
 
   const file = join(share, 'data.db');
-  overwrite(statSync(file).size - 4096, 4096, file);
+  overwrite((page - 1) * 4096, 4096, file);
   await expect(start('Restore from latest backup')).rejects.toThrow();
   expect(asked.at(-1)).toMatchObject({ detail: expect.stringContaining('No usable backups were found'), buttons: { length: 2 } });
 
