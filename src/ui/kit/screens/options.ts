@@ -146,6 +146,8 @@ export interface RegisterOptions<Row, F> {
   below?: Slot<Row, F>;
   /** Cards, board, calendar: one replaces the table, several get a switch. */
   views?: Record<string, 'table' | Slot<Row, F>>;
+  /** Tooltips of the switch, by view. */
+  viewHints?: Record<string, string>;
   /** Under a clicked row: details, a child list `<Claims parent={row.id} />`. */
   under?: (row: Row, list: RecordList<Row, F>) => ReactNode;
   /** Panel beside the table for the clicked row. */

@@ -111,18 +111,19 @@ export function PrintButton<Row, F>({ paper, options, list }: PaperProps<Row, F>
 
 interface SwitchProps {
   names: readonly string[];
+  hints?: Record<string, string>;
   value: string;
   onChange: (name: string) => void;
   label?: string;
 }
 
 /** A choice of a few views: one stop of the Tab key, changed with the arrows. */
-export function Switch({ names, value, onChange, label }: SwitchProps) {
+export function Switch({ names, hints, value, onChange, label }: SwitchProps) {
   const group = useId();
   return (
     <div className="switch" role="radiogroup" aria-label={label}>
       {names.map(name => (
-        <label key={name}>
+        <label key={name} title={hints?.[name]}>
           <input type="radio" name={group} checked={name === value} onChange={() => onChange(name)} />
           {name}
         </label>

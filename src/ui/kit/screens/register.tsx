@@ -206,7 +206,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
           />
         )}
         {options.legend && <Legend of={options.legend} />}
-        {views.length > 1 && <Switch names={views} value={view!} onChange={setView} />}
+        {views.length > 1 && <Switch hints={options.viewHints} names={views} value={view!} onChange={setView} />}
       </div>
       {error !== undefined && (
         <Banner tone="red" role="alert">

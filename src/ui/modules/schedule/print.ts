@@ -1,27 +1,17 @@
-import { addDaysIso, daysBetween, parseIsoDate } from '../../../rules/values/dates.ts';
-import { normalized, num } from '../../../rules/values/values.ts';
+import { daysBetween } from '../../../rules/values/dates.ts';
+import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
-import type { Tone } from '../../kit/data/choices.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
+import { TASK_STATUSES } from './choices.ts';
+import { barColour, daysInto, ganttRange, monthAndDay, scheduleProgress } from './rules.ts';
 
 type Task = Pick<
   Row<'schedule_tasks'>,
   'wbs' | 'name' | 'milestone' | 'summary' | 'duration' | 'start_date' | 'end_date' | 'pct_complete' | 'status'
 >;
-
-const BAR: Record<string, string> = {
-  completed: '#22c55e',
-  'in progress': '#3b82f6',
-  delayed: '#ef4444',
-  'on hold': '#f59e0b',
-  'not started': '#94a3b8',
-};
-const TONES: Record<string, Tone> = { completed: 'green', delayed: 'red', 'in progress': 'blue', 'on hold': 'yellow' };
-
-const barColour = (task: Task) => (task.milestone ? '#8b5cf6' : task.summary ? '#64748b' : (BAR[normalized(task.status)] ?? '#3b82f6'));
 
 const nameOf = (task: Task) => {
   const text = `${task.milestone ? '◆ ' : ''}${task.name ?? ''}`;
@@ -33,24 +23,20 @@ const LABELS = 13;
 
 /** One bar a task, from two days before the first date to two days after the last. */
 function gantt(tasks: readonly Task[], now: Date): Html | false {
-  const dates = tasks.flatMap(task => (task.start_date && task.end_date ? [task.start_date, task.end_date] : [])).sort();
-  if (dates.length === 0) return false;
-  const start = addDaysIso(dates[0], -2)!;
-  const end = addDaysIso(dates.at(-1), 2)!;
-  const span = Math.max(1, daysBetween(start, end)!);
+  const range = ganttRange(tasks.filter(task => task.start_date && task.end_date));
+  if (!range) return false;
+  const { start, end, days: span, weeks } = range;
   const percent = (days: number) => `${((days / span) * 100).toFixed(2)}%`;
   const at = (date: string) => percent(daysBetween(start, date)!);
 
-  const sunday = addDaysIso(start, -parseIsoDate(start)!.getDay())!;
-  const weeks = Array.from({ length: Math.floor(daysBetween(sunday, end)! / 7) + 1 }, (_, week) => addDaysIso(sunday, week * 7)!);
   const every = Math.ceil(weeks.length / LABELS);
   // The first week begins before the chart does: its label stands at the left edge, and the next one keeps its distance.
   const hasRoom = (week: string) => Math.min(daysBetween(start, week)!, daysBetween(week, end)!) > span / LABELS;
   const labels = [start, ...weeks.filter((week, index) => index % every === 0 && hasRoom(week))].map(
-    day => html`<span style="left:${at(day)}">${parseIsoDate(day)!.toLocaleDateString('en-CA', { month: 'short', day: 'numeric' })}</span>`,
+    day => html`<span style="left:${at(day)}">${monthAndDay(day)}</span>`,
   );
 
-  const days = daysBetween(start, now)! + (now.getHours() * 60 + now.getMinutes()) / 1440;
+  const days = daysInto(range, now);
   const today = days >= 0 && days <= span && html`<i class="today" style="left:${percent(days)}"></i>`;
 
   const bar = (task: Task) => {
@@ -78,13 +64,12 @@ export interface ScheduleSheet {
 
 /** A project's schedule: how far it is, a bar for each task, and the tasks in a table. */
 export function projectSchedule({ tasks, settings, project, now = new Date() }: ScheduleSheet): PrintDocument {
-  const inStatus = (status: string) => tasks.filter(task => normalized(task.status) === status).length;
-  const progress = tasks.reduce((total, task) => total + num(task.pct_complete), 0) / (tasks.length || 1);
+  const { completed, delayed, percent } = scheduleProgress(tasks);
   const figures = {
     'Total Tasks:': tasks.length,
-    'Completed:': inStatus('completed'),
-    'Delayed:': inStatus('delayed'),
-    'Overall Progress:': `${Math.round(progress)}%`,
+    'Completed:': completed,
+    'Delayed:': delayed,
+    'Overall Progress:': `${percent}%`,
   };
   return page({ title: 'Project Schedule', settings, project, topic: 'schedule', css: GANTT_CSS }, [
     html`<p class="keys">${Object.entries(figures).map(([label, value]) => html`<span>${label} <b>${value}</b></span>`)}</p>`,
@@ -99,7 +84,7 @@ export function projectSchedule({ tasks, settings, project, now = new Date() }: 
         { key: 'start_date', label: 'Start' },
         { key: 'end_date', label: 'Finish' },
         { label: '%', align: 'center', value: task => `${num(task.pct_complete)}%` },
-        { label: 'Status', value: ({ status }) => block.badge(status || 'not started', TONES[normalized(status)]) },
+        { label: 'Status', value: ({ status }) => block.badge(status || 'not started', TASK_STATUSES.tone(status)) },
       ],
       tasks,
     ),

@@ -1,0 +1,172 @@
+import { useMemo } from 'react';
+import type { BudgetLine } from '../../../../contract/cost.ts';
+import { ALL_SCOPES } from '../../../../rules/estimating/catalogues.ts';
+import { num, scopeKey } from '../../../../rules/values/values.ts';
+import { api } from '../../../api.ts';
+import {
+  act,
+  choice,
+  type Field,
+  Fields,
+  FormDialog,
+  formatCurrency,
+  mergeCustomOptions,
+  money,
+  number,
+  own,
+  pick,
+  text,
+  useForm,
+} from '../../../kit/index.ts';
+import { ScopeChip } from '../../../shared/cost/cells.tsx';
+import { DIVISIONS, divisionName } from '../choices.ts';
+import type { DialogProps } from '../commands.ts';
+import { BudgetScopeCombobox } from '../fields.tsx';
+import { budgetScopes } from '../scope-table.tsx';
+
+type Budget = readonly BudgetLine[];
+
+/** The scopes of the budget, then those of the catalogue. */
+export const offeredScopes = (budget: Budget): string[] => mergeCustomOptions(budgetScopes(budget).filter(Boolean), ALL_SCOPES);
+
+const PERCENT = { min: 0, max: 100, placeholder: '0' };
+
+const tradeFields = (isLocked: boolean): Field<BudgetLine>[] => [
+  own('scope', 'Trade / Scope', BudgetScopeCombobox, {
+    when: () => !isLocked,
+    required: 'Scope / trade is required — pick or type a scope first',
+    // The description follows the scope until it is typed.
+    fills: ({ scope, description }, _, before) => (!description || description === before.scope ? { description: scope } : {}),
+  }),
+  text('description', 'Description', { placeholder: 'e.g. Supply & install EIFS — Zone A', ...(isLocked && { wide: true }) }),
+  money('original_budget', 'Original Budget ($)', {
+    required: true,
+    placeholder: 'e.g. 125000',
+    autoFocus: isLocked,
+    check: line => num(line.original_budget) <= 0 && 'Budget amount must be greater than 0',
+  }),
+  number('percent_complete', '% Complete', PERCENT),
+  choice('division_id', 'MasterFormat Division (optional)', () => DIVISIONS, { placeholder: '— No division —' }),
+];
+
+/** Always adds a line, also to a scope that has one. */
+export function AddTradeDialog({ project, scope: lockedScope, onClose }: DialogProps & { scope?: string }) {
+  const fields = useMemo(() => tradeFields(Boolean(lockedScope)), [lockedScope]);
+  const form = useForm<BudgetLine>(
+    { scope: lockedScope, description: lockedScope },
+    {
+      fields,
+      closed: onClose,
+      save(line) {
+        const scope = scopeKey(line.scope);
+        const record = {
+          project_id: project.id,
+          scope,
+          description: line.description || scope,
+          original_budget: line.original_budget,
+          percent_complete: num(line.percent_complete),
+          division_id: line.division_id ?? '',
+          division_name: divisionName(line.division_id) ?? '',
+          forecast_cost: null,
+        };
+        return act(() => api.saveBudget(record), { done: `"${scope}" added to budget` });
+      },
+    },
+  );
+  return (
+    <FormDialog form={form} title={lockedScope ? `Add Budget Line — ${lockedScope}` : 'Add Trade / New Scope'} saveLabel="Add Budget Line">
+      <div className="stack">
+        {lockedScope ? (
+          <p className="line">
+            Trade / Scope: <ScopeChip scope={lockedScope} />
+          </p>
+        ) : (
+          <p className="quiet">Pick the trade/scope first. Division is optional — only needed if you track MasterFormat cost codes.</p>
+        )}
+        <Fields form={form} of={fields} />
+      </div>
+    </FormDialog>
+  );
+}
+
+const lineOfDivision = (budget: Budget, id: string | null | undefined) => (id ? budget.find(line => line.division_id === id) : undefined);
+
+const divisionsWithBudgets = (budget: Budget) =>
+  DIVISIONS.map(division => {
+    const amount = num(lineOfDivision(budget, String(division.value))?.original_budget);
+    return amount > 0 ? { ...division, label: `${division.label} ✓ (${formatCurrency(amount)})` } : division;
+  });
+
+const DIVISION_FIELDS: Field<BudgetLine, Budget>[] = [
+  choice('division_id', 'MasterFormat Division', divisionsWithBudgets, {
+    required: 'Select a division first',
+    check: ({ division_id }) => !divisionName(division_id) && 'Invalid division selected',
+    placeholder: '— Select Division —',
+    wide: true,
+    fills(draft, budget) {
+      const line = lineOfDivision(budget, draft.division_id);
+      return {
+        description: line?.description || divisionName(draft.division_id),
+        scope: line?.scope || draft.scope,
+        original_budget: line?.original_budget ?? draft.original_budget,
+        percent_complete: line?.percent_complete ?? draft.percent_complete,
+      };
+    },
+  }),
+  text('description', 'Description', { placeholder: 'Auto-filled from division — edit if needed' }),
+  pick('scope', 'Scope (trade category)', offeredScopes, { required: 'Scope is required — select a trade category' }),
+  money('original_budget', 'Original Budget ($)', { min: 0, placeholder: 'e.g. 250000' }),
+  number('percent_complete', '% Complete (0–100)', PERCENT),
+];
+
+interface DivisionDialogProps extends DialogProps {
+  /** What the dialog held when it was last closed without a save. */
+  kept: { current: Partial<BudgetLine> };
+}
+
+/** Updates the first line of a division, or adds one. */
+export function DivisionBudgetDialog({ project, budget, kept, onClose }: DivisionDialogProps) {
+  const form = useForm<BudgetLine, Budget>(kept.current, {
+    fields: DIVISION_FIELDS,
+    context: budget,
+    closed: onClose,
+    saved() {
+      kept.current = {};
+    },
+    save({ division_id, description, scope, original_budget, percent_complete }) {
+      const line = lineOfDivision(budget, division_id);
+      const record = {
+        ...(line ? { id: line.id } : { project_id: project.id }),
+        division_id,
+        division_name: divisionName(division_id),
+        description: description ?? '',
+        scope: scopeKey(scope),
+        original_budget: num(original_budget),
+        percent_complete: num(percent_complete),
+        forecast_cost: null,
+      };
+      return act(() => api.saveBudget(record), { done: `Budget set for ${division_id} — ${record.division_name}` });
+    },
+  });
+  const close = () => {
+    kept.current = form.draft;
+    return form.close({ discard: true });
+  };
+  return (
+    <FormDialog form={{ ...form, close }} title="Add / Set Budget for a Division" saveLabel="Save Budget">
+      <div className="stack">
+        <p className="quiet">
+          Select a MasterFormat division and enter its budget. Revised Budget auto-updates when Change Orders are approved. Actual Cost is
+          auto-filled from Cost Entries — no manual entry needed there.
+        </p>
+        <Fields form={form} of={DIVISION_FIELDS} />
+        {form.draft.division_id && (
+          <p className="quiet small">
+            <b>Revised Budget</b> = Original + Approved COs (auto) | <b>EV</b> = Original × % Complete | <b>Actual Cost</b> from Cost
+            Entries (auto)
+          </p>
+        )}
+      </div>
+    </FormDialog>
+  );
+}

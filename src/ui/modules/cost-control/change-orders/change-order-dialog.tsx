@@ -1,0 +1,80 @@
+import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { isApprovedCo } from '../../../../rules/values/statuses.ts';
+import { sameText } from '../../../../rules/values/text.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { api } from '../../../api.ts';
+import { act, choice, date, type Field, Fields, FormDialog, money, text, useForm, useMayWrite } from '../../../kit/index.ts';
+import { ScopeChip } from '../../../shared/cost/cells.tsx';
+import { CHANGE_ORDER_STATUSES, CHANGE_ORDER_TYPES } from '../choices.ts';
+import type { ChangeOrder, DialogProps } from '../commands.ts';
+
+type Draft = Partial<ChangeOrder>;
+
+const today = () => toIsoDate(new Date());
+const hasValue = (changeOrder: Draft) => !sameText(changeOrder.type, 'No Change');
+
+const FIELDS: Field<ChangeOrder>[] = [
+  text('co_number', 'CO Number', { placeholder: 'e.g. CO-005' }),
+  choice('type', 'Type', CHANGE_ORDER_TYPES),
+  text('description', 'Description', { required: 'Description is required', placeholder: 'Brief description of the change' }),
+  money('co_value', 'CO Value ($)', {
+    when: hasValue,
+    required: true,
+    placeholder: '0.00',
+    check: changeOrder => num(changeOrder.co_value) === 0 && 'CO Value is required — enter a non-zero amount',
+  }),
+  money('co_value', 'CO Value ($)', {
+    when: changeOrder => !hasValue(changeOrder),
+    placeholder: '0.00',
+    write: () => '',
+    locked: () => '',
+  }),
+  choice('status', 'Status', CHANGE_ORDER_STATUSES),
+  date('approved_date', 'Approved Date', {
+    when: changeOrder => isApprovedCo(changeOrder),
+    hint: 'Auto-set to today. Change if needed.',
+    write: approved => String(approved || today()),
+  }),
+];
+
+const recordOf = (changes: Draft, draft: Draft): Draft => ({
+  ...changes,
+  id: draft.id,
+  co_value: hasValue(draft) ? num(draft.co_value) : 0,
+  submitted_date: draft.submitted_date || today(),
+  ...(isApprovedCo(draft) && { approved_date: draft.approved_date || today() }),
+});
+
+interface ChangeOrderDialogProps extends DialogProps {
+  changeOrder?: ChangeOrder;
+  scope?: string;
+}
+
+export function ChangeOrderDialog({ project, changeOrder, scope: newScope = '', onClose }: ChangeOrderDialogProps) {
+  const blank = { project_id: project.id, scope: newScope, co_number: '', type: 'Addition', status: 'Pending' };
+  const form = useForm<ChangeOrder>(changeOrder ?? blank, {
+    fields: FIELDS,
+    readOnly: !useMayWrite(),
+    send: recordOf,
+    save: record => act(() => api.saveChangeOrder(record), { done: changeOrder ? 'Change order updated' : 'Change order added' }),
+    closed: onClose,
+  });
+  const { scope } = form.draft;
+  return (
+    <FormDialog
+      form={form}
+      size="sm"
+      title={`${changeOrder ? 'Edit Change Order' : 'Add Change Order'}${scope ? ` — ${scope}` : ''}`}
+      saveLabel={changeOrder ? 'Save Changes' : 'Add CO'}
+    >
+      <div className="stack">
+        {scope && (
+          <p className="line">
+            Scope: <ScopeChip scope={scope} />
+          </p>
+        )}
+        <Fields form={form} of={FIELDS} />
+      </div>
+    </FormDialog>
+  );
+}

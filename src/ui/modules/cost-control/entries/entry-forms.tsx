@@ -1,0 +1,267 @@
+import { TriangleAlert } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import type { BudgetLine, BudgetWarning } from '../../../../contract/cost.ts';
+import type { Id } from '../../../../contract/operation.ts';
+import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
+import { divisionForScope } from '../../../../rules/cost/costs.ts';
+import { formatTaxLabel } from '../../../../rules/law/tax.ts';
+import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { formatLedgerCad } from '../../../../rules/values/money.ts';
+import { num, scopeKey } from '../../../../rules/values/values.ts';
+import { api } from '../../../api.ts';
+import {
+  act,
+  choice,
+  company,
+  date,
+  type Field,
+  Fields,
+  type Form,
+  FormDialog,
+  money,
+  NumberInput,
+  type OwnProps,
+  own,
+  text,
+  toast,
+  useAppContext,
+  useForm,
+} from '../../../kit/index.ts';
+import { ScopeChip } from '../../../shared/cost/cells.tsx';
+import { COMMITMENT_TYPES, COST_ENTRY_CATEGORIES, COST_ENTRY_STATUSES } from '../choices.ts';
+import type { CostEntry, DialogProps } from '../commands.ts';
+import { BudgetScopeCombobox, DivisionCombobox } from '../fields.tsx';
+import { budgetWarningText, splitTypedAmount, taxParts } from './rules.ts';
+
+/** A cost entry with the switches of its form, which are never sent. */
+type EntryDraft = CostEntry & { scopeLocked: boolean; taxManual: boolean; taxIncluded: boolean };
+type Draft = Partial<EntryDraft>;
+
+interface EntryContext extends TaxPlace {
+  budget: readonly BudgetLine[];
+}
+
+const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
+
+const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
+  isUS ? { net: num(draft.amount), tax: 0 } : splitTypedAmount(num(draft.amount), draft.taxIncluded, province);
+
+const followTax = (draft: Draft, place: TaxPlace): Draft => (draft.taxManual ? {} : { tax_amount: splitOf(draft, place).tax });
+
+function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
+  if (!form.draft.scopeLocked) return <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
+  return (
+    <span className="cost-value">
+      <ScopeChip scope={input.value} />
+      <span className="quiet">locked</span>
+      <button type="button" className="link" onClick={() => form.set({ scopeLocked: false })}>
+        change
+      </button>
+    </span>
+  );
+}
+
+function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number | null>) {
+  const { province, isUS } = contextOf(form);
+  const toggle = (taxIncluded: boolean) => form.set({ taxIncluded, ...followTax({ ...form.draft, taxIncluded }, contextOf(form)) });
+  return (
+    <>
+      <NumberInput {...{ id, value, onChange }} live prefix="$" placeholder="0.00" error={form.errors.amount} />
+      {!isUS && (
+        <label className="line">
+          <input type="checkbox" checked={Boolean(form.draft.taxIncluded)} onChange={event => toggle(event.target.checked)} />
+          Includes {formatTaxLabel(province)}
+        </label>
+      )}
+    </>
+  );
+}
+
+function TaxInput({ id, value, onChange, form }: OwnProps<EntryDraft, number | null>) {
+  const { taxManual } = form.draft;
+  const { tax } = splitOf(form.draft, contextOf(form));
+  const toggle = () => form.set(taxManual ? { taxManual: false, tax_amount: tax } : { taxManual: true });
+  return (
+    <span className="cost-value">
+      {taxManual ? (
+        <NumberInput {...{ id, value, onChange }} live prefix="$" placeholder={tax.toFixed(2)} />
+      ) : (
+        <output id={id}>{formatLedgerCad(value)}</output>
+      )}
+      <button type="button" className="link" onClick={toggle}>
+        {taxManual ? 'Reset' : 'Override'}
+      </button>
+    </span>
+  );
+}
+
+/** A division that came with the old scope is dropped with it, and the service takes that of the new one. */
+const scopeField = (required: string): Field<EntryDraft, EntryContext> =>
+  own('scope', 'Scope', ScopeInput, {
+    required,
+    fills: ({ division_id }, { budget }, before) => (division_id === divisionForScope(before.scope, budget) ? { division_id: '' } : {}),
+  });
+
+const VENDOR: Field<EntryDraft, EntryContext> = company('vendor', 'Vendor / Sub', { scope: 'trade' });
+
+function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<EntryDraft, EntryContext>[] {
+  const tax = formatTaxLabel(province);
+  const amountLabel = isUS ? 'Amount' : taxIncluded ? `Amount — ${tax} incl.` : `Amount — pre-${tax}`;
+  return [
+    text('description', 'Description', { required: 'Description is required', placeholder: 'What was this cost for?' }),
+    scopeField('Scope is required — select a trade scope for this entry'),
+    own('division_id', 'Division (optional)', DivisionCombobox),
+    choice('category', 'Category', COST_ENTRY_CATEGORIES, { required: 'Cost category is required' }),
+    own('amount', amountLabel, AmountInput, {
+      required: true,
+      check: entry => num(entry.amount) === 0 && 'Amount is required — enter a non-zero value',
+      fills: (draft, place) => (isUS ? {} : followTax(draft, place)),
+    }),
+    own('tax_amount', `${tax} (auto)`, TaxInput, { when: () => !isUS }),
+  ];
+}
+
+const DETAIL_FIELDS: Field<EntryDraft, EntryContext>[] = [
+  VENDOR,
+  text('invoice_number', 'Invoice #'),
+  date('entry_date', 'Date'),
+  choice('status', 'Status', COST_ENTRY_STATUSES),
+  text('notes', 'Notes', { rows: 2, placeholder: 'Optional context, vendor, PO ref…' }),
+];
+
+function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
+  for (const warning of warnings) {
+    const message = budgetWarningText(warning);
+    const icon = <TriangleAlert className={warning.level === 'critical' ? 'text-red' : 'text-yellow'} />;
+    if (message) toast(message, { icon, duration: 6000 });
+  }
+}
+
+/** A stored entry stays in its own project. Its division is always sent: the budget warnings are those of that division. */
+async function saveEntry(
+  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, ...changes }: Draft,
+  draft: Draft,
+  done: string,
+) {
+  const { id, project_id, division_id } = draft;
+  const entry = { ...changes, project_id, division_id, scope: scopeKey(draft.scope) };
+  const saved = await act(() => (id ? api.updateCostEntry(id, entry) : api.addCostEntry(entry)), { done });
+  if (saved.ok) showBudgetWarnings(saved.value.budget_warnings);
+  return saved;
+}
+
+function useEntryContext({ project, budget }: DialogProps): EntryContext {
+  const { settings } = useAppContext();
+  return useMemo(() => ({ ...taxPlaceOf(project, settings), budget }), [project, settings, budget]);
+}
+
+const blankEntry = (project_id: Id, scope = ''): Draft => ({
+  project_id,
+  scope,
+  description: '',
+  division_id: '',
+  tax_amount: 0,
+  entry_date: toIsoDate(new Date()),
+  invoice_number: '',
+  notes: '',
+});
+
+interface EntryFormProps extends DialogProps {
+  entry?: CostEntry;
+  scope?: string;
+}
+
+interface CostEntryFormProps extends EntryFormProps {
+  /** Read from a document. */
+  uploaded?: Partial<CostEntry>;
+  footer?: ReactNode;
+  /** By default the form closes. */
+  onSaved?: () => void;
+}
+
+export function CostEntryForm(props: CostEntryFormProps) {
+  const { project, entry, scope, uploaded, footer, onClose, onSaved = onClose } = props;
+  const context = useEntryContext(props);
+  const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
+  const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
+  const form = useForm<EntryDraft, EntryContext>(
+    { ...start, scopeLocked: scopeKey(start.scope) !== '', taxManual: num(start.tax_amount) !== 0, taxIncluded: false },
+    {
+      fields: [...fields.preTax, ...DETAIL_FIELDS],
+      context,
+      readOnly: !useAppContext().mayWrite,
+      changes: uploaded && { ...uploaded, ...followTax(uploaded, context) },
+      send: (changes, draft) => ({
+        ...changes,
+        amount: splitOf(draft, context).net,
+        ...('tax_amount' in changes && !context.isUS && taxParts(num(draft.tax_amount), context.province)),
+      }),
+      save: (changes, { draft }) => saveEntry(changes, draft, 'Cost entry saved'),
+      closed: onClose,
+      saved: onSaved,
+    },
+  );
+  const { net } = splitOf(form.draft, context);
+  const tax = num(form.draft.tax_amount);
+  return (
+    <FormDialog
+      form={{ ...form, save: () => form.save({ stay: true }) }}
+      title={entry ? 'Edit Cost Entry' : 'New Cost Entry'}
+      footer={footer}
+    >
+      <Fields form={form} of={form.draft.taxIncluded ? fields.included : fields.preTax} />
+      {net > 0 && !context.isUS && (
+        <p className="cost-summary">
+          <span>
+            Net <b>{formatLedgerCad(net)}</b> + {formatTaxLabel(context.province)} <b>{formatLedgerCad(tax)}</b> ={' '}
+            <b>{formatLedgerCad(net + tax)}</b>
+          </span>
+        </p>
+      )}
+      <div className="cost-details">
+        <Fields form={form} of={DETAIL_FIELDS} />
+      </div>
+    </FormDialog>
+  );
+}
+
+/** The lines of an uploaded cost sheet, one form after another. Cancel leaves out those that remain. */
+export function UploadedEntries({ entries, ...props }: DialogProps & { entries: readonly Partial<CostEntry>[] }) {
+  const [index, setIndex] = useState(0);
+  return (
+    <CostEntryForm
+      key={index}
+      {...props}
+      uploaded={entries[index]}
+      footer={entries.length > 1 && <span className="quiet">{`Line ${index + 1} of ${entries.length}`}</span>}
+      onSaved={() => (index + 1 < entries.length ? setIndex(index + 1) : props.onClose())}
+    />
+  );
+}
+
+const COMMITTED_FIELDS: Field<EntryDraft, EntryContext>[] = [
+  text('description', 'Description', { required: 'Description is required', placeholder: 'Subcontract / PO description' }),
+  scopeField('Scope is required'),
+  choice('category', 'Type', COMMITMENT_TYPES),
+  money('amount', 'Amount ($)', { placeholder: '0.00' }),
+  VENDOR,
+  text('invoice_number', 'PO / Contract #', { placeholder: 'PO-001' }),
+  date('entry_date', 'Date'),
+  text('notes', 'Notes', { rows: 2, placeholder: 'Optional notes…' }),
+];
+
+export function CommittedCostForm(props: EntryFormProps) {
+  const { project, entry, scope, onClose } = props;
+  const form = useForm<EntryDraft, EntryContext>(entry ?? { ...blankEntry(project.id, scope), status: 'pending', category: 'committed' }, {
+    fields: COMMITTED_FIELDS,
+    context: useEntryContext(props),
+    readOnly: !useAppContext().mayWrite,
+    save: (changes, { draft }) => saveEntry({ ...changes, amount: num(draft.amount) }, draft, 'Committed cost saved'),
+    closed: onClose,
+  });
+  return (
+    <FormDialog form={form} size="sm" title={entry ? 'Edit Committed Cost' : 'New Committed Cost'}>
+      <Fields form={form} of={COMMITTED_FIELDS} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,46 @@
+import type { BudgetWarning } from '../../../../contract/cost.ts';
+import type { ExtractedInvoice } from '../../../../rules/billing/invoice-reading.ts';
+import { federalReturnRate, getTaxRate } from '../../../../rules/law/tax.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
+import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
+import { ACTUAL_COST_CATEGORIES } from '../choices.ts';
+import type { CostEntry } from '../commands.ts';
+
+export const isActualCategory = (entry: CostEntry): boolean => ACTUAL_COST_CATEGORIES.includes(normalized(entry.category));
+
+/** "AC (Direct)": narrower than the actual cost of every other figure, which follows `isActualCostEntry`. */
+export const directActualCost = (entries: readonly CostEntry[]): number =>
+  sumOf(entries, entry => (isActualCategory(entry) && ['approved', 'paid'].includes(normalized(entry.status)) ? num(entry.amount) : 0));
+
+/** The cost and the sales tax in a typed amount. A credit gets no tax by itself. */
+export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined, province: string): { net: number; tax: number } {
+  if (typed <= 0) return { net: typed, tax: 0 };
+  const rate = getTaxRate(province);
+  if (!taxIncluded) return { net: typed, tax: roundMoney(typed * rate) };
+  const net = roundMoney(typed / (1 + rate));
+  return { net, tax: roundMoney(typed - net) };
+}
+
+/** Only the federal part of an entry's tax comes back on the GST/HST return; PST, RST and QST stand apart. */
+export function taxParts(tax: number, province: string) {
+  const tax_amount_gst_hst = roundMoney((tax * federalReturnRate(province)) / getTaxRate(province));
+  return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
+}
+
+/** None for a warning that could not name its line or its percent. */
+export function budgetWarningText({ code, label, pct, level }: BudgetWarning): string | undefined {
+  const names = [...new Set([code.trim(), label.trim()])].filter(Boolean);
+  if (names.length === 0 || !Number.isFinite(pct)) return undefined;
+  const name = names.length === 2 ? `${names[0]} (${names[1]})` : names[0];
+  return level === 'critical' ? `${name} is OVER budget at ${pct}%` : `${name} is at ${pct}% of budget`;
+}
+
+/** One entry for each line of an uploaded cost sheet, or one for the whole document. */
+export const entriesOfDocument = (document: ExtractedInvoice): Partial<CostEntry>[] =>
+  (document.lineItems.length > 0 ? document.lineItems : [document]).map(line => ({
+    description: line.description || document.description,
+    amount: line.amount || document.amount,
+    vendor: document.vendor,
+    invoice_number: document.invoiceNumber,
+    ...(document.invoiceDate && { entry_date: document.invoiceDate }),
+  }));

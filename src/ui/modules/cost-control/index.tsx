@@ -1,0 +1,231 @@
+import { ArrowLeftRight, Layers, Plus, Printer, RefreshCw } from 'lucide-react';
+import { type ComponentType, useMemo, useRef, useState } from 'react';
+import { plural } from '../../../rules/values/text.ts';
+import {
+  ActionButton,
+  Banner,
+  band,
+  CompanySetupBanner,
+  ComplianceBar,
+  DocumentUpload,
+  ExportButton,
+  type Figure,
+  Figures,
+  figure,
+  Heading,
+  type Project,
+  readAgain,
+  Skeleton,
+  Tabs,
+  type Tone,
+  UnsavedHere,
+  useAppContext,
+  useUnsavedPart,
+} from '../../kit/index.ts';
+import { useProjectFinancials } from '../../shared/cost/financials.ts';
+import { formatAmount, formatIndex, varianceTone } from '../../shared/cost/formats.ts';
+import { openModule, useModuleRequest } from '../../shell/index.ts';
+import { AddTradeDialog, DivisionBudgetDialog } from './budget/add-line-dialogs.tsx';
+import { BudgetTab } from './budget/budget-tab.tsx';
+import { BudgetLineEditor } from './budget/line-editor.tsx';
+import { syncBudgetFromEstimate } from './budget/sync.ts';
+import { BudgetTransfersDialog } from './budget/transfers-dialog.tsx';
+import { ChangeOrderDialog } from './change-orders/change-order-dialog.tsx';
+import { ChangeOrdersTab } from './change-orders/change-orders-tab.tsx';
+import type { Commands, Dialog, DialogProps, Financials, TabProps } from './commands.ts';
+import { CommittedCostsTab } from './committed/committed-tab.tsx';
+import { CostEntriesTab } from './entries/entries-tab.tsx';
+import { CommittedCostForm, CostEntryForm, UploadedEntries } from './entries/entry-forms.tsx';
+import { entriesOfDocument } from './entries/rules.ts';
+import { ForecastTab } from './forecast/forecast-tab.tsx';
+import type { Section } from './print.ts';
+import { CostControlPrintDialog } from './print-dialog.tsx';
+import { PercentCompleteTab } from './progress/progress-tab.tsx';
+import { ProjectStrip } from './project-strip.tsx';
+import { costControlTotals } from './rules.ts';
+import './cost-control.css';
+
+interface Tab {
+  title: string;
+  Content: ComponentType<TabProps>;
+  /** The sheet that the print dialog offers first. */
+  sheet?: Section;
+}
+
+const BUDGET: Tab = { title: 'MasterFormat Budget', Content: BudgetTab, sheet: 'budget' };
+const ENTRIES: Tab = { title: 'Cost Entries & AC', Content: CostEntriesTab, sheet: 'budget' };
+const TABS: Tab[] = [
+  BUDGET,
+  ENTRIES,
+  { title: 'Change Orders', Content: ChangeOrdersTab, sheet: 'budget' },
+  { title: '% Complete', Content: PercentCompleteTab },
+  { title: 'Forecast & EAC', Content: ForecastTab, sheet: 'forecast' },
+  { title: 'Committed', Content: CommittedCostsTab, sheet: 'committed' },
+];
+
+function headlineFigures(financials: Financials): Figure[] {
+  const { actualCost, cpi, pctComplete, costEntryCount, pendingCOCount } = financials;
+  const { revisedBudget, forecastCost, variance } = costControlTotals(financials);
+  const tone = varianceTone(variance);
+  const pending = pendingCOCount > 0 ? `${plural(pendingCOCount, 'CO')} pending` : 'no pending COs';
+  return [
+    figure('Revised Budget', formatAmount(revisedBudget), { tone: 'blue', sub: 'Original budget + approved change orders.' }),
+    figure('Actual Cost to Date', formatAmount(actualCost), { tone: 'green', sub: 'Cost entries + approved AP invoices (counted once).' }),
+    figure('Forecast at Completion (EAC)', formatAmount(forecastCost), {
+      tone: 'purple',
+      sub: `CPI-based EAC. CPI = ${formatIndex(cpi)}. Matches the Forecast & EAC tab.`,
+    }),
+    figure('Variance at Completion', formatAmount(variance), {
+      tone,
+      sub: `Revised Budget − EAC. ${tone === 'green' ? 'Under budget' : 'Over budget'}. Matches Forecast tab VAC.`,
+    }),
+    figure('% Complete', `${Math.round(pctComplete * 100)}%`, {
+      tone: band<Tone>(
+        pctComplete,
+        [
+          [0.9, 'green'],
+          [0.5, 'blue'],
+        ],
+        'gray',
+      ),
+      sub: `Weighted avg by budget. ${plural(costEntryCount, 'cost entry', 'cost entries')} · ${pending}`,
+    }),
+  ];
+}
+
+const BudgetButtons = ({ project, open }: { project: Project; open: Commands['open'] }) => (
+  <>
+    <ActionButton
+      icon={<ArrowLeftRight />}
+      label="Transfer"
+      hint="Move budget between lines, with a reason and history"
+      run={() => open({ kind: 'transfers' })}
+    />
+    <ActionButton
+      icon={<Layers />}
+      label="By Division"
+      hint="Add budget line starting from MasterFormat division"
+      run={() => open({ kind: 'division' })}
+    />
+    <ActionButton
+      icon={<RefreshCw />}
+      label="Sync from Estimate"
+      hint="Pull latest budget values from the project's estimate using the FINAL BID PRICE (with overhead + contingency + profit)"
+      run={() => syncBudgetFromEstimate(project)}
+    />
+    <ActionButton
+      tone="main"
+      icon={<Plus />}
+      label="Add Trade"
+      hint="Add a trade/scope budget line (scope required, division optional)"
+      run={() => open({ kind: 'add-trade' })}
+    />
+  </>
+);
+
+const EntryButtons = ({ open }: Commands) => (
+  <>
+    <DocumentUpload
+      label="Upload Cost Sheet"
+      onExtracted={document => open({ kind: 'uploaded-entries', entries: entriesOfDocument(document) })}
+    />
+    <ActionButton
+      tone="main"
+      icon={<Plus />}
+      label="Add Cost Entry"
+      hint="Record a cost (invoice, labour, material) against any scope"
+      run={() => open({ kind: 'entry' })}
+    />
+  </>
+);
+
+function OpenDialog({ dialog, financials, tab, ...props }: DialogProps & { dialog?: Dialog; financials: Financials; tab: Tab }) {
+  const divisionDraft = useRef({});
+  switch (dialog?.kind) {
+    case 'entry':
+      return <CostEntryForm {...props} {...dialog} />;
+    case 'uploaded-entries':
+      return <UploadedEntries {...props} {...dialog} />;
+    case 'committed':
+      return <CommittedCostForm {...props} {...dialog} />;
+    case 'change-order':
+      return <ChangeOrderDialog {...props} {...dialog} />;
+    case 'add-trade':
+      return <AddTradeDialog {...props} {...dialog} />;
+    case 'line':
+      return <BudgetLineEditor {...props} {...dialog} />;
+    case 'division':
+      return <DivisionBudgetDialog {...props} kept={divisionDraft} />;
+    case 'transfers':
+      return <BudgetTransfersDialog {...props} />;
+    case 'print':
+      return <CostControlPrintDialog {...props} financials={financials} sheet={tab.sheet} />;
+    default:
+      return null;
+  }
+}
+
+function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; setTab: (tab: Tab) => void }) {
+  const { settings, mayWrite } = useAppContext();
+  const financials = useProjectFinancials();
+  const { budget, costEntries, loading, error } = financials;
+  const [dialog, setDialog] = useState<Dialog>();
+  const unsaved = useUnsavedPart();
+  const commands = useMemo<Commands>(
+    () => ({
+      projectId: project.id,
+      async open(next) {
+        if (next.kind === 'add-trade') {
+          if (unsaved.any() && !(await unsaved.mayLeave())) return;
+          setTab(BUDGET);
+        }
+        // A request from the command palette must not replace a form that holds typed input.
+        setDialog(current => current ?? next);
+      },
+    }),
+    [project.id, setTab, unsaved],
+  );
+  useModuleRequest(({ action }) => action === 'add-trade' && mayWrite && commands.open({ kind: 'add-trade' }));
+
+  const showTab = async (title: string) => {
+    if (title !== tab.title && (!unsaved.any() || (await unsaved.mayLeave()))) setTab(TABS.find(other => other.title === title)!);
+  };
+  // Figures from a part of the records would look healthier than the project is.
+  const hasFigures = !loading && !error;
+  return (
+    <div className="screen cost-control" data-print-area>
+      <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
+      <Heading title="Cost Control">
+        <ActionButton
+          icon={<Printer />}
+          label="Print"
+          hint="Print — choose which sheet to print"
+          disabled={!hasFigures}
+          run={() => commands.open({ kind: 'print' })}
+        />
+        <ExportButton data={tab === BUDGET ? budget : costEntries} filename="cost-control" />
+        {mayWrite && tab === BUDGET && <BudgetButtons project={project} open={commands.open} />}
+        {mayWrite && tab === ENTRIES && <EntryButtons {...commands} />}
+      </Heading>
+      {settings['market'] !== 'US' && <ComplianceBar province={project.province || 'ON'} />}
+      {error && (
+        <Banner tone="red" role="alert">
+          <span className="cut">{error}</span>
+          <ActionButton tone="quiet" label="Retry" run={readAgain} />
+        </Banner>
+      )}
+      <Figures of={headlineFigures(financials).map(card => (hasFigures ? card : { ...card, value: '—', tone: undefined }))} />
+      <Tabs of={TABS} value={tab.title} onChange={showTab} />
+      <ProjectStrip project={project} />
+      <UnsavedHere value={unsaved.here}>{loading ? <Skeleton /> : <tab.Content financials={financials} commands={commands} />}</UnsavedHere>
+      <OpenDialog {...{ dialog, project, budget, financials, tab }} onClose={() => setDialog(undefined)} />
+    </div>
+  );
+}
+
+/** Another project starts afresh on the same tab: its forms close and nothing typed for the former one remains. */
+export default function CostControl() {
+  const { project } = useAppContext();
+  const [tab, setTab] = useState(BUDGET);
+  return project ? <ProjectCosts key={project.id} {...{ project, tab, setTab }} /> : <p className="screen quiet">Select a project first</p>;
+}

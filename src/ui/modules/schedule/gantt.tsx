@@ -1,0 +1,99 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { CalendarRange } from 'lucide-react';
+import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef } from 'react';
+import { taskDays } from '../../../rules/schedule/critical-path.ts';
+import { daysBetween } from '../../../rules/values/dates.ts';
+import { num } from '../../../rules/values/values.ts';
+import { EmptyState } from '../../kit/index.ts';
+import { barColour, daysInto, type GanttRange, ganttRange, markedName, monthAndDay, type Task } from './rules.ts';
+
+const ROW_HEIGHT = 32;
+const WEEK_WIDTH = 44;
+
+/** A number of days as a percent of the chart's width. */
+const share = (range: GanttRange, days: number) => (days / range.days) * 100;
+const offset = (range: GanttRange, date: string | null) => share(range, daysBetween(range.start, date)!);
+
+function Bar({ task, range }: { task: Task; range: GanttRange }) {
+  const days = taskDays(task);
+  if (days === 0) return null;
+  const [left, width] = [offset(range, task.start_date), share(range, days)];
+  const percent = num(task.pct_complete);
+  const title = `${task.start_date} → ${task.end_date} · ${percent}% · ${task.status || 'not started'}`;
+  const style = { left: `${left}%`, background: barColour(task) };
+  if (task.milestone) return <span className="milestone" title={title} style={style} />;
+  return (
+    <span className="task-bar" title={title} style={{ ...style, width: `${width}%` }}>
+      <i style={{ width: `${percent}%` }} />
+      {width > 5 && <b>{percent}%</b>}
+    </span>
+  );
+}
+
+const GanttRow = memo(function GanttRow({ task, range, top }: { task: Task; range: GanttRange; top: number }) {
+  return (
+    <li style={{ top }}>
+      <span className={`task-name cut ${task.summary ? 'strong' : ''}`} title={task.name ?? undefined}>
+        {task.wbs && <span className="quiet">{task.wbs} </span>}
+        {markedName(task)}
+      </span>
+      <span className="lane">
+        <Bar task={task} range={range} />
+      </span>
+    </li>
+  );
+});
+
+const WeekHeader = memo(function WeekHeader({ range }: { range: GanttRange }) {
+  // Each week stands where its Sunday does, so that the labels agree with the bars.
+  const edges = [...range.weeks.map(sunday => Math.max(0, offset(range, sunday))), 100];
+  return (
+    <header>
+      <span className="task-name">Task</span>
+      <span className="lane">
+        {range.weeks.map((sunday, index) => (
+          <span key={sunday} style={{ width: `${edges[index + 1]! - edges[index]!}%` }}>
+            {monthAndDay(sunday)}
+          </span>
+        ))}
+      </span>
+    </header>
+  );
+});
+
+function Chart({ tasks, range }: { tasks: readonly Task[]; range: GanttRange }) {
+  const scroller = useRef<HTMLElement>(null);
+  const rows = useVirtualizer({
+    count: tasks.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 10,
+  });
+  const now = share(range, daysInto(range, new Date()));
+  // A long schedule opens at today.
+  useLayoutEffect(() => {
+    const chart = scroller.current!;
+    const today = chart.querySelector('.today');
+    if (today) chart.scrollLeft = today.getBoundingClientRect().left - chart.getBoundingClientRect().left - chart.clientWidth * 0.65;
+  }, []);
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
+    <section ref={scroller} className="schedule gantt" aria-label="Gantt chart" tabIndex={0}>
+      <div style={{ '--weeks-width': `${range.weeks.length * WEEK_WIDTH}px` } as CSSProperties}>
+        <WeekHeader range={range} />
+        <ol style={{ height: rows.getTotalSize() }}>
+          {rows.getVirtualItems().map(({ index, start }) => (
+            <GanttRow key={tasks[index]!.id} task={tasks[index]!} range={range} top={start} />
+          ))}
+        </ol>
+        {now >= 0 && now <= 100 && <i className="today" title="Today" style={{ '--share': now / 100 } as CSSProperties} />}
+      </div>
+    </section>
+  );
+}
+
+export const GanttChart = memo(function GanttChart({ tasks }: { tasks: readonly Task[] }) {
+  const range = useMemo(() => ganttRange(tasks), [tasks]);
+  if (!range) return <EmptyState icon={<CalendarRange />} title="Add tasks with start and end dates to see the Gantt chart" />;
+  return <Chart tasks={tasks} range={range} />;
+});

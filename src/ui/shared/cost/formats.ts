@@ -1,0 +1,32 @@
+import { roundMoney } from '../../../rules/values/money.ts';
+import { band, formatCurrency, type Tone } from '../../kit/index.ts';
+
+/** A computed amount in the company's currency. Forecasts are quotients, which would show tenths of a cent. */
+export const formatAmount = (value: unknown): string => formatCurrency(roundMoney(value));
+
+/** The same format with a plus sign from 0 upward. */
+export const withSign =
+  (format: (value: unknown) => string) =>
+  (value: unknown): string =>
+    `${roundMoney(value) >= 0 ? '+' : ''}${format(value)}`;
+
+/** Green from 0 upward, red below. Less than half a cent is no overrun. */
+export const varianceTone = (amount: number | null): Tone => (roundMoney(amount) >= 0 ? 'green' : 'red');
+
+/** CPI, SPI or TCPI with two decimals. */
+export const formatIndex = (index: number | null | undefined): string => (Number.isFinite(index) ? index!.toFixed(2) : '—');
+
+export function indexTone(index: number | null, amberFrom = 0.85): Tone {
+  if (index === null) return 'gray';
+  return band<Tone>(
+    index,
+    [
+      [1, 'green'],
+      [amberFrom, 'yellow'],
+    ],
+    'red',
+  );
+}
+
+/** Above this TCPI the budget can hardly be met any more. */
+export const isHardToRecover = (tcpi: number | null): boolean => (tcpi ?? 0) > 1.2;
