@@ -282,6 +282,8 @@ export function budgetWarnings(lines: readonly BudgetLineFields[], rolledUp: rea
     const ratio = budget > 0 ? Math.max(num(line.actual_cost), num(rolledUp[index]?.actual_cost)) / budget : 0;
     if (ratio < 0.9) return [];
     const code = text(line.division_id);
-    return [{ code, label: text(line.division_name) || code, pct: Math.round(ratio * 100), level: ratio >= 1 ? 'critical' : 'warning' }];
+    // A line that came from an estimate has no division: its scope names it.
+    const label = text(line.division_name) || code || scopeKey(line.scope);
+    return [{ code, label, pct: Math.round(ratio * 100), level: ratio >= 1 ? 'critical' : 'warning' }];
   });
 }

@@ -79,7 +79,11 @@ export default async function fillCost({ api, day, projects }: Sample) {
 
   const entries = (await data(api.getCostEntries(project_id))).filter(entry => !entry.description).reverse();
   const described = textTable<Saved<'cost_entries'>>(costs);
-  for (const [index, { id }] of entries.entries()) await data(api.updateCostEntry(id, described[index % described.length]!));
+  for (const [index, { id, category }] of entries.entries()) {
+    await data(
+      api.updateCostEntry(id, { ...described[index % described.length], category: category === 'subcontract' ? 'direct' : category }),
+    );
+  }
 
   const [sprinklers, doors] = (await data(api.getChangeOrders(project_id))).filter(changeOrder => !changeOrder.scope);
   const reasoning = {
@@ -106,6 +110,10 @@ export default async function fillCost({ api, day, projects }: Sample) {
     const dates = { start_date: day(start), end_date: day(end), duration: end - start + 1 };
     await data(api.saveScheduleTask({ ...task, ...flags, ...dates, project_id, predecessor: predecessor?.replace('-', '') }));
   }
+
+  const saved = await data(api.getScheduleTasks(project_id));
+  const [task_id, predecessor_id] = ['C3', 'C1'].map(wbs => saved.find(task => task.wbs === wbs)!.id);
+  await data(api.saveDependency({ task_id, predecessor_id }));
 
   const history = [
     [-180, 310_000, 1.04],

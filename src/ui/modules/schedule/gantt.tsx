@@ -8,7 +8,9 @@ import { EmptyState } from '../../kit/index.ts';
 import { barColour, daysInto, type GanttRange, ganttRange, markedName, monthAndDay, type Task } from './rules.ts';
 
 const ROW_HEIGHT = 32;
-const WEEK_WIDTH = 44;
+const LEAST_WEEK_WIDTH = 20;
+const LEAST_LANE_WIDTH = 620;
+const LABEL_WIDTH = 40;
 
 /** A number of days as a percent of the chart's width. */
 const share = (range: GanttRange, days: number) => (days / range.days) * 100;
@@ -47,13 +49,21 @@ const GanttRow = memo(function GanttRow({ task, range, top }: { task: Task; rang
 const WeekHeader = memo(function WeekHeader({ range }: { range: GanttRange }) {
   // Each week stands where its Sunday does, so that the labels agree with the bars.
   const edges = [...range.weeks.map(sunday => Math.max(0, offset(range, sunday))), 100];
+  const every = Math.ceil(LABEL_WIDTH / Math.max(LEAST_WEEK_WIDTH, LEAST_LANE_WIDTH / range.weeks.length));
+  // The first week is cut by the chart's edge, and may leave no room for its label.
+  const isLabelled = (index: number) => (index === 0 ? edges[1]! * (LEAST_LANE_WIDTH / 100) >= LABEL_WIDTH : (index - 1) % every === 0);
   return (
     <header>
       <span className="task-name">Task</span>
       <span className="lane">
         {range.weeks.map((sunday, index) => (
-          <span key={sunday} style={{ width: `${edges[index + 1]! - edges[index]!}%` }}>
-            {monthAndDay(sunday)}
+          <span
+            key={sunday}
+            title={monthAndDay(sunday)}
+            className={isLabelled(index) ? 'labelled' : undefined}
+            style={{ width: `${edges[index + 1]! - edges[index]!}%` }}
+          >
+            {isLabelled(index) && monthAndDay(sunday)}
           </span>
         ))}
       </span>
@@ -79,7 +89,7 @@ function Chart({ tasks, range }: { tasks: readonly Task[]; range: GanttRange }) 
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
     <section ref={scroller} className="schedule gantt" aria-label="Gantt chart" tabIndex={0}>
-      <div style={{ '--weeks-width': `${range.weeks.length * WEEK_WIDTH}px` } as CSSProperties}>
+      <div style={{ '--weeks-width': `${range.weeks.length * LEAST_WEEK_WIDTH}px` } as CSSProperties}>
         <WeekHeader range={range} />
         <ol style={{ height: rows.getTotalSize() }}>
           {rows.getVirtualItems().map(({ index, start }) => (

@@ -63,6 +63,9 @@ const COLUMNS: Column<Trade>[] = [
   },
 ];
 
+/** In a lower window the card starts folded, or it would push the budget out of sight. */
+const TALL_WINDOW = 900;
+
 const TITLE = (
   <b className="named">
     <Handshake aria-hidden="true" />
@@ -85,7 +88,12 @@ export function BuyoutDashboard({ projectId }: { projectId: Id }) {
   const { totalBudget, totalCommitted, variance, variancePct, tradesAwarded, tradesOpen, tradesPartial } = data.summary;
   const counts = `${tradesAwarded} awarded · ${tradesOpen} open · ${tradesPartial} partial`;
   return (
-    <Collapsible className="buyout" defaultOpen summary={TITLE} actions={<span className="quiet">{counts}</span>}>
+    <Collapsible
+      className="buyout"
+      defaultOpen={window.innerHeight >= TALL_WINDOW}
+      summary={TITLE}
+      actions={<span className="quiet">{counts}</span>}
+    >
       <Strip
         of={[
           { label: 'Estimate Budget', value: whole(totalBudget) },

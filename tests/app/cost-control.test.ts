@@ -1,0 +1,327 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { data } from '../support/answer.ts';
+import type { RunningApplication } from '../support/application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
+
+/** One project goes through its life in these tests, in their order. */
+const PROJECT = 1;
+const BARE_PROJECT = 2;
+
+let application: RunningApplication;
+let page: Page;
+beforeAll(async () => {
+  application = await startSampleApplication({
+    async fill({ api }) {
+      await data(api.createProject({ name: 'Harbour Depot', province: 'BC' }));
+      await data(api.createProject({ name: 'Bare Lot' }));
+      const trades = ['EIFS', 'Drywall'];
+      const estimate = (status: string, rates: number[]) => ({
+        estimate: {
+          project_id: PROJECT,
+          name: status,
+          status,
+          province: 'ON',
+          include_tax: 1,
+          overhead_pct: 0,
+          contingency_pct: 0,
+          profit_pct: 25,
+          bond_pct: 0,
+        },
+        trades: trades.map(name => ({ client_id: name, name })),
+        assemblies: trades.map(name => ({ client_id: name, client_trade_id: name, name })),
+        components: trades.map((name, index) => ({
+          client_assembly_id: name,
+          name,
+          qty: 100,
+          material_rate: rates[index],
+          wastage_pct: 0,
+        })),
+      });
+      await data(api.saveEstimateTree(estimate('Approved', [480, 320])));
+      await data(api.saveEstimateTree(estimate('Draft', [1, 1])));
+    },
+  });
+  page = application.page;
+  await page.setViewportSize({ width: 1366, height: 1000 });
+  await showModule(page, 'cost-control');
+});
+afterAll(() => application?.close());
+
+const screen = () => page.locator('.module-slot:not([hidden])');
+const dialog = (name: string | RegExp) => page.getByRole('dialog', { name });
+const button = (name: string, within: Locator = screen()) => within.getByRole('button', { name, exact: true });
+const tab = (name: string) => screen().getByRole('tab', { name }).click();
+const toast = (text: string) => page.locator('[data-sonner-toast]', { hasText: text }).first().waitFor();
+const scopeRow = (scope: string) => screen().locator('tr.group', { hasText: scope });
+const row = (text: string) => screen().locator('tr[data-index]', { hasText: text }).last();
+const shows = (place: Locator, text: string) => expect.poll(() => place.innerText()).toContain(text);
+const card = (label: string) => screen().locator('.figure', { has: page.locator('dt', { hasText: label }) });
+const stored = async (method: string, project = PROJECT) => (await callService<{ data: object[] }>(page, method, project)).data;
+const contractIs = (amount: string) => shows(screen().locator('.project-strip'), `Contract:\n${amount}`);
+
+async function printed(): Promise<string> {
+  const paper = dialog('Print Preview').frameLocator('iframe').first().locator('body');
+  await paper.getByText('Harbour Depot').first().waitFor();
+  const text = await paper.innerText();
+  await page.keyboard.press('Escape');
+  await dialog('Print Preview').waitFor({ state: 'hidden' });
+  return text;
+}
+
+/** The cards, the table's EIFS row, the printout and the performance screen name the same amounts, in whole dollars. */
+async function everywhere(figures: { revised: string; actual: string; eifs: string }) {
+  await shows(card('Revised Budget'), `${figures.revised}.00`);
+  await shows(card('Actual Cost to Date'), `${figures.actual}.00`);
+  await shows(scopeRow('EIFS').locator('td').nth(3), `${figures.eifs}.00`);
+  await button('Print').click();
+  await button('Print', dialog('Print Cost Control')).click();
+  const paper = await printed();
+  expect(paper).toContain(`Revised Budget (BAC)\t${figures.revised}`);
+  expect(paper).toContain(`Actual Cost to Date (AC)\t${figures.actual}`);
+  expect(/^EIFS.*/m.exec(paper)![0].split('\t')[3]).toBe(figures.eifs);
+  await showModule(page, 'performance');
+  await shows(card('Budget (BAC)'), `${figures.revised}.00`);
+  await shows(card('Spent So Far (AC)'), `${figures.actual}.00`);
+  await shows(row('EIFS').locator('td').nth(3), `${figures.eifs}.00`);
+  await showModule(page, 'cost-control');
+}
+
+it('takes the budget from the approved estimate, at the bid before tax', async () => {
+  await screen().getByText('No budget set up yet').waitFor();
+  await button('Sync from Estimate').click();
+  await shows(dialog('Sync budget from estimate?'), '2 scope line(s) using FINAL BID PRICE (markup ratio 1.250).');
+  await page.keyboard.press('Enter');
+  await toast('Synced — 2 new, 0 updated · Contract: $100,000');
+  await contractIs('$100,000.00');
+  await everywhere({ revised: '$100,000', actual: '$0', eifs: '$60,000' });
+});
+
+it('warns of a cost that bursts its line, and stores the federal and provincial tax apart', async () => {
+  await button('Add cost entry').first().click();
+  const form = dialog('New Cost Entry');
+  await form.getByLabel('Description').fill('Base coat and mesh');
+  await page.keyboard.press('Enter');
+  await form.getByText('Amount is required — enter a non-zero value').waitFor();
+  await form.getByLabel('Includes GST 5% + PST 7%').check();
+  await form.getByLabel('Amount').fill('69,440');
+  await shows(form, 'Net $62,000.00 + GST 5% + PST 7% $7,440.00 = $69,440.00');
+  await page.keyboard.press('Enter');
+  await toast('EIFS is OVER budget at 103%');
+  expect(await stored('getCostEntries')).toMatchObject([{ scope: 'EIFS', amount: 62_000, tax_amount_gst_hst: 3100, tax_amount_pst: 4340 }]);
+  await everywhere({ revised: '$100,000', actual: '$62,000', eifs: '$60,000' });
+});
+
+it('raises budget and contract by an approved change order, until it is taken back', async () => {
+  await button('Add change order').first().click();
+  await dialog('Add Change Order — EIFS').getByLabel('Description').fill('Extra reveals');
+  await page.getByLabel('CO Value ($)').fill('5000');
+  await page.keyboard.press('Enter');
+  await shows(scopeRow('EIFS'), '$5,000.00 pending');
+
+  await showModule(page, 'changes');
+  await row('Extra reveals').getByRole('button', { name: 'Approve change order' }).click();
+  await toast('Approved — contract $100,000.00 → $105,000.00');
+  await row('Extra reveals').getByRole('button', { name: 'Edit reasoning' }).click();
+  await button('Save', dialog('Edit Reasoning')).click();
+  await toast('At least one field (category, source or reasoning) is required');
+  await page.getByLabel('Requested By / Source').fill('Architect');
+  await page.keyboard.press('Enter');
+  await shows(row('Extra reveals'), 'Architect');
+
+  await showModule(page, 'cost-control');
+  await contractIs('$105,000.00');
+  await everywhere({ revised: '$105,000', actual: '$62,000', eifs: '$65,000' });
+
+  // The value that is left in the field of a "No Change" order counts for nothing.
+  await tab('Change Orders');
+  await row('Extra reveals').click();
+  await page.getByLabel('Type').selectOption('No Change');
+  await button('Save Changes', dialog('Edit Change Order — EIFS')).click();
+  await contractIs('$100,000.00');
+  await row('Extra reveals').click();
+  await page.getByLabel('Type').selectOption('Addition');
+  await page.getByLabel('CO Value ($)').fill('5000');
+  await dialog(/Edit Change Order/)
+    .getByLabel('Status')
+    .selectOption('Rejected');
+  await button('Save Changes', dialog(/Edit Change Order/)).click();
+  await shows(row('Extra reveals'), 'Rejected');
+  await tab('MasterFormat Budget');
+  await everywhere({ revised: '$100,000', actual: '$62,000', eifs: '$60,000' });
+});
+
+it('moves budget between lines and back, and keeps the form when too much is asked', async () => {
+  await button('Transfer').click();
+  const transfers = dialog('Budget transfers');
+  await transfers.getByLabel('From line').selectOption({ label: 'Drywall · Drywall — $40,000.00' });
+  await transfers.getByLabel('To line').selectOption({ label: 'EIFS · EIFS' });
+  await transfers.getByLabel('Amount').fill('40001');
+  await transfers.getByLabel('Reason').fill('Base coat came in over');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-sonner-toast][data-type=error]', { hasText: '40000' }).waitFor();
+  await transfers.getByLabel('Amount').fill('4000');
+  await page.keyboard.press('Enter');
+  await shows(transfers, '$36,000.00 available');
+  await page.keyboard.press('Escape');
+  await everywhere({ revised: '$100,000', actual: '$62,000', eifs: '$64,000' });
+
+  await button('Transfer').click();
+  await button('Reverse', transfers).click();
+  await button('Reverse', dialog('Reverse this transfer?')).click();
+  await shows(transfers, 'Reversal of transfer #1: Base coat came in over');
+  expect(await button('Reverse', transfers).count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await everywhere({ revised: '$100,000', actual: '$62,000', eifs: '$60,000' });
+});
+
+it('earns value from typed quantities once they are saved, and asks before they are dropped', async () => {
+  await tab('% Complete');
+  await row('EIFS').getByLabel('Total Qty').fill('200');
+  await row('EIFS').getByLabel('Completed Qty').fill('100');
+  await shows(screen().locator('.overall-progress'), '30.0%');
+  await tab('Forecast & EAC');
+  await button('Keep editing', dialog('Discard your changes?')).click();
+  await button('Save', row('EIFS')).click();
+  await button('Save', row('EIFS')).waitFor({ state: 'hidden' });
+  await tab('Forecast & EAC');
+  await shows(row('EIFS'), '$124,000');
+  await button('AC + Remaining').click();
+  await shows(row('EIFS'), '$92,000');
+});
+
+it('lists a commitment under its scope and takes it off the uncommitted budget', async () => {
+  await tab('Committed');
+  await button('Add Committed').click();
+  const form = dialog('New Committed Cost');
+  await form.getByLabel('Description').fill('Boarding crew');
+  await form.getByLabel('Scope').fill('drywall');
+  await page.keyboard.press('Enter');
+  await form.getByLabel('Amount').fill('41000');
+  await page.keyboard.press('Enter');
+  await shows(scopeRow('Drywall'), 'over budget by $1,000.00');
+  await shows(screen().locator('.strip'), 'Uncommitted\n$59,000.00');
+  await shows(card('Actual Cost to Date'), '$62,000.00');
+});
+
+it('renames and removes a scope with its records only after naming them', async () => {
+  await tab('MasterFormat Budget');
+  await row('1.1').click();
+  await page.getByLabel('Scope (trade category)').fill('Stucco');
+  await button('Save', dialog(/Edit Budget/)).click();
+  const question = dialog('Rename the scope "EIFS" to "Stucco"?');
+  await shows(question, '1 cost entry (AC)');
+  await button('Cancel', question).click();
+  expect(await stored('getBudget')).toMatchObject([{ scope: 'EIFS' }, {}]);
+  await button('Save', dialog(/Edit Budget/)).click();
+  await button('Rename scope', question).click();
+  await toast('Scope renamed — 2 linked rows updated');
+
+  // Without its line the scope still holds a cost and a change order.
+  await button('Delete', row('1.1')).click();
+  await button('Delete', dialog(/Delete budget line/)).click();
+  await shows(scopeRow('Stucco'), 'needs budget');
+  await button('Delete all lines in "Stucco"').click();
+  await dialog('Delete the entire "Stucco" scope?').getByRole('textbox').fill('DELETE');
+  await page.keyboard.press('Enter');
+  await toast('Removed "Stucco" — 2 rows deleted');
+  await shows(card('Actual Cost to Date'), '$0.00');
+});
+
+it('edits the contract amount and the dates where they stand', async () => {
+  await screen().getByRole('button', { name: 'Contract:' }).click();
+  await page.getByLabel('Contract amount').fill('-5');
+  await page.keyboard.press('Enter');
+  await toast('Enter a valid contract amount');
+  await page.getByLabel('Contract amount').fill('$ 1,250,000');
+  await page.keyboard.press('Enter');
+  await contractIs('$1,250,000.00');
+  await screen().getByRole('button', { name: 'Schedule:' }).click();
+  await screen().getByLabel('Start', { exact: true }).fill('2026-01-31');
+  await screen().getByLabel('or duration').fill('30');
+  await page.keyboard.press('Enter');
+  await shows(screen().locator('.project-strip'), '2026-01-31 → 2026-03-02 (30 days)');
+});
+
+it('records one snapshot a day, and moves a cash flow row without touching its namesake', async () => {
+  await showModule(page, 'performance');
+  await button('Record Snapshot').click();
+  await button('Record Snapshot').click();
+  await button('Overwrite', dialog('Snapshot already recorded today')).click();
+  await button('Record Snapshot').waitFor();
+  expect(await stored('getEvmSnapshots')).toMatchObject([{ bac: 40_000, cpi: null }]);
+
+  await button('Add Entry').click();
+  await page.getByLabel('Amount ($)').fill('1000');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => screen().getByLabel('Period', { exact: false }).first().inputValue()).toBe('2026-02');
+  await screen().getByLabel('Type').selectOption('Actual');
+  await page.getByLabel('Amount ($)').fill('700');
+  await button('Save & Add Another').click();
+  await shows(row('2026-02'), '$700.00');
+  await button('Edit', row('2026-01')).click();
+  await button('Update').waitFor();
+  await screen().getByLabel('Type').selectOption('Actual');
+  await button('Update').click();
+  await expect.poll(() => stored('getCashflow')).toMatchObject({ forecast: [], actual: [{ net: 1000 }, { net: 700 }] });
+
+  await screen().locator('.cash-flow-chart svg').waitFor();
+  await button('Print EVM').click();
+  expect(await printed()).toMatch(/S-Curve — Performance Measurement Baseline.*Cash Flow Data.*\$700\.00/is);
+});
+
+it('links tasks, tells of a cycle and shifts what was under way on a weather day', async () => {
+  await showModule(page, 'schedule');
+  const addTask = async (name: string, wbs: string, start: string, end: string) => {
+    await button('Add Task').click();
+    for (const [label, value] of Object.entries({ 'Task Name': name, 'WBS Code': wbs, 'Start Date': start, 'Finish Date': end })) {
+      await page.getByLabel(label).fill(value);
+    }
+  };
+  const follow = async (name: string) => {
+    await page.getByLabel('Predecessor').fill(name);
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await dialog(/Task/).waitFor({ state: 'hidden' });
+  };
+  await addTask('Footings', '2', '2026-03-02', '2026-03-01');
+  await page.keyboard.press('Enter');
+  await toast('End date must be on or after start date');
+  await page.getByLabel('Finish Date').fill('2026-03-06');
+  await page.keyboard.press('Enter');
+  await screen().locator('.task-bar').waitFor();
+  // Its WBS code is the other task's id, and the other way round.
+  await addTask('Walls', '1', '2026-03-09', '2026-03-11');
+  await follow('foot');
+  await shows(screen(), '2 of 2 tasks on the critical path · Project duration: 8 days');
+
+  await button('Weather Day').click();
+  await page.getByLabel('Weather date').fill('2026-03-06');
+  await page.getByLabel('Impact (days)').fill('3');
+  await page.keyboard.press('Enter');
+  await toast('Weather day logged — 1 task shifted');
+  await shows(screen(), 'Project duration: 11 days');
+
+  await screen().getByText('List', { exact: true }).click();
+  await row('Footings').getByText('Footings').click();
+  await follow('walls');
+  await shows(screen(), 'Cycle detected in dependencies');
+});
+
+it('shows no NaN or Infinity for a project without dates whose budget is 0', async () => {
+  await callService(page, 'saveBudget', { project_id: BARE_PROJECT, scope: 'EIFS', original_budget: 0, percent_complete: 50 });
+  await callService(page, 'addCostEntry', { project_id: BARE_PROJECT, scope: 'EIFS', amount: 10, status: 'paid' });
+  await page.evaluate(id => localStorage.setItem('hbk:last-project-id', String(id)), BARE_PROJECT);
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  await showModule(page, 'cost-control');
+  await shows(card('Actual Cost to Date'), '$10.00');
+  for (const title of await screen().getByRole('tab').allInnerTexts()) {
+    await tab(title);
+    expect(await screen().innerHTML(), title).not.toMatch(/NaN|Infinity|∞/);
+  }
+  await showModule(page, 'performance');
+  await screen().getByLabel('View:').selectOption('EIFS');
+  await settled(page);
+  expect(await screen().innerText()).not.toMatch(/NaN|Infinity|∞/);
+});
