@@ -119,7 +119,7 @@ async function afterCrash(desktop: OwnDesktop, window: OwnWindow, reason: string
   unsaved.delete(window.id);
   if (reason === 'normal') return;
   void keepCrashReport({ reason, exitCode });
-  reportFailure(new Error(`The page of a window crashed: ${reason} (exit code ${exitCode})`));
+  reportFailure(new Error(`renderer crashed: ${reason}`));
   if (reason === 'killed') return desktop.quit();
   const pressed = await desktop.ask({
     kind: 'error',

@@ -41,6 +41,8 @@ it('keeps edits across tabs, saves only those of one form, and follows what was 
   await page.getByLabel('Company Name').fill('Northern Cladding Ltd.');
   await page.getByLabel('Exact Coordinates').fill('43.6532 -79.3832');
   await page.getByLabel('Overhead %').fill('17.5');
+  await click('Save (Ctrl+S)');
+  await shows('This screen has unsaved changes');
   await openTab('Security');
   await callService(page, 'saveSettings', { company_city: 'Sudbury', company_name: 'Renamed elsewhere' });
   await click('Save Security Settings');

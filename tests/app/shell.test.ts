@@ -86,7 +86,7 @@ const EFFECTS: Record<string, () => Promise<unknown>> = {
   'Zoom Out': () => tells('Use Ctrl+- to zoom out'),
   'Reset Zoom': () => tells('Use Ctrl+0 to reset zoom'),
   'System Diagnostics': () => opensDialog('System Diagnostics', 'Desktop platform'),
-  EULA: () => opensDialog('End User License Agreement', 'What you may do'),
+  EULA: () => opensDialog('End-User License Agreement', 'What you may do'),
   'Terms of Service': () => opensDialog('Terms of Service', 'Your account'),
   'Privacy Policy': () => opensDialog('Privacy Policy', 'What is kept where'),
   'Export Project (.hbkx)': asksWhere,

@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -83,6 +85,17 @@ test('the line opens for our own origin only', async () => {
   const refused = [ours(), { ...ours(), origin: 'http://localhost:8080' }, { ...ours(), origin: 'null' }, { host: 'localhost', origin }];
   for (const headers of refused) await expect(open(headers)).rejects.toThrow('403');
   (await open({ ...ours(), origin })).close();
+});
+
+test('an upgrade for an address that cannot be parsed, or one that is cut off, does not end the server', async () => {
+  for (const cookie of ['', ours().cookie]) {
+    const socket = connect(server.port, '127.0.0.1');
+    const headers = `Host: localhost\r\nOrigin: http://localhost\r\nCookie: ${cookie}\r\nConnection: Upgrade\r\nUpgrade: websocket`;
+    socket.write(`GET // HTTP/1.1\r\n${headers}\r\n\r\n`);
+    expect(String((await once(socket, 'data'))[0])).toMatch(/^HTTP\/1.1 40\d/);
+    socket.resetAndDestroy();
+  }
+  expect((await ask('/secret.txt', ours())).status).toBe(200);
 });
 
 test('what cannot be read or is too large is refused by name, and the line goes on', async () => {

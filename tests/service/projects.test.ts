@@ -79,6 +79,18 @@ describe('project records', () => {
     expect(value('select file_path from permits')).toBe(moved);
   });
 
+  it('leaves the folder that two projects of one name share when one of them is renamed', async () => {
+    const file = join(service.userData, 'Documents', 'Harbrook', 'Twin', 'plan.pdf');
+    const [renamed, other] = [insertRow('projects', { name: 'Twin' }).id, insertRow('projects', { name: 'Twin' }).id];
+    mkdirSync(join(file, '..'), { recursive: true });
+    writeFileSync(file, 'plan');
+    const { id } = insertRow('documents', { project_id: other, title: 'Plan', file_path: file });
+
+    await data(service.api.updateProject(renamed, { name: 'Twin East' }));
+    expect(existsSync(file)).toBe(true);
+    expect(value('select file_path from documents where id = ?', id)).toBe(file);
+  });
+
   it('counts project codes within the month and estimates within the year', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 15) });
     expect(await data(service.api.getNextProjectCode())).toEqual({ code: 'PROJ-2026-JUN-001' });

@@ -14,6 +14,8 @@ const LEGAL_DOC_TITLES: Record<LegalDocument, string> = {
 
 export interface LegalDocViewerProps {
   doc: LegalDocument;
+  /** In place of the document's usual title. */
+  title?: string;
   open: boolean;
   onClose: () => void;
 }
@@ -21,9 +23,8 @@ export interface LegalDocViewerProps {
 /** One of the legal texts that come with the program. */
 export const LegalDocViewer = ({ open, ...rest }: LegalDocViewerProps) => (open ? <Viewer {...rest} /> : null);
 
-function Viewer({ doc, onClose }: Omit<LegalDocViewerProps, 'open'>) {
+function Viewer({ doc, title = LEGAL_DOC_TITLES[doc], onClose }: Omit<LegalDocViewerProps, 'open'>) {
   const { data, error, loading } = useRead(api.readLegalDoc, doc);
-  const title = LEGAL_DOC_TITLES[doc] ?? doc;
   const online = `${productIdentity.legalUrlBase}/${doc.toLowerCase()}`;
   return (
     <Overlay onClose={onClose} label={title} disableBackdropClose={false} className="modal lg legal">

@@ -16,9 +16,16 @@ export interface AppContext {
   user?: { id: number; display_name: string; email: string | null };
   /** Whether that person may change records. */
   mayWrite: boolean;
+  /** Whether that person's role names this module, for the few things that need more than `mayWrite`. */
+  canWrite: (module: string) => boolean;
 }
 
-export const useAppContext = create<AppContext>(() => ({ settings: {}, saveSettings: async () => ({ ok: false }), mayWrite: true }));
+export const useAppContext = create<AppContext>(() => ({
+  settings: {},
+  saveSettings: async () => ({ ok: false }),
+  mayWrite: true,
+  canWrite: () => true,
+}));
 
 /** The same outside components. */
 export const appContext = useAppContext.getState;

@@ -9,6 +9,8 @@ export interface UnsavedOptions {
   question?: Question;
   /** For an editor with a question of its own, such as Save, Discard or Cancel. Answers whether it may go. */
   ask?: () => Promise<boolean>;
+  /** What was typed belongs to no project, and is kept when another one is chosen. */
+  companyWide?: true;
 }
 
 const unsaved = new Set<symbol>();
@@ -60,12 +62,15 @@ export const DISCARD: Question = {
 export async function mayLeave(part: ReadonlySet<symbol> = unsaved): Promise<boolean> {
   for (const editor of [...part]) {
     const { save, ask, question = DISCARD } = editors.get(editor)?.current ?? {};
-    if (!part.has(editor) || (await save?.())) continue;
+    if (!editors.has(editor) || (await save?.())) continue;
     if (!ask) return confirm(question);
     if (!(await ask())) return false;
   }
   return true;
 }
+
+/** Whether another project may be chosen. */
+export const mayLeaveProject = () => mayLeave(new Set([...unsaved].filter(editor => !editors.get(editor)?.current.companyWide)));
 
 /** For a part of a screen that can go by itself, such as a tab: wrap it in `<UnsavedHere value={here}>` and ask `mayLeave` before it goes. */
 export function useUnsavedPart() {

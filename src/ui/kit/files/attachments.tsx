@@ -136,7 +136,7 @@ export function AttachmentsPanel(props: AttachmentsProps) {
   );
 
   const open = (file: Attachment) => act(() => operations.open(file.id), { failed: 'Could not open file' });
-  const preview = (file: Attachment) => previewFile(file.file_path, file.filename);
+  const preview = (file: Attachment) => previewFile(file.file_path, file.filename, { size: file.file_size });
   const columns: Column<Attachment>[] = [
     {
       key: 'filename',

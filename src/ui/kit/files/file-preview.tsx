@@ -8,7 +8,7 @@ import { ActionButton, act } from '../dialogs/act.tsx';
 import { showDialog } from '../dialogs/dialog.tsx';
 import { Overlay } from '../dialogs/overlay.tsx';
 import { FileIcon } from './file-icon.tsx';
-import { fileName, isImageFile, isPdfFile } from './file-names.ts';
+import { fileName, isImageFile, isPdfFile, sizeText } from './file-names.ts';
 import { PdfViewer } from './pdf-viewer.tsx';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
@@ -25,11 +25,13 @@ export const openInDefaultApp = (path: string, failureText?: string) =>
 export interface FilePreviewProps {
   filePath: string;
   displayName?: string;
+  /** Of an attachment, whose preview has words of its own. */
+  attachment?: { size: number | null };
   onClose: () => void;
 }
 
 /** A picture or PDF over the whole window; every other file with the offer to open it in its own program. */
-export function FilePreviewModal({ filePath, displayName, onClose }: FilePreviewProps) {
+export function FilePreviewModal({ filePath, displayName, attachment, onClose }: FilePreviewProps) {
   const title = displayName || fileName(filePath) || 'Document';
   const isPicture = isImageFile(filePath);
   const shows = isPicture || isPdfFile(filePath);
@@ -56,7 +58,10 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
 
   const open = <ActionButton label="Open in default app" icon={<ExternalLink />} run={() => openInDefaultApp(filePath)} />;
   const body = () => {
-    if (error) return <EmptyState icon={<FileX />} title="Could not preview this file" message={error} action={open} />;
+    if (error)
+      return (
+        <EmptyState icon={<FileX />} title={attachment ? 'Preview failed' : 'Could not preview this file'} message={error} action={open} />
+      );
     if (!shows) {
       const ending = /\.(\w+)$/.exec(title)?.[1]?.toUpperCase() ?? 'This file';
       const message = `${ending} can't be previewed inline. Open it in the default app instead.`;
@@ -65,7 +70,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
     if (!data) {
       return (
         <p className="loading" role="status">
-          <span className="spinner" /> Loading {title}…
+          <span className="spinner" /> Loading {attachment ? 'preview' : title}…
         </p>
       );
     }
@@ -88,7 +93,7 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
         <FileIcon name={filePath} />
         <h2>
           {title}
-          <small>{filePath}</small>
+          <small>{attachment?.size ? `${sizeText(attachment.size)} · ${filePath}` : filePath}</small>
         </h2>
         {picture && (
           <div className="preview-tools" role="toolbar" aria-label="Size">
@@ -97,7 +102,12 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
             <ActionButton iconOnly label="Zoom in" icon={<Plus />} run={() => size(0.25)} />
           </div>
         )}
-        <ActionButton label="Open" hint="Open in default app" icon={<ExternalLink />} run={() => openInDefaultApp(filePath)} />
+        <ActionButton
+          label={attachment ? 'Open externally' : 'Open'}
+          hint="Open in default app"
+          icon={<ExternalLink />}
+          run={() => openInDefaultApp(filePath)}
+        />
         <button type="button" className="icon-button" title="Close (Esc)" aria-label="Close" onClick={onClose}>
           <X />
         </button>
@@ -108,5 +118,5 @@ export function FilePreviewModal({ filePath, displayName, onClose }: FilePreview
 }
 
 /** Shows a file over whatever is on the screen, also over a dialog. */
-export const previewFile = (filePath: string, displayName?: string): void =>
-  void showDialog(close => <FilePreviewModal filePath={filePath} displayName={displayName} onClose={() => close()} />);
+export const previewFile = (filePath: string, displayName?: string, attachment?: FilePreviewProps['attachment']): void =>
+  void showDialog(close => <FilePreviewModal {...{ filePath, displayName, attachment }} onClose={() => close()} />);

@@ -6,6 +6,7 @@ import type { Cell } from '../data/cell.ts';
 import { readAgainOnly, useFreshRead } from '../data/read.ts';
 import { ActionButton, act } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
+import { useUnsaved } from '../dialogs/unsaved.ts';
 import type { Field } from '../form/fields.tsx';
 import { type Check, Fields, type Form } from '../form/form.tsx';
 import './settings-form.css';
@@ -18,7 +19,8 @@ interface Draft {
   stored: Settings;
   /** Only what the user changed, so that every other key follows the store and is never sent back. */
   edits: SettingValues;
-  edit(changes: Partial<SettingValues>): void;
+  /** `unsent` names the keys that no save sends, which so never count as unsaved. */
+  edit(changes: Partial<SettingValues>, unsent: readonly string[]): void;
   /** Forgets edits that were saved, unless the field was changed again meanwhile. */
   forget(saved: SettingValues): void;
 }
@@ -36,15 +38,21 @@ export function SettingsDraft({ children }: { children: ReactNode }) {
   const [edits, setEdits] = useState<SettingValues>({});
   const differing = where(edits, (key, value) => stored[key] === undefined || asText(value) !== stored[key]);
   if (Object.keys(differing).length < Object.keys(edits).length) setEdits(differing);
+  const [neverSent] = useState(() => new Set<string>());
+  const isUnsaved = Object.entries(differing).some(([key, value]) => !neverSent.has(key) && asText(value) !== asText(stored[key]));
+  useUnsaved(isUnsaved, { companyWide: true });
 
   const draft = useMemo<Draft>(
     () => ({
       stored,
       edits,
-      edit: changes => setEdits(current => ({ ...current, ...changes }) as SettingValues),
+      edit(changes, unsent) {
+        for (const key of unsent) neverSent.add(key);
+        setEdits(current => ({ ...current, ...changes }) as SettingValues);
+      },
       forget: saved => setEdits(current => where(current, (key, value) => !(key in saved) || saved[key] !== value)),
     }),
-    [stored, edits],
+    [stored, edits, neverSent],
   );
   return <DraftContext value={draft}>{children}</DraftContext>;
 }
@@ -91,7 +99,7 @@ export function useSettingsForm(rules: SettingsFormRules): SettingsForm {
     changed: Object.keys(changes).length > 0,
     close: async () => true,
     set(typed) {
-      edit(typed);
+      edit(typed, unsent);
       for (const [key, value] of Object.entries(typed)) now[key]?.(asText(value));
     },
     async save() {

@@ -1,4 +1,4 @@
-import { FileDown, ShieldCheck } from 'lucide-react';
+import { FileDown, FolderOpen, SearchX, ShieldCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
@@ -44,7 +44,7 @@ function Change({ entry }: { entry: Entry }) {
 }
 
 const COLUMNS: Column<Entry>[] = [
-  { key: 'timestamp', label: 'Timestamp', as: timeText, width: 170 },
+  { key: 'timestamp', label: 'Timestamp', as: timeText, fit: true },
   { key: 'user_name', label: 'User' },
   { key: 'action', label: 'Action', show: entry => <StatusBadge status={entry.action} of={ACTIONS} /> },
   { key: 'module', label: 'Module' },
@@ -84,7 +84,7 @@ export default function AuditTrail() {
   return project ? (
     <Trail key={project.id} project={project.id} />
   ) : (
-    <EmptyState icon="📁" title="No project selected" message="Select a project to view the audit trail." />
+    <EmptyState icon={<FolderOpen />} title="No project selected" message="Select a project to view the audit trail." />
   );
 }
 
@@ -157,7 +157,11 @@ function Trail({ project }: { project: number }) {
               label="Audit Trail"
               columns={COLUMNS}
               data={shown}
-              emptyMessage={{ icon: '🔍', title: 'No audit entries found', message: 'Adjust filters or date range to find entries.' }}
+              emptyMessage={{
+                icon: <SearchX />,
+                title: 'No audit entries found',
+                message: 'Adjust filters or date range to find entries.',
+              }}
             />
           )}
         </div>

@@ -17,6 +17,7 @@ import { activeBids, greeting, type ListView, portfolioFigures, shownProjects } 
 import { Tiles } from './tiles.tsx';
 import { Trend } from './trend.tsx';
 import { WeatherChip } from './weather-chip.tsx';
+import { useNarrowWindow } from './window-width.ts';
 
 /** The present day. When it turns, everything is read again: what was due tomorrow is due today. */
 function useToday(): string {
@@ -80,6 +81,9 @@ export default function PortfolioDashboard() {
     [open, updateProject],
   );
 
+  // A laptop has no room for the left column.
+  const isLaptop = useNarrowWindow(1439);
+  const billsDue = <BillsDue summary={summary.data} today={today} open={open} />;
   const now = new Date();
   return (
     <div className="dashboard" data-print-area data-print-title="Portfolio Dashboard">
@@ -134,7 +138,7 @@ export default function PortfolioDashboard() {
           />
           <div className="dashboard-left">
             <QuickActions />
-            <BillsDue summary={summary.data} today={today} open={open} />
+            {!isLaptop && billsDue}
           </div>
           <Trend trend={summary.data?.trend} bids={bidTracker.data ?? []} />
           <div className="dashboard-middle">
@@ -148,6 +152,7 @@ export default function PortfolioDashboard() {
               overdueBids={bids.filter(bid => bid.bid_due_date && bid.bid_due_date < today).length}
               open={open}
             />
+            {isLaptop && billsDue}
             <Bids bids={bids} error={bidTracker.error} today={today} />
           </div>
         </>

@@ -154,7 +154,7 @@ export function Alerts({ summary, error, atRisk, overdueBids, open }: AlertsProp
     ...counted(overdueBids, plural(overdueBids, 'overdue bid'), 'Urgent', 'rose', Gavel, { cta: 'bid-management' }),
   ];
   return (
-    <section className="card side-panel">
+    <section className="card side-panel alerts">
       <header>
         <h2>Alerts</h2>
         <p>Action required</p>

@@ -1,5 +1,5 @@
-import { Archive, Eye, LayoutGrid, List, ReceiptText } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useCallback, useMemo, useState, useSyncExternalStore } from 'react';
+import { Archive, Building2, Eye, LayoutGrid, List, ReceiptText, SearchX, TriangleAlert } from 'lucide-react';
+import { type CSSProperties, type ReactNode, useCallback, useMemo, useState } from 'react';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { num } from '../../../rules/values/values.ts';
 import {
@@ -13,10 +13,11 @@ import {
   StatusBadge,
   Switch,
   Table,
-  useMayWrite,
 } from '../../kit/index.ts';
+import { useLocalAuth } from '../../shell/index.ts';
 import { NewProject } from './panels.tsx';
 import { type Health, healthOf, isListed, type ListView } from './rules.ts';
+import { useNarrowWindow } from './window-width.ts';
 
 export type ProjectAction = 'view' | 'invoice' | 'archive';
 
@@ -86,21 +87,15 @@ function SortHeader({ label, field, view: { sortKey, sortDir }, onSort }: SortHe
   );
 }
 
-/** On a small window the names of the projects need the room. */
-const small = window.matchMedia('(max-width: 1200px)');
-function watchSize(tell: () => void) {
-  small.addEventListener('change', tell);
-  return () => small.removeEventListener('change', tell);
-}
-
 interface ProjectTableProps extends Omit<SortHeaderProps, 'label' | 'field'> {
   projects: Project[];
   onAction: (action: ProjectAction, project: Project) => void;
 }
 
 function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
-  const mayWrite = useMayWrite();
-  const isSmall = useSyncExternalStore(watchSize, () => small.matches);
+  const mayArchive = useLocalAuth().canWrite('project-setup');
+  // On a small window the names of the projects need the room.
+  const isSmall = useNarrowWindow(1200);
   const columns = useMemo((): Column<Project>[] => {
     const sorted = (field: keyof Project, label: string, column: Column<Project>): Column<Project> => ({
       key: field,
@@ -119,14 +114,13 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
       fit: true,
     });
     return [
-      { show: project => <i className="project-dot" style={colourOf(project)} />, width: 26 },
+      { show: project => <i className="project-dot" style={colourOf(project)} />, fit: true },
       ...(isSmall ? [] : [id]),
       sorted('name', 'Project', {
         show: project => <b title={[project.name, codeOf(project), clientOf(project)].filter(Boolean).join(' · ')}>{project.name}</b>,
-        least: '200px',
       }),
       ...(isSmall ? [] : [sorted('client_name', 'Client', { show: project => clientOf(project) || '—' })]),
-      sorted('status', 'Status', { show: project => <StatusBadge status={project.status} />, width: 92 }),
+      sorted('status', 'Status', { show: project => <StatusBadge status={project.status} />, fit: true }),
       sorted('contract_value', 'Contract', { as: formatCurrency, align: 'right' }),
       sorted('progress', 'Progress', {
         show: project => (
@@ -134,21 +128,21 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
             <Progress project={project} /> {Math.round(num(project.progress))}%
           </>
         ),
-        width: isSmall ? 64 : 112,
+        fit: true,
       }),
-      sorted('health', 'Health', { show: project => <HealthMark project={project} />, width: 88 }),
+      sorted('health', 'Health', { show: project => <HealthMark project={project} />, fit: true }),
       {
         show: project => (
           <span className="row-actions">
             {action('View project', 'view', <Eye />, project)}
             {action('Create invoice', 'invoice', <ReceiptText />, project)}
-            {mayWrite && action('Archive project', 'archive', <Archive />, project)}
+            {mayArchive && action('Archive project', 'archive', <Archive />, project)}
           </span>
         ),
-        width: 98,
+        fit: true,
       },
     ];
-  }, [view, onSort, onAction, mayWrite, isSmall]);
+  }, [view, onSort, onAction, mayArchive, isSmall]);
   return <Table columns={columns} data={projects} onRowClick={project => onAction('view', project)} label="Projects" />;
 }
 
@@ -200,10 +194,15 @@ export function ProjectList({ projects, error, shown, view, onView, onAction }: 
         </button>
       </div>
       {projects.length === 0 && error ? (
-        <EmptyState icon="⚠️" title="Could not load projects" message={error} action={<ActionButton label="Try again" run={readAgain} />} />
+        <EmptyState
+          icon={<TriangleAlert />}
+          title="Could not load projects"
+          message={error}
+          action={<ActionButton label="Try again" run={readAgain} />}
+        />
       ) : projects.length === 0 ? (
         <EmptyState
-          icon="🏗️"
+          icon={<Building2 />}
           title="No projects yet"
           message="Create your first project to get started"
           action={<NewProject label="Create Project" />}
@@ -227,7 +226,7 @@ export function ProjectList({ projects, error, shown, view, onView, onAction }: 
 
 const NoMatch = ({ search, onClear }: { search: string; onClear: () => void }) => (
   <EmptyState
-    icon="🔍"
+    icon={<SearchX />}
     title={search ? `No projects match "${search}"` : 'No projects match these filters'}
     action={
       <button type="button" className="link" onClick={onClear}>

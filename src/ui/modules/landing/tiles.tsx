@@ -1,4 +1,4 @@
-import { Briefcase, CircleDollarSign, FolderKanban, Gavel, TriangleAlert, Wallet } from 'lucide-react';
+import { Briefcase, CircleDollarSign, Gavel, TriangleAlert, Wallet } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { plural } from '../../../rules/values/text.ts';
 import { formatCurrency } from '../../kit/index.ts';
@@ -70,7 +70,7 @@ export function Tiles({ figures, value, receivable, bids, shown, card, onCard }:
         value={real.length}
         sub={card ? `${shown} shown` : templates > 0 ? `+ ${plural(templates, 'template')} (not counted)` : 'all projects'}
         color="blue"
-        icon={real.length > 0 ? <HealthDonut {...health} /> : <FolderKanban />}
+        icon={<HealthDonut {...health} />}
         sparkline={decorativeSeries(real.length, 10, 1)}
         active={!card}
         onClick={() => onCard(undefined)}

@@ -1,4 +1,4 @@
-import { choices } from '../../kit/index.ts';
+import { appContext, choices } from '../../kit/index.ts';
 
 export const PROJECT_STATUSES = choices({
   planning: ['Planning', 'blue'],
@@ -8,6 +8,12 @@ export const PROJECT_STATUSES = choices({
   cancelled: ['Cancelled', 'red'],
   archived: ['Archived', 'gray'],
 });
+
+/** Archiving, and taking out of the archive, are for the roles that may set projects up. */
+export function offeredStatuses(current?: unknown) {
+  if (appContext().canWrite('project-setup')) return PROJECT_STATUSES.options;
+  return PROJECT_STATUSES.options.filter(({ value }) => (value === 'archived') === (current === 'archived'));
+}
 
 export const PROJECT_HEALTH = choices({
   'on-track': ['On Track', 'green'],

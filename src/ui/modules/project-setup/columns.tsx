@@ -5,7 +5,7 @@ import { storedMoment } from '../../../rules/values/dates.ts';
 import { ActionButton, type Column, formatCurrency, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
 import { updateProject } from '../../shell/index.ts';
 import { changeArchived, duplicateProject, removeProject } from './actions.ts';
-import { PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
+import { offeredStatuses, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { isArchived, statusOf } from './rules.ts';
 
 const monthAndDay = new Intl.DateTimeFormat('en-CA', { month: 'short', day: 'numeric' });
@@ -14,9 +14,15 @@ const shortDay = (updated: unknown) => {
   return Number.isNaN(moment.getTime()) ? '—' : monthAndDay.format(moment);
 };
 
-export function projectColumns(edit: (project: Project) => void, mayWrite: boolean): Column<Project>[] {
+interface Rights {
+  mayWrite: boolean;
+  /** To archive and to delete. */
+  mayRemove: boolean;
+}
+
+export function projectColumns(edit: (project: Project) => void, { mayWrite, mayRemove }: Rights): Column<Project>[] {
   const columns: Column<Project>[] = [
-    { width: 22, show: project => <span className="project-dot" style={{ background: project.colour_code || '#3b82f6' }} /> },
+    { fit: true, show: project => <span className="project-dot" style={{ background: project.colour_code || '#3b82f6' }} /> },
     {
       key: 'project_code',
       label: 'Code',
@@ -26,30 +32,29 @@ export function projectColumns(edit: (project: Project) => void, mayWrite: boole
     {
       key: 'name',
       label: 'Project Name',
-      least: '196px',
       show: project => (isArchived(project) ? <s className="quiet">{project.name}</s> : project.name),
     },
-    { value: clientOf, label: 'Client', least: '106px' },
-    { key: 'location', label: 'Location', least: '72px' },
-    { key: 'province', label: 'Prov', width: 44 },
-    { key: 'trade_type', label: 'Trade', least: '72px' },
+    { value: clientOf, label: 'Client' },
+    { key: 'location', label: 'Location' },
+    { key: 'province', label: 'Prov' },
+    { key: 'trade_type', label: 'Trade' },
     { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
     {
       value: statusOf,
       label: 'Status',
-      width: 102,
+      fit: true,
       show: project =>
         mayWrite ? (
           <InlineStatusSelect
             value={statusOf(project)}
-            options={PROJECT_STATUSES.options}
+            options={offeredStatuses(statusOf(project))}
             onChange={status => updateProject(project.id, { status })}
           />
         ) : (
           <StatusBadge status={statusOf(project)} of={PROJECT_STATUSES} />
         ),
     },
-    { key: 'health', label: 'Health', width: 86, show: project => <StatusBadge status={project.health} of={PROJECT_HEALTH} /> },
+    { key: 'health', label: 'Health', fit: true, show: project => <StatusBadge status={project.health} of={PROJECT_HEALTH} /> },
     { value: project => project.progress ?? 0, label: '%', align: 'right', as: progress => `${Number(progress).toFixed(0)}%` },
     { key: 'start_date', label: 'Start', align: 'center' },
     { key: 'end_date', label: 'End', align: 'center' },
@@ -62,13 +67,18 @@ export function projectColumns(edit: (project: Project) => void, mayWrite: boole
       <span className="row-actions">
         <ActionButton iconOnly label="Edit" icon={<Pencil />} run={() => edit(project)} />
         <ActionButton iconOnly label="Duplicate project" icon={<Copy />} run={() => duplicateProject(project)} />
-        <ActionButton
-          iconOnly
-          label={isArchived(project) ? 'Unarchive' : 'Archive'}
-          icon={isArchived(project) ? <ArchiveRestore /> : <Archive />}
-          run={() => changeArchived(project)}
-        />
-        <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => removeProject(project)} />
+        {mayRemove && (
+          <>
+            {' '}
+            <ActionButton
+              iconOnly
+              label={isArchived(project) ? 'Unarchive' : 'Archive'}
+              icon={isArchived(project) ? <ArchiveRestore /> : <Archive />}
+              run={() => changeArchived(project)}
+            />
+            <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => removeProject(project)} />
+          </>
+        )}
       </span>
     ),
   };

@@ -17,7 +17,7 @@ import {
   shown,
   text,
 } from '../../kit/index.ts';
-import { PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
+import { offeredStatuses, PROJECT_HEALTH } from './choices.ts';
 import { durationHint, type Market, regionRules, regionsOf, storeysHint, tradeHint, tradePreset } from './rules.ts';
 
 /** A picked address fills an empty location, and moves the project to its province with the taxes and the holdback there. */
@@ -113,7 +113,7 @@ function fieldsOf(market: Market): Field<Project>[] {
       suffix: '%',
       check: ({ progress }) => (num(progress) < 0 || num(progress) > 100) && '0–100',
     }),
-    choice('status', 'Status', PROJECT_STATUSES),
+    choice('status', 'Status', () => offeredStatuses()),
     choice('health', 'Health', PROJECT_HEALTH, { wide: 'two' }),
     text('notes', 'Notes', { rows: 2, placeholder: 'Scope summary, special conditions, key contacts…' }),
   ];

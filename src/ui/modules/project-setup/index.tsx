@@ -18,7 +18,7 @@ import {
   toast,
   useMayWrite,
 } from '../../kit/index.ts';
-import { useApp, useModuleRequest, useProjects } from '../../shell/index.ts';
+import { useApp, useLocalAuth, useModuleRequest, useProjects } from '../../shell/index.ts';
 import { openProject } from './actions.ts';
 import { PROJECT_COLOURS, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { projectColumns } from './columns.tsx';
@@ -26,6 +26,7 @@ import { FILE_COLUMNS, FILE_HINT, importProjects, readProjects } from './import.
 import { Library } from './library.tsx';
 import { type OpenedForm, ProjectForm } from './project-form.tsx';
 import { blankProject, type Filter, filterProjects, isArchived, marketOf, projectInForm } from './rules.ts';
+import './project-setup.css';
 import { TemplatePicker } from './template-dialogs.tsx';
 import { type Template, templateFields } from './templates.ts';
 
@@ -43,6 +44,7 @@ export default function ProjectSetup() {
   const { projects, loading, error } = useProjects();
   const { settings } = useApp();
   const mayWrite = useMayWrite();
+  const mayRemove = useLocalAuth().canWrite('project-setup');
   const market = marketOf(settings);
   const [filter, setFilter] = useState(NO_FILTER);
   const [opened, setOpened] = useState<OpenedForm>();
@@ -50,8 +52,8 @@ export default function ProjectSetup() {
   const settled = useDeferredValue(filter);
   const shown = useMemo(() => filterProjects(projects, settled), [projects, settled]);
   const columns = useMemo(
-    () => projectColumns(project => setOpened({ start: projectInForm(project, market) }), mayWrite),
-    [market, mayWrite],
+    () => projectColumns(project => setOpened({ start: projectInForm(project, market) }), { mayWrite, mayRemove }),
+    [market, mayWrite, mayRemove],
   );
 
   const create = async (template?: Template) => {
@@ -63,7 +65,7 @@ export default function ProjectSetup() {
     const template = await showDialog<Template>(close => <TemplatePicker onClose={close} />);
     if (!template) return;
     await create(template);
-    toast(`Template "${template.name}" loaded — fill in project details and save`, { icon: '📋' });
+    toast(`Template "${template.name}" loaded — fill in project details and save`, { icon: <LayoutTemplate /> });
   };
   const importFile = async () => {
     const text = await chooseTextFile('.csv');
@@ -79,7 +81,7 @@ export default function ProjectSetup() {
 
   const newProject = mayWrite && <ActionButton tone="main" label="New Project" icon={<Plus />} run={() => create()} />;
   return (
-    <section className="register" data-print-area>
+    <section className="register project-setup" data-print-area>
       <Heading title="Projects">
         {mayWrite && (
           <>
@@ -96,7 +98,7 @@ export default function ProjectSetup() {
           <ActionButton tone="quiet" label="Retry" run={readAgain} />
         </Banner>
       )}
-      <div className="work hugging">
+      <div className="work">
         <div className="card list">
           {loading || (error && projects.length === 0) ? null : (
             <Table

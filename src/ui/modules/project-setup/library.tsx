@@ -90,7 +90,7 @@ export function Library() {
   const { files = [], error } = listing.of === folder ? listing : {};
 
   return (
-    <section className="card padded stack" aria-labelledby="project-library" data-no-print>
+    <section className="library card padded stack" aria-labelledby="project-library" data-no-print>
       <header className="heading">
         <div>
           <h2 id="project-library">Browse Project Library</h2>

@@ -8,7 +8,7 @@ import { SystemDiagnostics } from '../system/system-diagnostics.tsx';
 export default function Dialogs({ of: dialog, onClose }: { of: Exclude<WindowDialog, 'shortcuts'>; onClose: () => void }) {
   if (dialog === 'diagnostics') return <SystemDiagnostics onClose={onClose} />;
   if (dialog === 'project-documents') return <ProjectDocuments onClose={onClose} />;
-  return <LegalDocViewer open doc={dialog} onClose={onClose} />;
+  return <LegalDocViewer open doc={dialog} title={dialog === 'EULA' ? 'End-User License Agreement' : undefined} onClose={onClose} />;
 }
 
 function ProjectDocuments({ onClose }: { onClose: () => void }) {

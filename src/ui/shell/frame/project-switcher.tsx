@@ -26,6 +26,7 @@ export function ProjectSwitcher() {
   return (
     <DropDown
       label={activeProject ? `Project: ${name}` : 'Select project'}
+      title={name || undefined}
       className="project-switcher"
       data-active-project-name={name}
       face={

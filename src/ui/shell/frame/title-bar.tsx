@@ -3,7 +3,6 @@ import {
   ChevronDown,
   DatabaseBackup,
   FolderKanban,
-  HardHat,
   type LucideIcon,
   Paperclip,
   Plus,
@@ -25,6 +24,7 @@ import { openDialog, openModule, openSearch } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
 import { useLocalAuth } from '../session/local-auth.tsx';
 import { selectedProject } from '../session/projects.tsx';
+import { ProductMark } from '../session/sign-in/auth-backdrop.tsx';
 import { CommandMenu, type MenuItem, type MenuItems } from './command-menu.tsx';
 import { ProjectSwitcher } from './project-switcher.tsx';
 import { WindowControls } from './window-controls.tsx';
@@ -35,9 +35,9 @@ export function TitleBar() {
   return (
     <header className="title-bar" data-no-print>
       <span className="brand">
-        <HardHat />
+        <ProductMark />
         <b>{DISPLAY_NAME}</b>
-        <small className="wide-only">{productIdentity.productSubtitle}</small>
+        <small>{productIdentity.productSubtitle}</small>
       </span>
       <div className="quick-actions">
         <QuickAction icon={Save} label="Save (Ctrl+S)" run={() => tellSaved('Auto-saved to database', 1500)} />
@@ -50,7 +50,7 @@ export function TitleBar() {
       </div>
       <ProjectSwitcher />
       {lastSaved && (
-        <span className="last-saved wide-only">
+        <span className="last-saved">
           <Save /> Saved {lastSaved}
         </span>
       )}
@@ -58,7 +58,7 @@ export function TitleBar() {
       <button type="button" className="search-button" title="Search (Ctrl+K)" onClick={() => openSearch()}>
         <Search />
         <span className="wide-only">Search…</span>
-        <kbd className="wide-only">Ctrl+K</kbd>
+        <kbd>Ctrl+K</kbd>
       </button>
       <CompanyMenu />
       <MainWindowControls />

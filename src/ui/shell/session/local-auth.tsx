@@ -153,7 +153,8 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
 
   const mayWrite = auth.isAdmin || !auth.isViewer;
   const user = auth.user ?? undefined;
-  useLayoutEffect(() => setAppContext({ mayWrite, user }), [mayWrite, user]);
+  const { canWrite } = auth;
+  useLayoutEffect(() => setAppContext({ mayWrite, canWrite, user }), [mayWrite, canWrite, user]);
 
   return <LocalAuthContext value={auth}>{children}</LocalAuthContext>;
 }

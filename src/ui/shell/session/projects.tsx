@@ -8,7 +8,7 @@ import { useRead } from '../../kit/data/read.ts';
 import { stored } from '../../kit/data/stored.ts';
 import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
-import { mayLeave } from '../../kit/dialogs/unsaved.ts';
+import { mayLeaveProject } from '../../kit/dialogs/unsaved.ts';
 import { seedDemoBidsOnce } from '../first-use/demo-bids.ts';
 import { sendEvent } from '../navigation/events.ts';
 
@@ -29,7 +29,7 @@ const useSelected = create<Selected>(() => ({ id: lastProject() }));
 /** Makes a project the one whose data the modules show. It asks first while something typed is not saved. */
 export async function selectProject(project: Pick<Project, 'id'> | null): Promise<boolean> {
   const id = project?.id;
-  const goes = id === useSelected.getState().id || (await mayLeave());
+  const goes = id === useSelected.getState().id || (await mayLeaveProject());
   useSelected.setState(goes ? { id, named: undefined } : { named: undefined });
   if (goes) stored.set(LAST_PROJECT, id);
   return goes;

@@ -24,7 +24,7 @@ function showNew(alerts: Alert[]): void {
 }
 
 function showDesktopAlert({ id, title, body, module }: Alert): void {
-  const alert = new Notification(title, { body, tag: `hbk-${id}`, silent: false });
+  const alert = new Notification(title, { body, tag: `hbk-${id}`, icon: '/favicon.ico', silent: false });
   alert.onclick = () => {
     window.focus();
     if (module) openModule(module);

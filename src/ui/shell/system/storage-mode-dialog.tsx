@@ -1,4 +1,4 @@
-import { Check, FolderOpen, RefreshCw, TriangleAlert } from 'lucide-react';
+import { Check, FolderOpen, Info, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { FolderCheck, StorageMode } from '../../../contract/accounts.ts';
 import { api } from '../../api.ts';
@@ -77,7 +77,7 @@ function Chooser({ onClose }: { onClose: () => void }) {
   const [apply, saving] = useBusy(async () => {
     if (!isReady) return;
     if (current?.configured && isPresent) {
-      toast('Already on this storage mode — nothing to change.', { icon: 'ℹ️' });
+      toast('Already on this storage mode — nothing to change.', { icon: <Info /> });
       return onClose();
     }
     try {

@@ -2,7 +2,7 @@ import type { Bid } from '../../../../contract/bids.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { act, confirm, type Outcome, type Question } from '../../../kit/index.ts';
+import { act, appContext, confirm, type Outcome, type Question } from '../../../kit/index.ts';
 
 export const exportWorkbook = (bids: readonly Bid[]) =>
   act(
@@ -37,20 +37,22 @@ export async function deleteBid(bid: Bid): Promise<Outcome<unknown>> {
     const message = 'The bid record and any attached tender documents, packages, comparisons, and sub submissions will be removed.';
     return removeBid(bid, { title: 'Delete this bid?', message }, 'Deleted');
   }
-  const withProject = await confirm({
-    title: 'Delete this bid?',
-    message: [
-      `This bid is linked to Project ID ${projectId}.`,
-      '',
-      'Choose what to remove:',
-      '• "Delete bid only" — keeps the project intact (recommended).',
-      '• "Delete bid + project" — removes the project, its estimates, cost entries, change orders, and any other linked data. Cannot be undone.',
-    ].join('\n'),
-    confirmLabel: 'Delete bid + project',
-    cancelLabel: 'Delete bid only',
-    danger: true,
-    defaultNo: true,
-  });
+  const withProject =
+    appContext().canWrite('project-setup') &&
+    (await confirm({
+      title: 'Delete this bid?',
+      message: [
+        `This bid is linked to Project ID ${projectId}.`,
+        '',
+        'Choose what to remove:',
+        '• "Delete bid only" — keeps the project intact (recommended).',
+        '• "Delete bid + project" — removes the project, its estimates, cost entries, change orders, and any other linked data. Cannot be undone.',
+      ].join('\n'),
+      confirmLabel: 'Delete bid + project',
+      cancelLabel: 'Delete bid only',
+      danger: true,
+      defaultNo: true,
+    }));
   if (withProject) return removeBidAndProject(bid, projectId);
   const message = `This will delete the bid record only. The project (ID ${projectId}) will keep all its data and stays available in Project Setup.`;
   return removeBid(bid, { title: 'Delete bid only?', message, confirmLabel: 'Yes, delete bid' }, 'Bid deleted (project kept)');

@@ -1,4 +1,4 @@
-import { Download, RefreshCw } from 'lucide-react';
+import { Download, RadioTower, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { idInWords } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
@@ -75,7 +75,7 @@ export function TeamActivityTab() {
         </p>
       ) : error ? (
         <EmptyState
-          icon="📡"
+          icon={<RadioTower />}
           title="Activity data requires cloud connection"
           message="Connect to the internet and try again to load per-user activity."
           action={<ActionButton label="Retry" run={readAgain} />}

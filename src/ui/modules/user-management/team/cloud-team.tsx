@@ -1,3 +1,4 @@
+import { CloudOff, Lock } from 'lucide-react';
 import { EmptyState, recordScreen } from '../../../kit/index.ts';
 import { useAuth } from '../../../shell/index.ts';
 import { TeamActivityTab } from './activity-dialog.tsx';
@@ -15,7 +16,7 @@ export function CloudTeamTab() {
   if (mode === 'offline') {
     return (
       <EmptyState
-        icon="☁️"
+        icon={<CloudOff />}
         title="No cloud service on this installation"
         message="A cloud team shares field entries and activity over the internet. The people of this computer need none."
       />
@@ -26,7 +27,7 @@ export function CloudTeamTab() {
 
 const TeamAccessRestricted = ({ role }: { role?: string }) => (
   <EmptyState
-    icon="🔒"
+    icon={<Lock />}
     title="Restricted"
     message="Only Owners and Admins can manage team members."
     action={

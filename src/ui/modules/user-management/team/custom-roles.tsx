@@ -1,7 +1,7 @@
-import { Pencil, Trash2 } from 'lucide-react';
+import { Pencil, Shield, Trash2 } from 'lucide-react';
 import type { Answer, Id } from '../../../../contract/operation.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Card, EmptyState, own, type RecordList, register, text } from '../../../kit/index.ts';
+import { ActionButton, Card, EmptyState, FormDialog, own, type RecordList, register, text } from '../../../kit/index.ts';
 import { ModuleGrid } from './module-grid.tsx';
 import { enabledModules, type ModulePermissions, permissionsText, readPermissions } from './permissions.ts';
 
@@ -86,6 +86,7 @@ export const CustomRolesTab = register(
       permissions,
     }),
     above: () => <p className="quiet">Define reusable role templates with custom permission sets.</p>,
+    host: props => <FormDialog {...props} saveDisabled={!props.form.draft.name?.trim()} />,
     columns: ['name'],
     views: {
       cards: list =>
@@ -97,7 +98,7 @@ export const CustomRolesTab = register(
           </div>
         ) : (
           <EmptyState
-            icon="🛡️"
+            icon={<Shield />}
             title="No custom roles yet"
             message="Create a custom role to define a unique permission set for your team."
             action={<ActionButton tone="main" label="Create first role" run={() => list.add()} />}

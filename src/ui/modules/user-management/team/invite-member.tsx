@@ -73,7 +73,7 @@ export function InviteMemberDialog({ onClose }: { onClose: () => void }) {
           {custom.map(one => choice(`custom:${one.id}`, <RoleChip {...one} />, one.description))}
         </fieldset>
         <p className="hint">
-          ℹ️ The invitee will receive a link to set their password and accept. Permissions can be fine-tuned per-module after they accept.
+          The invitee will receive a link to set their password and accept. Permissions can be fine-tuned per-module after they accept.
         </p>
       </div>
     </Modal>

@@ -1,7 +1,7 @@
 import { Clock3, Crown, Pencil, UserPlus, Users } from 'lucide-react';
 import type { Answer, Id } from '../../../../contract/operation.ts';
 import { parseDateLoose } from '../../../../rules/values/dates.ts';
-import { Badge, choice, figure, register, StatusBadge, showDialog } from '../../../kit/index.ts';
+import { Badge, choice, choices, figure, register, StatusBadge, showDialog } from '../../../kit/index.ts';
 import { cloudSession, type TeamMember, usersApi } from '../../../shell/index.ts';
 import { EditMemberDialog } from './edit-member.tsx';
 import { InviteMemberDialog } from './invite-member.tsx';
@@ -17,9 +17,11 @@ async function listMembers(): Promise<Answer<Member[]>> {
 
 const isOwn = ({ id }: Member) => String(id) === String(cloudSession().user?.id);
 
-export function memberStatus({ accepted_at, is_active }: Pick<TeamMember, 'accepted_at' | 'is_active'>): string {
-  if (!accepted_at) return '📩 Invite pending';
-  return is_active ? '● Active' : '○ Disabled';
+const MEMBER_STATUSES = choices({ Active: 'green', 'Invite pending': 'yellow', Disabled: 'gray' });
+
+function memberStatus({ accepted_at, is_active }: Pick<TeamMember, 'accepted_at' | 'is_active'>): string {
+  if (!accepted_at) return 'Invite pending';
+  return is_active ? 'Active' : 'Disabled';
 }
 
 /** "Apr 9" */
@@ -44,10 +46,15 @@ export const TeamMembersTab = register(
       { key: 'full_name', label: 'Name', show: member => <Name member={member} /> },
       { key: 'email', label: 'Email' },
       { key: 'role', show: member => <StatusBadge status={member.role} of={TEAM_ROLES} /> },
-      { label: 'Status', value: memberStatus },
+      { label: 'Status', value: memberStatus, show: member => <StatusBadge status={memberStatus(member)} of={MEMBER_STATUSES} /> },
       { key: 'last_login_at', label: 'Last seen', as: lastSeen },
     ],
-    above: () => <p className="quiet">Manage who has access to {cloudSession().org?.name || 'your team'} and what they can see.</p>,
+    above: () => (
+      <div>
+        <h2>Team</h2>
+        <p className="quiet">Manage who has access to {cloudSession().org?.name || 'your team'} and what they can see.</p>
+      </div>
+    ),
     figures: ({ rows }) => [
       figure('Active members', rows.filter(member => member.is_active).length, { icon: <Users />, tone: 'green' }),
       figure('Pending invites', rows.filter(member => !member.accepted_at).length, { icon: <Clock3 />, tone: 'yellow' }),
