@@ -88,6 +88,14 @@ const invoices = records('invoices', {
   order: '-invoice_date',
 });
 
+/** All lines of a project, in place of those it has. */
+export interface ScheduleOfValues {
+  project_id: Id;
+  rows: Saved<'schedule_of_values'>[];
+  /** The lines as they were before the edit. The line of a change order is removed only when it is among them. */
+  loaded?: readonly Saved<'schedule_of_values'>[];
+}
+
 export const billing = {
   ...claims,
   getARClaims: alias('getProgressClaims', claims.getProgressClaims),
@@ -96,8 +104,7 @@ export const billing = {
     write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }>(),
   approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>(),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
-  saveSOV:
-    write<(lines: Saved<'schedule_of_values'> | { project_id: Id; rows: Saved<'schedule_of_values'>[] }) => { id: Id } | { id: Id }[]>(),
+  saveSOV: write<(lines: Saved<'schedule_of_values'> | ScheduleOfValues) => { id: Id } | { id: Id }[]>(),
   pushEstimateToSov:
     write<
       (push: { estimate_id: Id; project_id: Id; overhead_pct?: number; profit_pct?: number; replace?: boolean }) => {

@@ -108,7 +108,7 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await showModule(page, 'lien-management');
   const waiver = row('Unconditional Waiver');
   await press('Print', waiver);
-  expect(await pdfText('waiver')).toMatch(/Claimant \(Waiving Party\) Beaver Builders.*Waiver Amount \S*1,?234\.5/);
+  expect(await pdfText('waiver')).toMatch(/Claimant \(Waiving Party\) Beaver Builders.*Waiver Amount \$1,234\.50/);
   await press('Send', waiver);
   const address = dialog('Send Waiver').getByLabel('Email');
   await address.fill('payer-at-site');

@@ -251,6 +251,15 @@ test('a schedule that cannot be read or written costs neither the schedule nor a
   expect(await claimsOf('BC')).toMatchObject([{ gross_amount: 1045, holdback_amount: 100, net_amount: 945 }]);
   const schedule = await call<Row<'schedule_of_values'>[]>('getSOV', projects['BC']);
   expect(schedule.map(line => line.description)).toEqual(['Footings', 'Membrane', 'CO-7: Canopy']);
+
+  // The change order's line now has row id 1, which is also the position of another line in the editor.
+  sql(`update schedule_of_values set id = 1, division_id = '99' where id = ${schedule[2]!.id}`);
+  await press('Edit', claimRow(1));
+  await bill({ Footings: '1100' });
+  await press('Save Claim');
+  await claimRow(1).waitFor();
+  const saved = await call<Row<'schedule_of_values'>[]>('getSOV', projects['BC']);
+  expect(saved.filter(line => line.co_id).map(line => line.description)).toEqual(['CO-7: Canopy']);
 }, 60_000);
 
 test('a claim left open never moves to another project', async () => {
@@ -300,9 +309,11 @@ test('a unit-price claim document is stored once, and prints under the statute o
   expect(await call('getProgressClaimDocs', projects['BC'])).toHaveLength(1);
 });
 
-test('the billing list shows the invoice of the row that was chosen last', async () => {
+test('the billing list counts part payments and shows the invoice of the row that was chosen last', async () => {
   await switchProject('School in QC');
   await showModule(page, 'billing');
+  await call('savePayment', { project_id: projects['QC'], claim_id: (await claimsOf('QC'))[0]!.id, amount: 695.5 });
+  await figure('Outstanding', '$30,347.75');
   await row('$22,695.50').getByText('Net 30').click();
   await row('$10,347.75').getByText('Net 30').click();
   await screen().frameLocator('iframe[title="Claim 3"]').getByText('$10,347.75').waitFor();

@@ -47,6 +47,17 @@ describe('a change order', () => {
     expect([contractValue(), lines().length, memos().length]).toEqual([100_030, 1, 1]);
   });
 
+  it('keeps its line when a schedule loaded before the approval is saved, until the user removes the line', async () => {
+    const project_id = books.project;
+    await approved({ co_value: 500 });
+    const loaded = await data(books.api.getSOV(project_id));
+    await approved({ co_value: 30 });
+    await data(books.api.saveSOV({ project_id, rows: loaded }));
+    expect(lines().map(([, value]) => value)).toEqual([500, 30]);
+    await data(books.api.saveSOV({ project_id, rows: [], loaded }));
+    expect(lines().map(([, value]) => value)).toEqual([30]);
+  });
+
   it('from before the link is found by its reference alone', async () => {
     const id = add('change_orders', { co_number: '1_', status: 'approved', co_value: 500 });
     add('schedule_of_values', { description: 'co-1_: Doors', scheduled_value: 500 });

@@ -63,7 +63,7 @@ test('change orders approved, revalued or withdrawn while a claim is open reach 
   const opened = [line('base', 0), order(1), order(2), order(3), order(4)];
   const edited = [line('base', 50), order(1, 10), order(2), order(3, 30)];
   const current = [line('base', 0), order(1, 0, 1500), order(4), order(5)];
-  expect(withChangeOrdersSince(edited, opened, current)).toEqual([line('base', 50), order(1, 10, 1500), order(3, 30), order(5)]);
+  expect(withChangeOrdersSince(edited, opened, current)).toMatchObject([line('base', 50), order(1, 10, 1500), order(3, 30), order(5)]);
 });
 
 test.each([

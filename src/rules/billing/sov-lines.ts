@@ -69,20 +69,21 @@ export function linesOfClaim(
 
 /**
  * Edited lines with what change orders did to the schedule while they were being edited. Saving the latest claim
- * replaces the whole schedule, and would otherwise undo an approval made in the meantime. A billed line always stays.
+ * replaces the whole schedule, and would otherwise undo an approval made in the meantime. A line of `loaded` that the
+ * user removed stays removed; the billed line of a withdrawn change order is kept.
  */
-export function withChangeOrdersSince(lines: readonly SovLine[], opened: readonly SovLine[], current: readonly SovLine[]): SovLine[] {
+export function withChangeOrdersSince(lines: readonly SovLine[], loaded: readonly SovLine[], current: readonly SovLine[]): SovLine[] {
   const byChangeOrder = (all: readonly SovLine[]) => new Map(all.filter(line => line.co_id).map(line => [line.co_id, line]));
-  const [before, now] = [byChangeOrder(opened), byChangeOrder(current)];
+  const [before, now] = [byChangeOrder(loaded), byChangeOrder(current)];
   const kept = lines.flatMap(line => {
     const [was, is] = [before.get(line.co_id), now.get(line.co_id)];
     if (!was) return line;
     if (!is) return num(line.prev_billed) || num(line.this_period) ? line : [];
-    return is.scheduled_value === was.scheduled_value ? line : { ...line, scheduled_value: is.scheduled_value };
+    return is.scheduled_value === was.scheduled_value ? line : withPctComplete({ ...line, scheduled_value: is.scheduled_value });
   });
-  // Old snapshots hold a change order's line without the link to it.
-  const described = new Set(opened.map(line => line.description));
-  const added = [...now.values()].filter(line => !before.has(line.co_id) && !described.has(line.description));
+  // Old snapshots hold a change order's line without the link to it, and are matched by its description.
+  const seen = new Set([...loaded, ...lines].map(line => line.co_id || line.description));
+  const added = [...now.values()].filter(line => !seen.has(line.co_id) && !seen.has(line.description));
   return [...kept, ...added.map(line => ({ ...line, this_period: 0 }))];
 }
 

@@ -1,5 +1,6 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
+import { withChangeOrdersSince } from '../../rules/billing/sov-lines.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
@@ -12,19 +13,16 @@ export const scheduleOfValues: Handlers<typeof billing> = {
   /** One line, or all lines of a project in place of those it has. */
   saveSOV(record) {
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);
-    const { project_id, rows: lines } = record;
+    const { project_id, rows: lines, loaded = [] } = record;
     if (!project_id) throw new Error('The schedule of values needs a project');
     return inTransaction(() => {
-      // A line stays tied to its change order, also when the screen does not send the link back.
-      const changeOrders = new Map<unknown, Id | null>(scheduleOf(project_id).map(line => [line.id, line.co_id]));
+      const current = scheduleOf(project_id);
+      // A line stays tied to its change order, also when the caller does not send the link back.
+      const changeOrders = new Map<unknown, Id | null>(current.map(line => [line.id, line.co_id]));
+      const linked = lines.map(line => ({ ...line, co_id: line.co_id ?? changeOrders.get(line.id) ?? null }));
       run('delete from schedule_of_values where project_id = ?', project_id);
-      return lines.map(({ id, ...line }) =>
-        upsert('schedule_of_values', {
-          ...line,
-          project_id,
-          pct_complete: num(line.pct_complete),
-          co_id: line.co_id ?? changeOrders.get(id) ?? null,
-        }),
+      return withChangeOrdersSince(linked, loaded, current).map(({ id: _id, ...line }) =>
+        upsert('schedule_of_values', { ...line, project_id, pct_complete: num(line.pct_complete) }),
       );
     });
   },

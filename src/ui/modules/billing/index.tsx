@@ -1,17 +1,19 @@
 import { Printer } from 'lucide-react';
+import type { Settlements } from '../../../contract/billing.ts';
 import { claimNetOfTax } from '../../../rules/billing/claims.ts';
+import { settlementFinder } from '../../../rules/billing/settlement.ts';
 import { claimPrintLines, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../rules/values/statuses.ts';
-import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { deliver, type Figure, figure, formatCurrency, type Project, register, type Settings, StatusBadge } from '../../kit/index.ts';
 import { buildClaimInvoiceHtml, type ProgressClaim } from '../../shared/billing/claim-invoice.ts';
 import { joinFilled } from '../../shared/billing/paper.ts';
 
-function billingFigures(claims: readonly ProgressClaim[]): Figure[] {
+function billingFigures(claims: readonly ProgressClaim[], { payments = [], creditNotes = [] }: Partial<Settlements>): Figure[] {
   const live = claims.filter(isLiveClaim);
-  const outstanding = sumMoney(live.filter(claim => normalized(claim.status) !== 'paid').map(claim => claim.net_amount));
+  const settlementOf = settlementFinder('claim', payments, creditNotes);
+  const outstanding = sumMoney(live.map(claim => settlementOf(claim).outstanding));
   return [
     figure('Total Billed', formatCurrency(sumMoney(live.map(claimNetOfTax)))),
     figure('Total Net Due', formatCurrency(sumMoney(claims.map(claim => claim.net_amount)))),
@@ -34,10 +36,10 @@ const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) }
 
 /** The project's claims as invoices. It only reads: claims are made in Accounts Receivable. */
 export default register(
-  { list: api.getProgressClaims, also: { schedule: api.getSOV } },
+  { list: api.getProgressClaims, also: { schedule: api.getSOV, settlements: api.getSettlements } },
   {
     title: 'Billing & Invoice',
-    figures: ({ rows }) => billingFigures(rows),
+    figures: ({ rows, settlements }) => billingFigures(rows, settlements),
     columns: [
       { key: 'claim_number', label: 'Claim #' },
       'invoice_date',

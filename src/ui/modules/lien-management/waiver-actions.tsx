@@ -12,7 +12,7 @@ import {
   text,
   useForm,
 } from '../../kit/index.ts';
-import { type LienWaiver, lienWaiverDocument, type PrintedWaiver, waiverText } from './waiver-document.ts';
+import { type LienWaiver, lienWaiverDocument, type PrintedWaiver, waiverAmount, waiverText } from './waiver-document.ts';
 
 type Answers = Partial<LienWaiver>;
 
@@ -97,7 +97,7 @@ export async function sendWaiver(waiver: LienWaiver): Promise<void> {
   if (!to) return;
   const message = {
     to,
-    subject: `Lien Waiver — ${paper.project.name} — ${waiver.waiver_amount ?? ''}`,
+    subject: `Lien Waiver — ${paper.project.name} — ${waiverAmount(waiver)}`,
     text: `Please find the attached lien waiver for review and signature.\n\n${waiverText(paper)}`,
     html: lienWaiverDocument(paper),
   };

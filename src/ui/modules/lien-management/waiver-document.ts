@@ -1,6 +1,7 @@
 import { DATA_NAME } from '../../../data/product.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
+import { formatLedgerCad } from '../../../rules/values/money.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { html } from '../../kit/print/html.ts';
@@ -18,6 +19,12 @@ export interface PrintedWaiver {
 
 export const isConditional = (waiver: Partial<LienWaiver>): boolean => waiver.waiver_type !== 'unconditional';
 
+/** As typed. A waiver drafted from a release stores a bare number, which is written as money. */
+export function waiverAmount({ waiver_amount }: Partial<LienWaiver>): string {
+  const text = waiver_amount ?? '';
+  return /^\d+(\.\d\d?)?$/.test(text) ? formatLedgerCad(text) : text;
+}
+
 /** A subcontractor's waiver gives up its own lien rights, never the company's. */
 const claimantOf = ({ waiver, settings }: PrintedWaiver) => waiver.claimant_name || settings['company_name'] || '';
 
@@ -26,7 +33,7 @@ type Emphasis = (text: string) => unknown;
 /** The waiver itself, in pieces, so that the paper and the plain text of the mail say the same. */
 function waiverWording(printed: PrintedWaiver, bold: Emphasis, italic: Emphasis): unknown[] {
   const { waiver } = printed;
-  const [amount, payer] = [bold(waiver.waiver_amount || '$__________'), bold(waiver.payer_name || '__________')];
+  const [amount, payer] = [bold(waiverAmount(waiver) || '$__________'), bold(waiver.payer_name || '__________')];
   const clause = isConditional(waiver)
     ? [
         ' This release is conditional upon the receipt of a cheque for ',
@@ -84,7 +91,7 @@ export function lienWaiverDocument(printed: PrintedWaiver): PrintDocument {
       'Project Address': project.address,
       'Contract / Invoice #': waiver.invoice_number,
       'Through Date': waiver.through_date,
-      'Waiver Amount': html`<b class="amount">${waiver.waiver_amount}</b>`,
+      'Waiver Amount': html`<b class="amount">${waiverAmount(waiver)}</b>`,
     })}</div>`,
     html`<p>${waiverWording(
       printed,

@@ -6,7 +6,7 @@ import { date, FormPanel, Input, type OwnProps, own, register, StatusBadge, text
 import { joinFilled } from '../../shared/billing/paper.ts';
 import { LIEN_WAIVER_TYPES, WAIVER_STATUSES } from './choices.ts';
 import { markWaiver, printWaiver, sendWaiver, signWaiver } from './waiver-actions.tsx';
-import { isConditional, type LienWaiver } from './waiver-document.ts';
+import { isConditional, type LienWaiver, waiverAmount } from './waiver-document.ts';
 
 function WaiverType({ value, onChange }: OwnProps<LienWaiver>) {
   const group = useId();
@@ -68,7 +68,7 @@ export const LienWaiversPanel = register(
     blank: { waiver_type: 'conditional' },
     columns: [
       { key: 'waiver_type', label: 'Waiver', least: '320px', show: waiver => <WaiverName waiver={waiver} /> },
-      { key: 'waiver_amount', label: 'Amount', align: 'right', sort: false },
+      { key: 'waiver_amount', label: 'Amount', align: 'right', sort: false, show: waiverAmount },
       {
         label: 'Status',
         value: statusOf,

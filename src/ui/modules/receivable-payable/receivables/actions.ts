@@ -6,7 +6,6 @@ import {
   newSovLine,
   rollForward,
   type SovLine,
-  withChangeOrdersSince,
   withPctComplete,
 } from '../../../../rules/billing/sov-lines.ts';
 import { approvedCoTotal } from '../../../../rules/changes/change-orders.ts';
@@ -79,11 +78,7 @@ export async function saveClaim({ opened, draft, changes, claims, place, onStore
   const failed = 'Failed to save claim';
   if (opened.locked) return act(() => api.saveProgressClaim(record), { done: 'Claim saved (amounts unchanged)', failed });
 
-  const isLatest = isLatestClaim(draft, claims);
-  const schedule = isLatest ? await readSchedule(project_id) : undefined;
-  if (schedule?.ok === false) return schedule;
-  const edited = draft.lines ?? [];
-  const rows = (schedule ? withChangeOrdersSince(edited, opened.start.lines, schedule.value) : edited).map(withPctComplete);
+  const lines = (draft.lines ?? []).map(withPctComplete);
   const { gross, tax, holdback, net } = editedTotals(draft, place);
   const amounts = {
     gross_amount: gross,
@@ -93,13 +88,15 @@ export async function saveClaim({ opened, draft, changes, claims, place, onStore
     holdback_pct: claimHoldbackPct(draft),
     tax_override: draft.tax_override,
     tax_excluded: draft.tax_excluded,
-    sov_snapshot_json: JSON.stringify(rows),
+    sov_snapshot_json: JSON.stringify(lines),
   };
   const stored = await act(() => api.saveProgressClaim({ ...record, ...amounts }), { failed });
   if (!stored.ok) return stored;
   onStored(stored.value.id);
-  if (isLatest) {
-    const written = await act(() => api.saveSOV({ project_id, rows }), {
+  if (isLatestClaim(draft, claims)) {
+    // The editor's ids are positions. The service would take them for row ids, and tie a line to another's change order.
+    const rows = lines.map(({ id: _position, ...line }) => line);
+    const written = await act(() => api.saveSOV({ project_id, rows, loaded: opened.start.lines }), {
       failed: error => (error ? `Failed to save SOV: ${error}` : 'Failed to save SOV'),
     });
     if (!written.ok) return written;

@@ -1,5 +1,5 @@
-import { claimHoldbackPct, claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
-import { billedToDate, lineHoldbacks, linesWork, pctComplete, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { claimHoldbackPct, claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
+import { billedToDate, lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
@@ -42,16 +42,41 @@ const HEAD = html`<colgroup>${WIDTHS.map(width => html`<col style="width:${width
 ]}</tr>
 <tr><th>D — Previous</th><th>E — This Period</th></tr></thead>`;
 
-const amounts = (texts: readonly string[]) => texts.map(text => html`<td class="right">${text}</td>`);
+/** The amounts of one row of the continuation sheet. Its other columns follow from them. */
+interface SheetRow {
+  scheduled: number;
+  previous: number;
+  current: number;
+  retainage: number;
+}
 
-function continuationRow(line: SovLine, index: number, retainage: number) {
-  const done = billedToDate(line);
-  return html`<tr><td class="center">${index + 1}</td><td>${line.description || line.scope}</td>${amounts([
-    ...[line.scheduled_value, line.prev_billed, line.this_period, 0, done].map(money),
-    `${Math.round(pctComplete(line))}%`,
-    money(subtractMoney(line.scheduled_value, done)),
+function amountCells({ scheduled, previous, current, retainage }: SheetRow, percentDigits = 0) {
+  const done = addMoney(previous, current);
+  return [
+    ...[scheduled, previous, current, 0, done].map(money),
+    `${(scheduled > 0 ? (done / scheduled) * 100 : 0).toFixed(percentDigits)}%`,
+    money(subtractMoney(scheduled, done)),
     money(retainage),
-  ])}</tr>\n`;
+  ].map(text => html`<td class="right">${text}</td>`);
+}
+
+/**
+ * `totals` covers the whole contract, while `lines` may be only those billed this period, or one summary line. What
+ * they leave out stands in a last row, so that every column adds up to its total.
+ */
+function continuationRows(lines: readonly SovLine[], retainages: readonly number[], totals: SheetRow) {
+  const rows = lines.map((line, index) => ({
+    description: line.description || line.scope,
+    scheduled: num(line.scheduled_value),
+    previous: num(line.prev_billed),
+    current: num(line.this_period),
+    retainage: retainages[index]!,
+  }));
+  const left = (key: keyof SheetRow) => subtractMoney(totals[key], sumMoney(rows.map(row => row[key])));
+  const rest = { scheduled: left('scheduled'), previous: left('previous'), current: left('current'), retainage: left('retainage') };
+  if (Object.values(rest).some(Boolean)) rows.push({ description: 'Remainder of the contract, not itemized above', ...rest });
+  return html`${rows.map((row, index) => html`<tr><td class="center">${index + 1}</td><td>${row.description}</td>${amountCells(row)}</tr>\n`)}
+<tr class="total-row"><td colspan="2">TOTALS</td>${amountCells(totals, 2)}</tr>`;
 }
 
 const labelled = (label: string, value: unknown, below?: unknown) =>
@@ -82,8 +107,8 @@ export function buildG702G703Html(application: PaymentApplication): PrintDocumen
     ['Balance to Finish, Including Retainage (3 − 6)', money(balance)],
     ['Overall % Complete (4 ÷ 3)', percent],
   ];
-  // The totals row carries the summary's figures, which cover all claims to date and not only the rows above it.
-  const totals = [...[original, previouslyCertified, linesWork(lines), 0, completed].map(money), percent, money(balance), money(retained)];
+  const current = claimWork(claim);
+  const totals = { scheduled: contractSum, previous: subtractMoney(completed, current), current, retainage: retained };
   const title = `AIA G702/G703 — Application #${claim.claim_number ?? claim.id}`;
   return formPage({ title, landscape: true, margins: '1cm', css: CSS }, [
     html`<h1>Application and Certificate for Payment</h1><div class="sub">AIA Document G702™ · Adapted for Canadian Construction</div>`,
@@ -103,8 +128,7 @@ ${signLine('Authorized Signature', `Date: ${today}`)}${signLine('Printed Name / 
 ${signLine('Owner / Representative Signature', 'Date: ___________')}${signLine('Printed Name / Title')}</div></div>`,
     html`<div class="continuation"><h1>Continuation Sheet</h1>
 <div class="sub">AIA Document G703™ | Application No. ${claim.claim_number} | ${project.name}</div>
-<table>${HEAD}<tbody>${lines.map((line, index) => continuationRow(line, index, retainages[index]!))}
-<tr class="total-row"><td colspan="2">TOTALS</td>${amounts(totals)}</tr></tbody></table>
+<table>${HEAD}<tbody>${continuationRows(lines, retainages, totals)}</tbody></table>
 <div class="fine">${textLines(
       `Prepared by: ${joinFilled(' · ', company, settings['contact_name'], today)}`,
       'This is an adaptation of AIA Document G702/G703 for Canadian construction projects. Retainage held per applicable provincial Construction Act requirements.',
