@@ -10,8 +10,8 @@ export interface More<Row, F = unknown> {
   required?: true | string;
   /** What is wrong with the value; the text stands under the field, and nothing is sent while there is one. */
   check?: (draft: Partial<Row>, context: F) => string | false | null | undefined;
-  /** Label in the form, where it depends on the project: the name of its tax. */
-  caption?: (context: F) => string;
+  /** Label in the form, where it depends on the project or on another field: the name of a tax, of a party. */
+  caption?: (context: F, draft: Partial<Row>) => string;
   /** Label in the list. */
   short?: string;
   hint?: string | ((draft: Partial<Row>, context: F) => string);

@@ -251,7 +251,7 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
             </Fragment>
           );
         }
-        const label = field.caption?.(whole.context) ?? field.label;
+        const label = field.caption?.(whole.context, whole.draft) ?? field.label;
         if (field.kind === 'shown') {
           return (
             <FormField key={field.label} label={label} hint={hint} wide={field.wide}>

@@ -13,6 +13,11 @@ const grid = (name: string, cells: readonly Html[], perRow: number): Html =>
     row => html`<tr>${row}${Array.from({ length: perRow - row.length }, () => html`<td class="none"></td>`)}</tr>`,
   )}</table>`;
 
+export interface Clause {
+  heading: string;
+  body: unknown;
+}
+
 /** The pieces of which documents are lists. */
 export const block = {
   heading: (text: string, level: 2 | 3 | 4 = 2): Html => new Html(`<h${level}>${escapeHtml(text)}</h${level}>`),
@@ -22,6 +27,17 @@ export const block = {
     const all = items.map(item => html`<li>${item}</li>`);
     return numbered ? html`<ol>${all}</ol>` : html`<ul>${all}</ul>`;
   },
+  /** A heading with its content; nothing at all when the content is missing, false or an empty text. */
+  section: (heading: string, content: unknown, level: 2 | 3 | 4 = 2): Html =>
+    content ? html`${block.heading(heading, level)}${content}` : html``,
+  /** Clauses numbered in the order in which they are printed: one that does not apply (`false`) takes no number. */
+  clauses: (clauses: readonly (Clause | false)[], firstNumber = 1): Html =>
+    html`${clauses
+      .filter(clause => clause !== false)
+      .map(
+        ({ heading, body }, index) =>
+          html`<table class="clause" width="100%"><tr><td class="n" width="4%" valign="top">${firstNumber + index}</td><td><div class="h">${heading}</div>${body}</td></tr></table>\n`,
+      )}`,
   /** Labelled values, two beside each other; an empty one shows "—". */
   pairs: (values: Readonly<Record<string, unknown>>): Html =>
     grid(

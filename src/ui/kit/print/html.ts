@@ -48,6 +48,32 @@ export const sanitizeHtml = (foreign: string | null | undefined): Html =>
     }),
   );
 
+const LOADS_NOTHING = "default-src 'none'; img-src data:; style-src 'unsafe-inline'; font-src 'self' data:";
+const CSS_ADDRESS = /@import[^;]*;?|url\(\s*(?!["']?data:)[^)]*\)/gi;
+
+/**
+ * A whole document from elsewhere, with its styles and embedded pictures but nothing that runs or loads. It may be mailed and opened
+ * outside the application, so it also carries a content policy of its own.
+ */
+export function sanitizeDocument(foreign: string): string {
+  const root = DOMPurify.sanitize(foreign, {
+    WHOLE_DOCUMENT: true,
+    RETURN_DOM: true,
+    USE_PROFILES: { html: true },
+    ADD_TAGS: ['title'],
+    FORBID_TAGS: ['form', 'input', 'button', 'select', 'textarea', 'audio', 'video', 'source', 'track'],
+    FORBID_ATTR: ['srcset', 'background', 'poster'],
+  }) as HTMLElement;
+  for (const picture of root.querySelectorAll('[src]:not([src^="data:image/" i])')) picture.remove();
+  for (const sheet of root.querySelectorAll('style')) sheet.textContent = sheet.textContent.replace(CSS_ADDRESS, ' ');
+  for (const styled of root.querySelectorAll('[style]'))
+    styled.setAttribute('style', styled.getAttribute('style')!.replace(CSS_ADDRESS, ' '));
+  root
+    .querySelector('head')
+    ?.insertAdjacentHTML('afterbegin', `<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${LOADS_NOTHING}">`);
+  return `<!DOCTYPE html>\n${root.outerHTML}`;
+}
+
 /** A text with the values of its fields: `{{name}}`, or between other marks of two halves. A field without a value stays as it stands. */
 export function fillText(template: string, values: Readonly<Record<string, unknown>>, mark = '{{}}'): string {
   const half = mark.length / 2;

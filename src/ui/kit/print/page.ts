@@ -122,3 +122,23 @@ ${body}
 </body>
 </html>`;
 }
+
+export interface BareFrame {
+  title: string;
+  css?: string;
+  /** The paper that the preview starts on. */
+  paper?: PaperSize;
+  bodyClass?: string;
+}
+
+/** A document with a look of its own: no letterhead, no footer, none of the house styles. */
+export const barePage = ({ title, css = '', paper = 'letter', bodyClass }: BareFrame, body: unknown): PrintDocument => `<!DOCTYPE html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtml(title)}</title>
+${sheetMarks({ paper, landscape: false })}
+<style>${css}</style>
+</head>
+${html`<body${bodyClass && html` class="${bodyClass}"`}>\n${body}\n</body>`}
+</html>`;

@@ -93,6 +93,13 @@ export async function loadPaperFont(document: Document): Promise<void> {
   await Promise.allSettled([...document.fonts].map(face => face.load()));
 }
 
+/** The same font for a frame that is only looked at or edited. It stays out of the markup, and outlasts a change of it. */
+export function showInPaperFont(frame: Document): void {
+  const sheet = new frame.defaultView!.CSSStyleSheet();
+  sheet.replaceSync(paperFontCss(file => `${location.origin}/fonts/${file}`));
+  frame.adoptedStyleSheets = [sheet];
+}
+
 /**
  * Lays a document out as the printer will. The browser breaks columns by the rules by which it breaks pages, so columns
  * of the height of a page, one under the other, are sheets: table heads are repeated, rows stay whole, headings stay

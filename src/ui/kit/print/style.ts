@@ -2,6 +2,23 @@
 export const pageNumber = (total: string): string =>
   `@top-center { content: ""; } @bottom-right { content: "Page " counter(page) ${total}; font: 9px Arial, sans-serif; color: #555; }`;
 
+/** Any text as a CSS string. Whatever could end the string or the style element is written as its code point. */
+const cssString = (text: string): string => `"${text.replace(/["\\<>&\p{Cc}]/gu, sign => `\\${sign.codePointAt(0)!.toString(16)} `)}"`;
+
+/** Stands for "Page 2" among the texts of `runningHeads`. */
+export const PAGE_NUMBER = Symbol('page number');
+
+type MarginBox = `${'top' | 'bottom'}-${'left' | 'center' | 'right'}`;
+
+/** The page rules for texts in the margins of every page, or with `skipFirst` of all but the first, which has the letterhead. */
+export function runningHeads(texts: Partial<Record<MarginBox, string | typeof PAGE_NUMBER>>, { skipFirst = false } = {}): string {
+  const boxes = Object.entries(texts);
+  const content = (text: string | symbol) => (typeof text === 'string' ? cssString(text) : '"Page " counter(page)');
+  const everyPage = boxes.map(([box, text]) => `@${box} { content: ${content(text)}; font: 7.5pt Arial, sans-serif; color: #555; }`);
+  const firstPage = boxes.map(([box]) => `@${box} { content: ""; }`);
+  return `@page { ${everyPage.join(' ')} }\n${skipFirst ? `@page :first { ${firstPage.join(' ')} }\n` : ''}`;
+}
+
 /** How documents look. Text is black, so that any printer shows it; colour survives as a ground. */
 export const PAPER_CSS = `
 * { box-sizing: border-box; margin: 0; padding: 0; color: #000 !important; }
@@ -72,6 +89,9 @@ td.right, td.num { white-space: nowrap; font-variant-numeric: tabular-nums; }
 .signatures td { padding: 34px 24px 0 0; }
 .signatures .line { margin-bottom: 3px; border-top: 1px solid #000; }
 .signatures .date { float: right; width: 30%; }
+.clause { margin-bottom: 6px; }
+.clause > * > tr > td { padding: 0; font-size: 11px; border: 0; }
+.clause .n, .clause .h { font-weight: bold; text-transform: uppercase; }
 .blank { display: inline-block; border-bottom: 1px solid #000; }
 
 @media screen { body { padding: 28px 32px; } }

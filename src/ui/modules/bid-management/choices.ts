@@ -1,3 +1,4 @@
+import { CONTRACT_TYPES } from '../../../data/contracts/contract-types.ts';
 import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
 import { formatWholeDollars } from '../../../rules/values/money.ts';
 import { choices } from '../../kit/data/choices.ts';
@@ -15,19 +16,12 @@ export const BID_STATUSES = choices({
   'On Hold': 'yellow',
 });
 
-export const BID_TENDER_TYPES = choices([
-  'Invitation to Tender (Design-Bid-Build)',
-  'Open / Public Tender',
-  'Invited / Selective Tender',
-  'Two-Stage Tender (RFQual → Bid)',
-  'Negotiated / Sole-Source Contract',
-  'Bid Depository (sub-trade bids)',
-  'Expression of Interest / RFI (market sounding)',
-  'Standing Offer / Supply Arrangement',
-  'Public-Private Partnership (RFQ → RFP)',
-  'Request for Proposal',
-  'Request for Quotation (trade / supply)',
-]);
+/** The bid form and the qualification statement are documents of a tender, not ways of tendering. */
+export const BID_TENDER_TYPES = choices(
+  CONTRACT_TYPES.filter(({ group, code }) => group === 'Tender & Procurement' && code !== 'CCDC 10' && code !== 'CCDC 11').map(
+    ({ name }) => name,
+  ),
+);
 
 export const BID_PROJECT_TYPES = [
   'General',

@@ -1,9 +1,20 @@
 import { ArrowLeft } from 'lucide-react';
 import { memo, type RefObject, useCallback, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
-import { ActionButton, CompanySetupBanner, Modal, type Project, showDialog, useKeys, useUnsaved } from '../../kit/index.ts';
+import {
+  ActionButton,
+  CompanySetupBanner,
+  Modal,
+  type Project,
+  showDialog,
+  UnsavedHere,
+  useKeys,
+  useUnsaved,
+  useUnsavedPart,
+} from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 import { CoverSheet } from './cover-sheet.tsx';
+import { ProposalBuilder } from './proposal/builder.tsx';
 import { blankTree, loadTree, saveIfUnsaved, saveNow, useAutosave } from './saving.ts';
 import { createEditor, type Editor, EditorContext, type EditorView, isUnsaved, useEditor, useEditorState } from './store.ts';
 import { SummaryGrid } from './summary/summary-grid.tsx';
@@ -43,7 +54,7 @@ async function askAboutChanges(editor: Editor): Promise<boolean> {
 }
 
 /** Draws nothing: saving by key and by timer, and the question before unsaved changes are dropped. */
-function SaveGuard({ mayLeaveRef }: { mayLeaveRef: MayLeaveRef }) {
+function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; mayLeaveView: () => Promise<boolean> }) {
   const editor = useEditor();
   const question = useRef<Promise<boolean>>(undefined);
   const mayLeave = async () => {
@@ -53,7 +64,7 @@ function SaveGuard({ mayLeaveRef }: { mayLeaveRef: MayLeaveRef }) {
     });
     return question.current;
   };
-  useImperativeHandle(mayLeaveRef, () => mayLeave);
+  useImperativeHandle(mayLeaveRef, () => async () => (await mayLeaveView()) && mayLeave());
   useUnsaved(useEditorState(isUnsaved), { ask: mayLeave });
   // Changes that the user is about to discard must not be saved behind the question.
   useAutosave(
@@ -81,6 +92,17 @@ const EstimateBody = memo(() => (
     </div>
   </div>
 ));
+
+function ActiveView({ project, onBack }: { project: Project; onBack: () => void }) {
+  const view = useEditorState(state => state.view);
+  if (view === 'proposal') return <ProposalBuilder project={project} />;
+  return (
+    <>
+      <Toolbar project={project} onBack={onBack} />
+      <EstimateBody />
+    </>
+  );
+}
 
 function Loading({ failure, onBack }: { failure?: string; onBack: () => void }) {
   useKeys({ Escape: () => void onBack() });
@@ -119,6 +141,8 @@ interface EstimateEditorProps {
 export function EstimateEditor({ project, request, mayLeaveRef, onBack }: EstimateEditorProps) {
   const [editor, setEditor] = useState<Editor>();
   const [failure, setFailure] = useState<string>();
+  // What a view holds beside the tree, such as an edited proposal.
+  const unsavedView = useUnsavedPart();
   const open = useEffectEvent(async () => {
     const tree = await (request.id ? loadTree(request.id) : blankTree(project));
     if (tree.ok) setEditor(createEditor(tree.value, request.view));
@@ -130,10 +154,11 @@ export function EstimateEditor({ project, request, mayLeaveRef, onBack }: Estima
     <div className="estimate-editor">
       {editor ? (
         <EditorContext value={editor}>
-          <SaveGuard mayLeaveRef={mayLeaveRef} />
+          <SaveGuard mayLeaveRef={mayLeaveRef} mayLeaveView={unsavedView.mayLeave} />
           <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
-          <Toolbar project={project} onBack={onBack} />
-          <EstimateBody />
+          <UnsavedHere value={unsavedView.here}>
+            <ActiveView project={project} onBack={onBack} />
+          </UnsavedHere>
         </EditorContext>
       ) : (
         <Loading failure={failure} onBack={onBack} />

@@ -22,6 +22,8 @@ export interface EditorState {
   /** The editor is gone: nothing that is changed now would be saved. */
   closed?: boolean;
   view: EditorView;
+  /** The names of the scopes that the proposal view offers; none stands for all. */
+  proposalScopes: readonly string[];
   /** `ALL_SCOPES` or the key of a trade. */
   scope: string;
   // What must outlast scrolling, by assembly key: rows out of view are not mounted.
@@ -61,6 +63,7 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
     savedRevision: 0,
     saving: false,
     view,
+    proposalScopes: [],
     scope: ALL_SCOPES,
     folded: withStoredFolds({}, opened),
     notesShown: {},

@@ -36,6 +36,8 @@ import { Choice } from './controls.tsx';
 import { emailBid } from './email-bid.tsx';
 import { exportEstimateExcel, exportEstimatePdf } from './exports.tsx';
 import { formatAmount, formatSavedAgo } from './formats.ts';
+import { generateQuickProposal } from './proposal/quick-proposal.ts';
+import { openProposalBuilder } from './proposal/scope-picker.tsx';
 import {
   autoPriceFromLibrary,
   convertToContract,
@@ -191,6 +193,7 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
         entries={[
           { label: 'PDF Report', icon: <FileText />, run: () => exportEstimatePdf(editor) },
           { label: 'Excel Spreadsheet', icon: <FileSpreadsheet />, run: () => exportEstimateExcel(editor) },
+          { label: 'Generate Client Proposal', icon: <FileSignature />, run: () => generateQuickProposal(editor, project) },
           mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor) },
         ]}
       />
@@ -205,6 +208,12 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
           ]}
         />
       )}
+      <ActionButton
+        label="Proposal"
+        hint="Open the polished client-facing Proposal builder — pick which scopes to include"
+        icon={<FileText />}
+        run={() => openProposalBuilder(editor)}
+      />
       {mayWrite && (
         <ActionButton label={saving ? 'Saving…' : 'Save'} hint="Save (Ctrl+S)" tone="main" icon={<Save />} run={() => saveNow(editor)} />
       )}

@@ -1,4 +1,4 @@
-import { Calculator, FileSignature, FileSpreadsheet, Trophy } from 'lucide-react';
+import { Calculator, FileSignature, FileSpreadsheet, FileText, Trophy } from 'lucide-react';
 import type { Bid } from '../../../../contract/bids.ts';
 import { bidLossReasons } from '../../../../rules/bids/bids.ts';
 import { plainDate } from '../../../../rules/values/dates.ts';
@@ -24,7 +24,7 @@ import { BID_PROJECT_TYPES, BID_STATUSES, BID_TENDER_TYPES, bidMoney, EMPTY_BID 
 import { deleteBid, exportWorkbook } from './actions.ts';
 import { BidCalendar } from './calendar.tsx';
 import { AddendaCountCell, ClientCell, DueDateChip, NameCell, StatusCell, ValueCell } from './cells.tsx';
-import { markAsWon, startEstimatingFromBid, startOwnerContract } from './hand-offs.tsx';
+import { markAsWon, proposeBid, startEstimatingFromBid, startOwnerContract } from './hand-offs.tsx';
 import { trackerFigures, urgencyOf } from './rules.ts';
 
 const isLost = (bid: Partial<Bid>) => bid.status === 'Lost';
@@ -116,6 +116,7 @@ export const BidTracker = register(
     click: (bid, list) => list.edit(bid),
     actions: [
       { label: 'Start estimating this bid', icon: <Calculator />, run: startEstimatingFromBid },
+      { label: 'Generate client-facing proposal PDF', icon: <FileText />, run: proposeBid },
       {
         label: 'Mark as Won → create a project from this bid',
         icon: <Trophy />,

@@ -5,7 +5,12 @@ import { clientOf } from '../../../../rules/projects/projects.ts';
 import { defaultRegion, regionPreset } from '../../../../rules/projects/regions.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { act, appContext, Banner, Details, Modal, type Project, showDialog, stored, toast } from '../../../kit/index.ts';
+import { act, appContext, Banner, Details, Modal, type Project, showDialog, toast } from '../../../kit/index.ts';
+import { openCcdcContract } from '../../../shared/proposals/ccdc-prefill.ts';
+import { companyOf } from '../../../shared/proposals/company.ts';
+import { generateProposal } from '../../../shared/proposals/generate.ts';
+import { formatCadCents } from '../../../shared/proposals/parts.ts';
+import { exportProposalPdf, recordProposal } from '../../../shared/proposals/records.ts';
 import { createProject, openModule, selectProject } from '../../../shell/index.ts';
 import { bidMoney } from '../choices.ts';
 
@@ -20,14 +25,43 @@ export async function startOwnerContract(bid: Bid): Promise<void> {
   const project = read.ok ? read.value : undefined;
   if (!project) return toast.error('Linked project not found');
   if (!(await selectProject(project))) return;
-  const prefill = {
+  openCcdcContract({
     ccdc_type: 'CCDC 2',
     owner_name: bid.client || clientOf(project),
     contract_price: bidValue(bid) || num(project.contract_value),
     source: `Bid #${bid.id}${bid.tender_type ? ` — ${bid.tender_type}` : ''}`,
-  };
-  stored.set('hbk.ccdcPrefill', prefill, { session: true });
-  openModule('ccdc-contracts');
+  });
+}
+
+/** A proposal with the bid's estimated value as its one price. It is recorded also when no PDF was saved. */
+export async function proposeBid(bid: Bid): Promise<void> {
+  const { settings } = appContext();
+  const company = companyOf(settings);
+  const price = num(bid.estimated_value);
+  const proposal_no = `BID-${String(bid.id).padStart(4, '0')}-${new Date().getFullYear()}`;
+  const { html, summary } = generateProposal({
+    project: { name: bid.project_name, client_name: bid.client, address: bid.location },
+    estimate: { subtotal: price, total: price, assumptions: bid.notes },
+    company: { ...company, name: company.name || '[Your Company Name — set in Settings]' },
+    options: { bidNumber: proposal_no },
+    defaultProvince: settings['default_province'],
+  });
+  const printed = await act(() => exportProposalPdf(html, bid.project_name || 'bid'), {
+    busy: 'Building proposal…',
+    failed: 'Proposal export failed',
+  });
+  const recorded = await recordProposal({
+    project_id: bid.project_id,
+    bid_id: bid.id,
+    proposal_no,
+    name: `Bid: ${bid.project_name}`,
+    client_name: bid.client ?? '',
+    subtotal: summary.total,
+    total_amount: summary.total,
+    html,
+  });
+  if (printed.ok)
+    toast.success(`Proposal created — ${formatCadCents(summary.total)} (HST/GST extra).${recorded ? ' Saved to Proposals tab.' : ''}`);
 }
 
 async function createPlanningProject(bid: Bid): Promise<Project | undefined> {

@@ -1,0 +1,37 @@
+/** MasterFormat divisions by the words of a scope's name. The first row that matches wins, so the order settles ties. */
+export const DIVISION_RULES: readonly { code: string; title: string; pattern: RegExp }[] = [
+  {
+    code: '01',
+    title: 'General Requirements',
+    pattern: /\b(gc|general req|general cond|site services|standard site|major project|temporary|mobiliz|supervision|permit|admin)/,
+  },
+  { code: '02', title: 'Existing Conditions', pattern: /demolit|abatement|asbestos|hazmat|remediation/ },
+  { code: '14', title: 'Conveying Equipment', pattern: /elevator|escalator|lift — |conveying/ },
+  { code: '21', title: 'Fire Suppression', pattern: /sprinkler|fire suppress|standpipe/ },
+  { code: '22', title: 'Plumbing', pattern: /plumb/ },
+  { code: '23', title: 'HVAC', pattern: /mechanical|hvac|ductwork|heating|ventilat/ },
+  { code: '28', title: 'Electronic Safety', pattern: /fire alarm|security|access control|cctv/ },
+  { code: '27', title: 'Communications', pattern: /low volt|data|communicat|telecom/ },
+  { code: '26', title: 'Electrical', pattern: /electric|lighting/ },
+  { code: '10', title: 'Specialties', pattern: /washroom|toilet|accessor|signage|locker|specialt/ },
+  { code: '04', title: 'Masonry', pattern: /masonry|block|brick|stone|cmu/ },
+  { code: '03', title: 'Concrete', pattern: /concrete|slab|footing|foundation|formwork|rebar|topping|grade beam|pile cap/ },
+  { code: '05', title: 'Metals', pattern: /steel|deck|misc metal|railing|joist/ },
+  { code: '06', title: 'Wood, Plastics & Composites', pattern: /wood|framing|millwork|casework|carpentry|cabinet/ },
+  {
+    code: '07',
+    title: 'Thermal & Moisture Protection',
+    pattern: /roof|tpo|epdm|membrane|waterproof|insulat|eifs|cladding|siding|sealant|firestop|air barrier|vapour/,
+  },
+  { code: '08', title: 'Openings', pattern: /door|frame|window|glaz|storefront|curtain wall|hardware|entrance|skylight/ },
+  { code: '09', title: 'Finishes', pattern: /drywall|partition|plaster|paint|ceiling|t-bar|floor|lvt|tile|carpet|finish|gypsum/ },
+  { code: '11', title: 'Equipment', pattern: /kitchen equip|appliance|equipment —/ },
+  { code: '12', title: 'Furnishings', pattern: /furnish|blind/ },
+  { code: '33', title: 'Utilities', pattern: /utilit|sewer|watermain|storm|sanitary|culvert/ },
+  {
+    code: '32',
+    title: 'Exterior Improvements',
+    pattern: /paving|asphalt|parking|roadway|curb|sidewalk|landscap|softscape|hardscape|sod|planting|topsoil|fenc|interlock/,
+  },
+  { code: '31', title: 'Earthwork', pattern: /earthwork|excavat|grading|backfill|shoring|site prep/ },
+];

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { documentText } from '../../../../tests/support/proposal.ts';
+import { renderCcdcParticulars } from './print.ts';
+import { type Contract, contractFileName, withTerm } from './rules.ts';
+
+const company = { name: 'Harbourline', address: '240 Dock Street' };
+
+it.each([
+  [{ province: 'on' }, ['Value Added Taxes — HST 13% | $13,000.00', '$113,000.00', 'due within 28 days of receipt', '8 | Execution']],
+  [{ province: 'QC' }, ['GST 5% + QST 9.975% | $14,975.00', '$114,975.00', 'not in force in Québec']],
+  [{ province: 'BC' }, ['Value Added Taxes — GST 5% | $5,000.00']],
+  [{ province: 'TX' }, ['Ontario (TX)', 'in Canadian funds | 1 | Standard Form']],
+  [{ ccdc_type: 'CCDC 5A' }, ['2 | Services', "in addition to the construction manager's fee."]],
+  [{ ccdc_type: 'CCDC 14' }, ["Owner's Statement of Requirements: ___", "Owner's Consultant |"]],
+  [{ ccdc_type: 'CCDC 18' }, ['complete CCDC 2 – 2020']],
+  [{ terms_json: 'Net <45>' }, ['8 | Supplementary Conditions / Special Terms Net <45>', '9 | Execution']],
+  [
+    { contractor_name: 'Harbourline', contract_date: '2026-03-05' },
+    ['Contractor: 240 Dock Street', 'commence on March 5, 2026', 'the Work by ___'],
+  ],
+  [{ contractor_name: 'Somebody else' }, ['Contractor: ___']],
+] as [Partial<Contract>, string[]][])('the sheet of %j', (contract, expected) => {
+  const text = documentText(renderCcdcParticulars({ contract_price: 100_000, ...contract }, { company }));
+  for (const piece of expected) expect(text).toContain(piece);
+});
+
+it('changing a term keeps the others, also plain text and keys that the form does not show', () => {
+  expect(JSON.parse(withTerm('{"old":"x","specs":"A"}', 'specs', 'B'))).toEqual({ old: 'x', specs: 'B' });
+  expect(JSON.parse(withTerm('Net 45', 'specs', 'B'))).toEqual({ custom: 'Net 45', specs: 'B' });
+});
+
+it('names the file after form and contractor', () => {
+  expect(contractFileName({ ccdc_type: 'CCDC 5B', contractor_name: 'Smith & Sons Ltd.' })).toBe('CCDC-5B-Smith_Sons_Ltd_');
+});

@@ -1,0 +1,36 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: a dollar sign before a merge field is what is tested.
+import { expect, it } from 'vitest';
+import { CONTRACT_TYPES } from '../../../data/contracts/contract-types.ts';
+import { STARTER_TEMPLATES } from '../../../data/contracts/starter-templates.ts';
+import { detectMergeFields, fillMergeFields, storedVariables } from './merge.ts';
+import { contractOutlineText, insertClause } from './rules.ts';
+
+it.each([
+  ['Pay ${{amt}}', '$5', 'Pay $5'],
+  ['Pay ${{amt}}', '', 'Pay $[AMT]'],
+  ['$${{amt}}', '$5', '$$5'],
+  ['{{amt}} {{ amt }} {{Amt}} {{constructor}}', 0, '0 {{ amt }} [AMT] [CONSTRUCTOR]'],
+  ['{{amt}} on {{date}}', '$& {{date}}', '$& {{date}} on March 5, 2026'],
+])('merges %j with %j', (text, amt, merged) => expect(fillMergeFields(text, { amt }, new Date(2026, 2, 5))).toBe(merged));
+
+it.each(STARTER_TEMPLATES)('the starter "$name" asks for every field of its text', ({ body, variables }) => {
+  expect(['date', ...storedVariables(variables)].sort()).toEqual(detectMergeFields(body).sort());
+});
+
+it('an outline holds the fields and numbered sections of its type', () => {
+  const outline = (code: string) => contractOutlineText(CONTRACT_TYPES.find(type => type.code === code)!);
+  expect(outline('CCDC 3')).toMatch(/^COST PLUS CONTRACT \(CCDC 3 – 2016\)\n\nDate: {{date}}\nProject: {{project_name}}\nOwner Name: /);
+  expect(outline('CCDC 3')).toMatch(/Upset Limit: {{upset_limit}}\n\n1\. AGREEMENT .*\n\[Enter terms]\n\n2\. DEFINITIONS/);
+  expect(outline('CCDC 3')).toMatch(/NOTE: Attach the licensed CCDC 3 .*\n\nSigned:(\n_{31} {4}Date: _{14}){2}$/);
+  expect(outline('T&M')).toMatch(/^TIME & MATERIALS \/ FORCE ACCOUNT \(T&M\)\n/);
+  expect(outline('Supply / PO')).toMatch(/^SUPPLY AGREEMENT \/ PURCHASE ORDER\n(?!.*NOTE)/s);
+});
+
+it.each([
+  ['|', 'WINTER\nNo heat.\n'],
+  ['One|', 'One\n\nWINTER\nNo heat.\n'],
+  ['One\n|Two', 'One\n\nWINTER\nNo heat.\n\nTwo'],
+  ['One\n\n|\nTwo', 'One\n\nWINTER\nNo heat.\n\nTwo'],
+])('a clause put into %j is a paragraph of its own', (text, expected) => {
+  expect(insertClause(text.replace('|', ''), text.indexOf('|'), { title: 'Winter', body: 'No heat.' }).body).toBe(expected);
+});

@@ -1,0 +1,66 @@
+import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
+import { showInPaperFont } from '../../../kit/index.ts';
+
+/** Puts a document in place of the frame's, without loading it anew: the scroll position stays and nothing flickers. */
+function show(frame: Document, html: string): void {
+  const { scrollTop } = frame.documentElement;
+  frame.documentElement.replaceWith(new DOMParser().parseFromString(html, 'text/html').documentElement);
+  frame.body.contentEditable = 'true';
+  frame.body.style.outline = 'none';
+  frame.documentElement.scrollTop = scrollTop;
+}
+
+/** The client's copy must not open as an editor. */
+function serialize(frame: Document): string {
+  const root = frame.documentElement.cloneNode(true) as HTMLElement;
+  root.querySelector('body')?.removeAttribute('contenteditable');
+  return `<!DOCTYPE html>\n${root.outerHTML}`;
+}
+
+const EDITING_KEYS = 'abciuvxyz';
+
+/** Keys pressed in a frame do not reach the window around it. Shortcuts that are not for editing are handed on, such as Ctrl+S. */
+function forwardShortcut(event: KeyboardEvent): void {
+  const key = event.key.toLowerCase();
+  const isShortcut =
+    /^f\d+$/.test(key) || ((event.ctrlKey || event.metaKey) && !event.altKey && key.length === 1 && !EDITING_KEYS.includes(key));
+  if (isShortcut && !event.view?.frameElement?.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
+}
+
+/** A frame that follows `generated` until the user edits it or puts another document in. `onEdit` hears of every such change. */
+export function useEditableDocument(generated: string, onEdit: () => void) {
+  const [frame, setFrame] = useState<Document>();
+  const [isEdited, setEdited] = useState(false);
+  const markEdited = () => {
+    setEdited(true);
+    onEdit();
+  };
+  const onInput = useEffectEvent(markEdited);
+
+  useEffect(() => {
+    if (frame && !isEdited) show(frame, generated);
+  }, [frame, generated, isEdited]);
+  useEffect(() => {
+    const listening = new AbortController();
+    frame?.addEventListener('input', () => onInput(), listening);
+    frame?.addEventListener('keydown', forwardShortcut, listening);
+    return () => listening.abort();
+  }, [frame]);
+
+  return {
+    frame,
+    isEdited,
+    onLoad({ currentTarget }: SyntheticEvent<HTMLIFrameElement>): void {
+      showInPaperFont(currentTarget.contentDocument!);
+      setFrame(currentTarget.contentDocument!);
+    },
+    /** The document as the user sees it. */
+    current: (): string => (frame && isEdited ? serialize(frame) : generated),
+    /** Takes only a document that has been sanitized. */
+    replace(html: string): void {
+      if (frame) show(frame, html);
+      markEdited();
+    },
+    refresh: () => setEdited(false),
+  };
+}

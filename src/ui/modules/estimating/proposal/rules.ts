@@ -1,0 +1,200 @@
+/** From the open estimate to what the proposal generator, the Proposals register and the covering mail are given. */
+import type { Saved } from '../../../../contract/operation.ts';
+import {
+  allocateScopeBid,
+  calcScopeTotals,
+  type EstimateTotals,
+  preTaxBid,
+  scopePrices,
+} from '../../../../rules/estimating/calculation.ts';
+import { isCounted } from '../../../../rules/estimating/lines.ts';
+import type { Summary } from '../../../../rules/estimating/markup.ts';
+import type { Estimate } from '../../../../rules/estimating/tree.ts';
+import { gstHstRate } from '../../../../rules/law/tax.ts';
+import { clientOf } from '../../../../rules/projects/projects.ts';
+import { num, sumOf } from '../../../../rules/values/values.ts';
+import type { Project, Settings } from '../../../kit/data/app-context.ts';
+import type { Company } from '../../../shared/proposals/company.ts';
+import { proposalBidNumber } from '../../../shared/proposals/context.ts';
+import type { LineItem, ProposalEstimate, ProposalInput, ProposalType } from '../../../shared/proposals/input.ts';
+import { formatCadCents } from '../../../shared/proposals/parts.ts';
+
+/** The scopes that have lines, the dearest first. */
+export const pickableScopes = ({ tradeTotals, summary }: EstimateTotals) =>
+  tradeTotals
+    .map(scope => ({
+      key: scope.trade.client_id,
+      name: scope.name,
+      bidPrice: allocateScopeBid(scope, summary).bidPrice,
+      componentCount: sumOf(scope.assemblies, assembly => assembly.lines.length),
+    }))
+    .filter(scope => scope.componentCount > 0)
+    .sort((a, b) => b.bidPrice - a.bidPrice);
+
+/** The totals of the chosen scopes, all when none is chosen, with or without tax. */
+export function proposalTotals(
+  estimate: Estimate,
+  whole: EstimateTotals,
+  scopeNames: readonly string[],
+  includeTax: boolean,
+): EstimateTotals {
+  const scopes = whole.tradeTotals.filter(scope => scopeNames.length === 0 || scopeNames.includes(scope.name));
+  const isWhole = scopes.length === whole.tradeTotals.length;
+  if (isWhole && includeTax === whole.summary.includeTax) return whole;
+  return calcScopeTotals({ ...estimate, include_tax: Number(includeTax) }, whole, scopes);
+}
+
+/** A line that is switched off, or an option that was not taken, is not in the price and must not be promised as included work. */
+export const lineItemsOf = ({ tradeTotals }: EstimateTotals): LineItem[] =>
+  tradeTotals.flatMap(scope =>
+    scope.assemblies.flatMap(({ assembly, lines }) =>
+      lines
+        .filter(({ component }) => isCounted(component))
+        .map(({ component, effectiveQty, total, labourTotal, materialTotal }) => ({
+          trade: scope.name,
+          name: component.name,
+          description: component.description || component.name,
+          assembly: assembly.name,
+          assembly_key: assembly.client_id,
+          quantity: effectiveQty,
+          unit: component.unit,
+          total,
+          labour_total: labourTotal,
+          material_total: materialTotal,
+          is_equipment: component.is_equipment,
+          is_subcontracted: component.is_subcontracted,
+          is_allowance: component.is_allowance,
+        })),
+    ),
+  );
+
+/** The head of the estimate with the figures of these totals. The stored scope totals are those of the last save, and of all scopes. */
+export function pricedEstimate(estimate: Estimate, totals: EstimateTotals): ProposalEstimate {
+  const { summary } = totals;
+  const scope_bids = scopePrices(totals);
+  return {
+    ...estimate,
+    include_tax: Number(summary.includeTax),
+    subtotal: summary.subtotal,
+    tax: summary.gstHstAmount,
+    total: summary.finalTotal,
+    engine_summary: summary,
+    allowance_items: totals.allowanceItems,
+    scope_bids,
+    scope_totals_json: JSON.stringify(scope_bids),
+  };
+}
+
+export const initialChoices = (estimate: Estimate) => ({
+  proposalType: 'gc' as ProposalType,
+  tradeName: '',
+  executiveSummary: '',
+  assumptions: estimate.assumptions ?? '',
+  exclusions: estimate.exclusions ?? '',
+  drawingDate: estimate.drawing_date ?? '',
+  validityDays: num(estimate.valid_days) > 0 ? num(estimate.valid_days) : 30,
+  showLineItems: false,
+  showMarkupBreakdown: false,
+  includeSignature: true,
+  includeTax: estimate.include_tax === 1,
+  paymentTerms: '',
+});
+
+/** What the settings panel holds. */
+export type ProposalChoices = ReturnType<typeof initialChoices>;
+
+export const NO_EXTRAS = { drawingList: '', specSections: '', contractWeeks: '', cglLimit: '' };
+export type DocumentExtras = typeof NO_EXTRAS;
+
+export interface ProposalDraft {
+  project: Project;
+  estimate: Estimate;
+  /** None stands for all. */
+  selectedScopes: readonly string[];
+  totals: EstimateTotals;
+  lineItems: LineItem[];
+  company: Company;
+  choices: ProposalChoices;
+  extras: DocumentExtras;
+}
+
+export function proposalInput(
+  { project, estimate, totals, lineItems, company, choices, extras }: ProposalDraft,
+  settings: Settings,
+): ProposalInput {
+  const { assumptions, exclusions, drawingDate, includeSignature, ...options } = choices;
+  const province = estimate.province || settings['default_province'] || 'ON';
+  return {
+    project,
+    estimate: { ...pricedEstimate(estimate, totals), assumptions, exclusions, drawing_date: drawingDate },
+    lineItems,
+    company: includeSignature ? company : { ...company, signatureUrl: '' },
+    options: {
+      ...options,
+      ...extras,
+      contractWeeks: num(extras.contractWeeks),
+      province,
+      // Itemised overhead has no percent of its own; the estimate's field is then a leftover.
+      overheadPct: estimate.oh_mode === 'component' ? itemisedOverheadPct(totals.summary) : num(estimate.overhead_pct),
+      contingencyPct: num(estimate.contingency_pct),
+      profitPct: num(estimate.profit_pct),
+      taxRate: Math.max(0, num(settings['tax_rate_override_pct'])) / 100 || gstHstRate(province),
+      bidNumber: proposalBidNumber(project, estimate),
+    },
+  };
+}
+
+function itemisedOverheadPct({ ohAmount, subtotal, labourBurdenAmount }: Summary): number {
+  const base = subtotal + labourBurdenAmount;
+  return base > 0 ? Number(((ohAmount / base) * 100).toFixed(1)) : 0;
+}
+
+/** It names no status: a new row starts as "Draft", and one that was sent or accepted stays so. */
+export const proposalRow = (
+  { project, estimate, selectedScopes, totals: { summary } }: ProposalDraft,
+  html: string,
+): Saved<'proposals'> => ({
+  project_id: project.id,
+  estimate_id: estimate.id,
+  proposal_no: proposalBidNumber(project, estimate),
+  name: estimate.name || project.name || 'Untitled proposal',
+  client_name: estimate.client_name || clientOf(project),
+  total_amount: summary.finalTotal,
+  tax_amount: summary.gstHstAmount,
+  subtotal: preTaxBid(summary),
+  include_tax: Number(summary.includeTax),
+  selected_scopes_json: selectedScopes.length > 0 ? JSON.stringify(selectedScopes) : null,
+  html,
+});
+
+export const countLines = (text: string): number => text.split(/\r?\n/).filter(line => line.trim()).length;
+
+export function suggestedTemplate({ selectedScopes, choices, estimate }: ProposalDraft): { scope: string; name: string } {
+  const ownTrade = choices.proposalType === 'sub' && choices.tradeName.trim();
+  const scope = (selectedScopes.length === 1 && selectedScopes[0]) || ownTrade || 'General Contract';
+  return { scope, name: `${scope} — ${estimate.name || 'Standard'}` };
+}
+
+/** Projects keep no e-mail address, so the mail starts without a recipient. */
+export function coveringMail({ project, estimate, company, choices, totals }: ProposalDraft) {
+  const signature = [
+    company.contactName || company.name || '[Your Company]',
+    company.contactTitle,
+    company.contactName && company.name,
+    company.contactPhone || company.phone,
+    company.contactEmail || company.email,
+  ];
+  const paragraphs = [
+    `Dear ${clientOf(project).split(' ')[0] || 'Client'},`,
+    `Please find attached our proposal for ${project.name || 'your project'}.`,
+    `Final Bid Price: ${formatCadCents(totals.summary.finalTotal)} ${choices.includeTax ? '(incl. tax)' : '(HST/GST extra)'}\nValidity: ${choices.validityDays} calendar days from today.`,
+    "Please don't hesitate to reach out with any questions or clarifications.",
+    ['Sincerely,', ...signature.filter(Boolean)].join('\n'),
+  ];
+  return {
+    to: '',
+    cc: company.contactEmail || company.email,
+    subject: `Proposal — ${project.name || estimate.name || 'Project'} (Bid #${proposalBidNumber(project, estimate)})`,
+    text: paragraphs.join('\n\n'),
+  };
+}

@@ -1,0 +1,93 @@
+import { act, barePage, type Html, html, sanitizeDocument, sanitizeHtml, toast } from '../../../kit/index.ts';
+import type { Company } from '../../../shared/proposals/company.ts';
+import { joinPresent } from '../../../shared/proposals/parts.ts';
+import { AMBER, MUTED, RULE } from '../../../shared/proposals/styles.ts';
+
+export const WORD_FILES = '.docx,application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+
+/** Unpacked. The conversion runs in the window, which a larger document would freeze along with the unsaved estimate. */
+const MOST_MEGABYTES = 50;
+
+const STYLE_MAP = [
+  "p[style-name='Title'] => h1.proposal-title:fresh",
+  ...[1, 2, 3, 4].map(level => `p[style-name='Heading ${level}'] => h${level}:fresh`),
+  "p[style-name='Quote'] => blockquote",
+  "r[style-name='Strong'] => strong",
+  "r[style-name='Emphasis'] => em",
+];
+
+const IMPORTED_CSS = `
+body { box-sizing: border-box; max-width: 8.5in; margin: 0 auto; padding: 48px 60px; font-family: Calibri, 'Segoe UI', Arial, sans-serif; line-height: 1.55; background: #fff; }
+h1, h2, h3, h4 { margin-top: 1.2em; }
+h1.proposal-title { padding-bottom: 6px; font-size: 22pt; border-bottom: 3px solid ${AMBER}; }
+img { max-width: 100%; }
+table { width: 100%; margin: 12px 0; border-collapse: collapse; }
+td, th { padding: 6px 10px; font-size: 11pt; border: 1px solid ${RULE}; }
+th { text-align: left; background: #eef1f6; }
+blockquote { margin: 12px 0; padding: 4px 12px; color: ${MUTED}; background: #f8fafc; border-left: 4px solid ${AMBER}; }
+.sig-block { margin-top: 48px; break-inside: avoid; }
+.sig-block img { max-height: 60px; }
+.sig-line { width: 240px; padding-top: 4px; border-top: 1px solid #000; }
+.sig-line small { font-size: 10pt; }
+`;
+
+const signatureBlock = ({ signatureUrl, contactName, contactTitle, name }: Company, includeSignature: boolean): Html =>
+  includeSignature && signatureUrl
+    ? html`<div class="sig-block"><img src="${signatureUrl}" alt="Signature"><div>${joinPresent(' · ', contactName, contactTitle)}</div><div>${name}</div></div>`
+    : html`<div class="sig-block"><div class="sig-line">${contactName || '_'.repeat(24)}<br><small>${contactTitle || 'Authorised signatory'}</small></div></div>`;
+
+/** What the entries of a zip file say they unpack to, read from the directory at its end. */
+function unpackedSize(bytes: ArrayBuffer): number {
+  const zip = new DataView(bytes);
+  let end = zip.byteLength - 22;
+  while (end >= 0 && zip.getUint32(end, true) !== 0x06054b50) end--;
+  let entry = zip.getUint32(end + 16, true);
+  let size = 0;
+  for (let left = zip.getUint16(end + 10, true); left > 0; left--) {
+    size += zip.getUint32(entry + 24, true);
+    entry += 46 + zip.getUint16(entry + 28, true) + zip.getUint16(entry + 30, true) + zip.getUint16(entry + 32, true);
+  }
+  return size;
+}
+
+/** Nothing for a file that is too large. It throws for one that is damaged. */
+async function convertWithinLimit(file: File) {
+  const limit = MOST_MEGABYTES * 1024 * 1024;
+  if (file.size > limit) return undefined;
+  const arrayBuffer = await file.arrayBuffer();
+  if (unpackedSize(arrayBuffer) > limit) return undefined;
+  const { default: mammoth } = await import('mammoth');
+  return mammoth.convertToHtml({ arrayBuffer }, { styleMap: STYLE_MAP });
+}
+
+async function convert(file: File): Promise<{ body: Html; notes: number }> {
+  const converted = await convertWithinLimit(file).catch(error => {
+    console.warn('[proposal] Word import failed:', error);
+    throw new Error(`Could not convert Word document: ${file.name} is damaged, protected by a password or no Word file`);
+  });
+  if (!converted) throw new Error(`${file.name} is too large to edit here (more than ${MOST_MEGABYTES} MB unpacked)`);
+  const body = sanitizeHtml(converted.value);
+  if (
+    !String(body)
+      .replace(/<(?!img)[^>]*>|&nbsp;/g, '')
+      .trim()
+  )
+    throw new Error('Could not extract any content from the Word document');
+  if (converted.messages.length > 0) console.info('[proposal] Word conversion notes:', converted.messages);
+  return { body, notes: converted.messages.length };
+}
+
+/** A Word file as a document for the editor, with a signature block at its end; nothing after a failure, which is told. */
+export async function importWordFile(file: File, company: Company, includeSignature: boolean): Promise<string | undefined> {
+  if (!/\.docx$/i.test(file.name))
+    return void toast.error('Only .docx files are supported (older .doc must be saved as .docx in Word first)');
+  const converted = await act(() => convert(file), {
+    busy: `Converting ${file.name} to editable proposal…`,
+    done: ({ notes }) => `Imported ${file.name}${notes > 0 ? ` (${notes} conversion notes — check console)` : ''}`,
+    failed: 'Could not convert Word document',
+  });
+  if (!converted.ok) return undefined;
+  return sanitizeDocument(
+    barePage({ title: file.name, css: IMPORTED_CSS }, [converted.value.body, signatureBlock(company, includeSignature)]),
+  );
+}

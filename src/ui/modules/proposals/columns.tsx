@@ -1,0 +1,102 @@
+import { Eye, FileDown, Trash2 } from 'lucide-react';
+import type { ProposalHead } from '../../../contract/proposals.ts';
+import { mediumDate, storedMoment } from '../../../rules/values/dates.ts';
+import { api } from '../../api.ts';
+import { ActionButton, act, Badge, type Column, formatCurrency, InlineStatusSelect, type Tone } from '../../kit/index.ts';
+import { reprint } from './document.ts';
+import { PROPOSAL_STATUSES, scopesOf, statusChange, statusOf } from './rules.ts';
+
+const CHIP_TONES: Tone[] = ['green', 'blue', 'yellow', 'purple'];
+
+function ScopeChips({ scopes }: { scopes: string[] }) {
+  const hidden = scopes.slice(CHIP_TONES.length);
+  return (
+    <>
+      {scopes.length === 0 && <Badge>All scopes</Badge>}
+      {scopes.slice(0, CHIP_TONES.length).map((scope, index) => (
+        <Badge key={index} tone={CHIP_TONES[index]} title={scope}>
+          {scope}
+        </Badge>
+      ))}
+      {hidden.length > 0 && <Badge title={hidden.join(', ')}>+{hidden.length} more</Badge>}
+    </>
+  );
+}
+
+const dateOf = (moment: unknown) => (moment ? mediumDate(storedMoment(String(moment))) : '—');
+
+const twoLines = (first: string, second?: string | null) => (
+  <>
+    <span title={first}>{first}</span>
+    {second && <small title={second}>{second}</small>}
+  </>
+);
+
+const changeStatus = (proposal: ProposalHead, status: string) =>
+  act(() => api.saveProposal(statusChange(proposal, status, new Date())), { done: `Status: ${status}`, failed: 'Status update failed' });
+
+const deleteProposal = ({ id, name }: ProposalHead) =>
+  act(() => api.deleteProposal(id), {
+    ask: { title: 'Delete Proposal', message: `Delete "${name}"? This cannot be undone.`, confirmLabel: 'Delete', danger: true },
+    done: 'Proposal deleted',
+    failed: 'Delete failed',
+  });
+
+export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, mayWrite: boolean): Column<ProposalHead>[] => [
+  {
+    key: 'name',
+    label: 'Proposal',
+    least: '300px',
+    show: proposal => (
+      <>
+        <button type="button" className="link cut" title={proposal.name} onClick={() => preview(proposal)}>
+          {proposal.name}
+        </button>
+        <small className="scopes">
+          {proposal.proposal_no}
+          <ScopeChips scopes={scopesOf(proposal)} />
+        </small>
+      </>
+    ),
+  },
+  {
+    key: 'project_name',
+    label: 'Project',
+    show: ({ project_name, project_code, bid_id }) => twoLines(project_name || (bid_id ? 'Bid-stage (no project)' : '—'), project_code),
+  },
+  { key: 'client_name', label: 'Client' },
+  {
+    key: 'total_amount',
+    label: 'Amount',
+    align: 'right',
+    as: formatCurrency,
+    show: ({ total_amount, include_tax }) => twoLines(formatCurrency(total_amount), include_tax === 1 ? 'incl. HST/GST' : 'HST/GST extra'),
+  },
+  {
+    key: 'status',
+    label: 'Status',
+    show: proposal => (
+      <InlineStatusSelect
+        value={statusOf(proposal)}
+        options={PROPOSAL_STATUSES.options}
+        disabled={!mayWrite}
+        onChange={status => changeStatus(proposal, status)}
+      />
+    ),
+  },
+  { key: 'created_at', label: 'Created', fit: true, as: dateOf },
+  { key: 'sent_at', label: 'Sent', width: 130, show: ({ sent_at, sent_to }) => twoLines(dateOf(sent_at), sent_at && sent_to) },
+  {
+    label: 'Actions',
+    align: 'right',
+    sort: false,
+    paper: false,
+    show: proposal => (
+      <span className="row-actions">
+        <ActionButton iconOnly label="Preview proposal" icon={<Eye />} run={() => preview(proposal)} />
+        <ActionButton iconOnly label="Re-print as PDF" icon={<FileDown />} run={() => reprint(proposal)} />
+        {mayWrite && <ActionButton iconOnly tone="danger" label="Delete proposal" icon={<Trash2 />} run={() => deleteProposal(proposal)} />}
+      </span>
+    ),
+  },
+];

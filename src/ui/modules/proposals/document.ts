@@ -1,0 +1,46 @@
+import type { ProposalHead } from '../../../contract/proposals.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
+import { api } from '../../api.ts';
+import { act, sanitizeDocument } from '../../kit/index.ts';
+import { exportProposalPdf } from '../../shared/proposals/records.ts';
+
+/** Puts another name where the old one stands as whole words in the text. Tags and styles stay as they are. */
+function refreshClientName(html: string, oldName: string, newName: string): string {
+  const document = new DOMParser().parseFromString(html, 'text/html');
+  const escaped = oldName.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  const wholeName = new RegExp(`(?<![\\p{L}\\p{N}])${escaped}(?![\\p{L}\\p{N}])`, 'gu');
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+    if (!node.parentElement?.matches('style, script')) node.nodeValue = node.nodeValue!.replace(wholeName, () => newName);
+  }
+  return document.documentElement.outerHTML;
+}
+
+/** The stored document, addressed to the project's present client. It may have come in a project bundle, so it is sanitized. */
+export async function readDocument({ id }: ProposalHead, failure: string): Promise<string | undefined> {
+  const stored = await act(
+    async () => {
+      const answer = await api.getProposal(id);
+      if (!answer.success || !answer.data?.html) throw new Error(failure);
+      return { ...answer.data, html: answer.data.html };
+    },
+    { failed: () => failure },
+  );
+  if (!stored.ok) return undefined;
+  const { html, project_id, client_name } = stored.value;
+  const oldName = client_name?.trim();
+  const read = project_id && oldName ? await act(() => api.getProject(project_id), { failed: () => '' }) : undefined;
+  const project = read?.ok ? read.value : undefined;
+  const isRenamed = oldName && project && clientOf(project) !== oldName;
+  return sanitizeDocument(isRenamed ? refreshClientName(html, oldName, clientOf(project) || 'Client') : html);
+}
+
+export async function reprint(proposal: ProposalHead): Promise<void> {
+  const html = await readDocument(proposal, 'Could not load proposal');
+  if (!html) return;
+  await act(() => exportProposalPdf(html, proposal.name || 'estimate'), {
+    busy: 'Generating PDF…',
+    done: 'PDF saved',
+    failed: 'PDF failed',
+  });
+}

@@ -1,0 +1,119 @@
+/** The frame of a proposal, and the sections that the general contractor's and the subcontractor's form share. */
+import { strictNum } from '../../../rules/values/values.ts';
+import { block } from '../../kit/print/block.ts';
+import { type Html, html, joined } from '../../kit/print/html.ts';
+import { barePage, type PrintDocument } from '../../kit/print/page.ts';
+import type { ProposalContext } from './context.ts';
+import { cell, formatCadCents, formatLongDate, joinPresent, renderPriceBox, renderTable, sumRow } from './parts.ts';
+import { renderScopeOfWork } from './scope-of-work.ts';
+import { lumpSumsByScope } from './scopes.ts';
+import { proposalPageCss } from './styles.ts';
+import { renderBasisOfPrice } from './terms.ts';
+
+export interface Section {
+  content: Html;
+  /** Starts a sheet also when the sections run on. */
+  newSheet?: true;
+}
+
+/** The sections of each sheet-starting block. */
+function flowPages(sections: readonly Section[], compact: boolean): Html[][] {
+  const pages: Html[][] = [];
+  for (const { content, newSheet } of sections) {
+    if (newSheet || !compact || pages.length === 0) pages.push([]);
+    pages.at(-1)!.push(content);
+  }
+  return pages;
+}
+
+export function proposalDocument(context: ProposalContext, title: string, sections: readonly Section[], formCss = ''): PrintDocument {
+  const { project, company, proposalNo, today, options } = context;
+  const css = proposalPageCss({ projectName: project.name, companyName: company.name, proposalNo, today }) + formCss;
+  const pages = flowPages(sections, options.compactPages).map(
+    contents => html`<div class="page">\n${joined(contents, html`\n<div class="sec-gap"></div>\n`)}\n</div>\n`,
+  );
+  return barePage({ title, css, paper: 'a4', bodyClass: 'std' }, pages);
+}
+
+/** The particulars under the letterhead, after the addressee. */
+export const particulars = ({ today, project, validUntil, projectAddress, drawingDate }: ProposalContext): [string, unknown][] => [
+  ['Date', today],
+  ['Project', project.name],
+  ['Valid Until', validUntil],
+  ['Location', projectAddress],
+  ['Drawings', drawingDate || '—'],
+];
+
+/** Everything that lies between direct cost and price, so that a table of them adds up. */
+export function additionsToCost({ markup, options, estimate }: ProposalContext, overheadLabel: string): [label: string, amount: number][] {
+  const summary = estimate.engine_summary ?? {};
+  const amounts: [string, number][] = [
+    [`${overheadLabel} (${options.overheadPct}%)`, markup.ohAmount],
+    [`Contingency (${options.contingencyPct}%)`, markup.contAmount],
+    [`Profit (${options.profitPct}%)`, markup.profitAmount],
+    ['Labour burden', strictNum(summary.labourBurdenAmount)],
+    [`Vendor ${summary.pstLabel || 'PST'}`, strictNum(summary.pstInCascade) + strictNum(summary.pstAfterProfit)],
+    ['Cash allowances (carried at cost)', strictNum(summary.allowanceTotal)],
+    ['Allowance handling', strictNum(summary.allowanceHandlingAmount)],
+    ['Bond', strictNum(summary.bondAmount)],
+  ];
+  return amounts.filter(([, amount]) => Math.abs(amount) >= 0.005);
+}
+
+export function bidPrice(context: ProposalContext): Html {
+  const { includeTax, total, tax, subtotal, price, options } = context;
+  const box = renderPriceBox({
+    label: `Final Bid Price ${includeTax ? '(incl. tax)' : '(excl. tax)'}`,
+    amount: total,
+    rows: tax > 0 ? [['GST/HST included', tax]] : [],
+  });
+  if (!options.showMarkupBreakdown) return box;
+  return html`${box}<table class="bf keep">${[
+    sumRow('row', 'Direct cost (labour + material)', subtotal, 1),
+    additionsToCost(context, 'Overhead').map(([label, amount]) => sumRow('row', label, amount, 1)),
+    sumRow('sub-row', 'Bid price (excl. tax)', price, 1),
+  ]}</table>`;
+}
+
+export function scopeOfWork(context: ProposalContext, offer: string): Html {
+  const { groupedLines, scopeBreakdown, estimate, price, options, drawingDate } = context;
+  const prices = options.showLineItems ? lumpSumsByScope(groupedLines, estimate.scope_bids, price) : [];
+  const scopes = groupedLines.length > 0 ? groupedLines.map((group, index) => ({ ...group, price: prices[index] })) : scopeBreakdown;
+  return html`<h1>Scope of Work</h1>
+${renderBasisOfPrice({ ...options, drawingDate })}
+${block.section('Work Included', [block.paragraph(offer), renderScopeOfWork(scopes)])}`;
+}
+
+export function milestoneTable({ options }: ProposalContext): Html | false {
+  const { milestones = [] } = options.schedule;
+  const rows = milestones.map(({ label, date }) => [cell(label), cell(formatLongDate(date))]);
+  return rows.length > 0 && renderTable([{ label: 'Milestone' }, { label: 'Target Date', width: 30 }], rows);
+}
+
+export const acceptBox = ({ total, includeTax, validUntil }: ProposalContext, label: string, number: string, dated: string): Html =>
+  html`<div class="accept-box"><b>${label} ${formatCadCents(total)}</b> ${includeTax ? '(incl. HST/GST)' : '(plus applicable HST/GST)'}
+<div class="tiny">${number} &nbsp;·&nbsp; ${dated} &nbsp;·&nbsp; Valid until ${validUntil}</div></div>`;
+
+export const signatureBlocks = (...signers: [name: string, caption: string][]): Html =>
+  html`<table class="sig-grid"><tr>${signers.map(
+    ([name, caption]) =>
+      html`<td class="block"><div class="line"></div><b>${name}</b><div class="caption">${caption}</div><div class="line"></div><div class="caption">Print Name &amp; Title</div></td>`,
+  )}</tr></table>`;
+
+export const registrationNumbers = ({ company }: ProposalContext): string[] =>
+  [company.gstNumber && `GST/HST # ${company.gstNumber}`, company.wsibNumber && `WSIB # ${company.wsibNumber}`].filter(
+    text => !!text,
+  ) as string[];
+
+/** The acceptance stays whole on one sheet, so that no signature stands apart from the price that it accepts. */
+export function acceptance(context: ProposalContext, role: string, content: readonly Html[]): Section {
+  const { company } = context;
+  const contact = joinPresent(' · ', company.address, company.phone, company.email);
+  const numbers = registrationNumbers(context).join(' · ');
+  return {
+    content: html`<div class="keep"><h1>Acceptance</h1>
+${content}
+<div class="footer-strip"><b>${company.name || role}</b>${contact && ` · ${contact}`}${numbers && html`<br>${numbers}`}</div>
+${block.disclaimer('proposal')}</div>`,
+  };
+}
