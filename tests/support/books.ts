@@ -15,6 +15,7 @@ export function freshBooks() {
   let service: TestService;
   const books = {
     api: undefined as unknown as Api,
+    window: undefined as unknown as TestService['window'],
     userData: '',
     project: 0,
     /** Writes a row of the project past every check, and answers its id. */
@@ -24,7 +25,7 @@ export function freshBooks() {
   beforeEach(async () => {
     service = await startService();
     const project = insertRow('projects', { name: 'Tower', contract_value: 100_000 }).id;
-    Object.assign(books, { api: service.api, userData: service.userData, project });
+    Object.assign(books, { api: service.api, window: service.window, userData: service.userData, project });
   });
   afterEach(() => service.close());
   return books;

@@ -62,8 +62,8 @@ const RECEIVABLE = 'Accounts Receivable';
 const HELD = 'Holdback Receivable';
 const BANK = 'Bank';
 const REVENUE = 'Contract Revenue';
-const TAX_PAYABLE = 'HST Payable';
-const TAX_BACK = 'HST Recoverable (ITC)';
+export const TAX_PAYABLE = 'HST Payable';
+export const TAX_BACK = 'HST Recoverable (ITC)';
 
 const text = (value: Stored): string => String(value ?? '');
 const jobCost = (category: Stored, none: string): string => {
@@ -73,11 +73,12 @@ const jobCost = (category: Stored, none: string): string => {
 const withReference = (description: string, reference: Stored) => (reference ? `${description} [${reference}]` : description);
 
 /** A month's depreciation is in the books by its journal entry; its cost entry only tells the budget. */
-const isDepreciation = (entry: CostFields) => normalized(entry.vendor) === 'depreciation' && normalized(entry.category) === 'indirect';
+export const isDepreciationCost = (entry: CostFields): boolean =>
+  normalized(entry.vendor) === 'depreciation' && normalized(entry.category) === 'indirect';
 
 function* costPostings({ costEntries = [] }: LedgerRecords): Generator<Posting> {
   for (const entry of costEntries) {
-    if (!isActualCostEntry(entry) || isDepreciation(entry)) continue;
+    if (!isActualCostEntry(entry) || isDepreciationCost(entry)) continue;
     const amount = num(entry.amount);
     yield {
       key: `ce-${entry.id}`,
@@ -287,6 +288,9 @@ export function ledgerIncomeSummary(lines: readonly LedgerLine[]): { revenue: nu
   }
   return { ...income, profit: income.revenue - income.cost };
 }
+
+/** Payments post to "Bank", loan draws and entries made by hand to "Cash": both are the money that a statement shows. */
+export const isBankLine = ({ account }: Pick<LedgerLine, 'account'>): boolean => account === BANK || account === 'Cash';
 
 /** What a bank statement shows beyond the opening balance and the items ticked as cleared; below half a cent either way it balances. */
 export function bankRecDifference(opening: number, items: readonly { amount?: Stored }[], statement: number): number {

@@ -1,9 +1,10 @@
 import type { accounting, ClearedItem } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { clearedItems } from '../../rules/accounting/bank-reconciliation.ts';
 import { bankRecDifference } from '../../rules/accounting/ledger.ts';
 import { beginsWithDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { isNothing, safeJsonParse } from '../../rules/values/values.ts';
+import { isNothing } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
 import { callerName } from '../core/caller.ts';
@@ -22,11 +23,10 @@ const dropDrafts = (project: number) => run(`delete from bank_reconciliations wh
 
 function clearedBefore(project: number): Set<string> {
   const completed = rows<Reconciliation>(`select * from bank_reconciliations where project_id = ? and status = 'completed'`, project);
-  const items = completed.flatMap(({ cleared_items }) => safeJsonParse<ClearedItem[]>(cleared_items));
-  return new Set(items.map(({ key }) => key));
+  return new Set(completed.flatMap(clearedItems).map(({ key }) => key));
 }
 
-function clearedItems(sent: unknown): ClearedItem[] {
+function sentItems(sent: unknown): ClearedItem[] {
   const items = (Array.isArray(sent) ? sent : []) as Partial<ClearedItem>[];
   return items
     .filter(item => item?.key)
@@ -55,7 +55,7 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
       if (before && date <= before.statement_date) {
         throw new Error(`Statement date must be after the last reconciliation (${before.statement_date})`);
       }
-      const items = clearedItems(request.cleared_items);
+      const items = sentItems(request.cleared_items);
       const cleared = clearedBefore(project);
       if (items.some(({ key }) => cleared.has(key))) {
         throw new Error('Some ticked items were already cleared on an earlier reconciliation — reload and try again');

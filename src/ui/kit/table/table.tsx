@@ -39,7 +39,7 @@ export interface TableProps<Row, F = unknown> {
   /** The sums under the columns; a column's `footer` does the same for one. */
   total?: Partial<Row>;
   /** Spans the columns before the first sum (Total). */
-  totalLabel?: ReactNode;
+  totalLabel?: ReactNode | ((rows: readonly Row[]) => ReactNode);
   groups?: ((row: Row) => string) | Groups<Row>;
   /** A last line under all rows: the button that adds one. With it an empty table keeps its head. */
   add?: ReactNode;
@@ -103,6 +103,7 @@ const idOf = (row: object) => (row as { id?: Id | string }).id;
 
 export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>) {
   const { columns, data = NO_ROWS, onRowClick, selectedId, rowTone, emptyMessage = 'No records found', total, under, add, tall } = props;
+  const { totalLabel = 'Total' } = props;
   const context = props.context as F;
   const scroller = useRef<HTMLDivElement>(null);
   const [sorting, setSorting] = useState<Sorting>();
@@ -290,7 +291,11 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
         {(total || columns.some(column => column.footer)) && (
           <tfoot>
             <tr className="total">
-              <SumCells {...{ columns, context, rows }} label={props.totalLabel ?? 'Total'} sums={total} />
+              <SumCells
+                {...{ columns, context, rows }}
+                label={typeof totalLabel === 'function' ? totalLabel(rows) : totalLabel}
+                sums={total}
+              />
             </tr>
           </tfoot>
         )}

@@ -1,0 +1,99 @@
+import type { ClearedItem } from '../../contract/accounting.ts';
+import { roundCents } from '../values/money.ts';
+import { safeJsonParse, sumOf } from '../values/values.ts';
+import { bankRecDifference, isBankLine, type LedgerLine } from './ledger.ts';
+
+/** A movement of money in the books: a deposit above 0, a payment below. Its key stays the same as long as its record does. */
+export type BankLine = ClearedItem;
+
+export interface StoredReconciliation {
+  id: number;
+  status: string;
+  statement_date: string;
+  statement_balance: number;
+  cleared_items: string;
+}
+
+const inTextOrder = (a: string, b: string) => Number(a > b) - Number(a < b);
+const total = (lines: readonly BankLine[]) => roundCents(sumOf(lines, line => line.amount));
+
+export const bankLedgerLines = (ledger: readonly LedgerLine[]): BankLine[] =>
+  ledger
+    .filter(isBankLine)
+    .map(line => ({
+      key: line.id,
+      date: line.entry_date.slice(0, 10),
+      description: line.description,
+      amount: roundCents(line.debit - line.credit),
+    }))
+    .filter(line => line.amount !== 0)
+    .sort((a, b) => inTextOrder(a.date, b.date) || inTextOrder(a.key, b.key));
+
+export function clearedItems(reconciliation: Pick<StoredReconciliation, 'cleared_items'>): ClearedItem[] {
+  const items = safeJsonParse<unknown>(reconciliation.cleared_items);
+  return Array.isArray(items) ? items : [];
+}
+
+/** Oldest first. */
+export const completedReconciliations = <Stored extends StoredReconciliation>(all: readonly Stored[]): Stored[] =>
+  all.filter(({ status }) => status === 'completed').sort((a, b) => inTextOrder(a.statement_date, b.statement_date) || a.id - b.id);
+
+/** What the books hold for a statement of this date; without a date, everything. */
+export function statementPeriod(lines: readonly BankLine[], completed: readonly StoredReconciliation[], date: string) {
+  const clearedBefore = new Set(completed.flatMap(clearedItems).map(item => item.key));
+  const upToDate = date ? lines.filter(line => line.date <= date) : lines;
+  const previous = completed.at(-1);
+  const isTooEarly = previous && date && date <= previous.statement_date;
+  return {
+    previous,
+    candidates: upToDate.filter(line => !clearedBefore.has(line.key)),
+    bookBalance: total(upToDate),
+    dateError: isTooEarly ? `Statement date must be after the last reconciliation (${previous.statement_date})` : undefined,
+  };
+}
+
+export interface StatementEntry {
+  ending: number | null;
+  /** Counts only for a project's first reconciliation. */
+  opening: number | null;
+  ticked: ReadonlySet<string>;
+}
+
+/** How far the ticked lines explain the statement. Ticks on lines that are no candidates count for nothing. */
+export function computeReconciliation({ previous, candidates }: ReturnType<typeof statementPeriod>, entry: StatementEntry) {
+  const opening = roundCents(previous ? previous.statement_balance : entry.opening);
+  const cleared: BankLine[] = [];
+  const open = { deposits: 0, payments: 0 };
+  for (const line of candidates) {
+    if (entry.ticked.has(line.key)) cleared.push(line);
+    else open[line.amount > 0 ? 'deposits' : 'payments'] += Math.abs(line.amount);
+  }
+  const clearedTotal = total(cleared);
+  const difference = bankRecDifference(opening, cleared, entry.ending ?? 0);
+  return {
+    opening,
+    cleared,
+    clearedTotal,
+    clearedBalance: roundCents(opening + clearedTotal),
+    difference,
+    balanced: entry.ending !== null && difference === 0,
+    openDeposits: roundCents(open.deposits),
+    openPayments: roundCents(open.payments),
+  };
+}
+
+/** The cleared items whose amount in the books is no longer the reconciled one. `now` is missing when the line is gone. */
+export function reconciledItemChanges(lines: readonly BankLine[], completed: readonly StoredReconciliation[]) {
+  const amounts = new Map(lines.map(line => [line.key, line.amount]));
+  return completed.flatMap(reconciliation =>
+    clearedItems(reconciliation)
+      .filter(item => amounts.get(item.key) !== roundCents(item.amount))
+      .map(({ key, description, amount }) => ({
+        rec_date: reconciliation.statement_date,
+        key,
+        description,
+        was: amount,
+        now: amounts.get(key),
+      })),
+  );
+}

@@ -1,0 +1,90 @@
+import { expect, it } from 'vitest';
+import { t5018Deadline, t5018LatePenalty, t5018Payees } from './t5018.ts';
+import { buildT5018Xml, type T5018Return, type T5018Slip } from './t5018-xml.ts';
+import { isValidFilerBn15, isValidRecipientBn15, isValidSin } from './tax-numbers.ts';
+
+it('gives a slip to whoever was paid 500.00 before tax within the period', () => {
+  const paid = (vendor: number | string, amount: number, paid_date: string | null = '2025-06-01') => ({
+    vendor_id: typeof vendor === 'number' ? vendor : null,
+    vendor_name: String(vendor),
+    paid_amount: amount * 1.13,
+    paid_amount_excl_tax: amount,
+    paid_date,
+  });
+  const payments = [
+    ...[paid(1, 128.01, '2025-01-01'), paid(1, 128.01), paid(1, 243.98, '2025-12-31')],
+    ...[paid(2, 499.99), paid(2, 9, '2024-12-31'), paid(2, 9, '2026-01-01'), paid(2, 9, null)],
+    ...[paid('Corner Store', 300), paid('Gas Bar', 300)],
+  ];
+  const payees = t5018Payees(payments, { start: '2025-01-01', end: '2025-12-31' });
+  expect(payees.map(payee => payee.slip_required)).toEqual([true, false, false, false]);
+});
+
+it.each([
+  [isValidSin, '046 454-286', true],
+  [isValidSin, '046454287', false],
+  [isValidSin, '', false],
+  [isValidFilerBn15, '800000002rz0001', true],
+  [isValidFilerBn15, '800000002RC0001', false],
+  [isValidRecipientBn15, '000000000RC0000', true],
+  [isValidRecipientBn15, '800000002 RC0001', false],
+  [isValidRecipientBn15, '800000003RC0001', false],
+])('checks tax number %#', (isValid, number, valid) => expect(isValid(number)).toBe(valid));
+
+it('knows the deadline and the penalty for missing it', () => {
+  expect(['2024-12-31', '2023-08-31', '2025-02-28', ''].map(t5018Deadline)).toEqual(['2025-06-30', '2024-02-29', '2025-08-28', null]);
+  const cases = [
+    [5, 400],
+    [6, 3],
+    [10, 400],
+    [11, 40],
+    [10_001, 400],
+  ];
+  expect(cases.map(([slips, days]) => t5018LatePenalty(slips, days).projected)).toEqual([100, 100, 500, 400, 7500]);
+});
+
+const slip: T5018Slip = {
+  recipientName: 'Béton & Fils\r\n<"Est">',
+  recipientAddress: { street: "1 l'Église", city: 'Souris', prov: 'PEI', postal: 'c0a 2b0' },
+  recipientType: '1',
+  sin: '046 454 286',
+  reportPeriodEndDate: '2025-12-31',
+  contractPaymentAmount: 1200.5,
+  reportYear: '2025',
+};
+const filing: T5018Return = {
+  filer: { name: 'Acme', address: { prov: 'ON' }, bn15Rz: '800000002rz0001' },
+  contact: { name: 'DANA', areaCode: '416', phone: '5550100', email: 'd@acme.example' },
+  reportPeriodEndDate: '2025-12-31',
+  slips: [slip],
+};
+const now = new Date(2026, 1, 3, 9, 0, 0, 42);
+
+it('writes the return, whatever signs the names hold', () => {
+  const phone = '<cntc_nm>DANA</cntc_nm><cntc_area_cd>416</cntc_area_cd><cntc_phn_nbr>5550100</cntc_phn_nbr>';
+  const email = '<cntc_email_area>d@acme.example</cntc_email_area>';
+  expect(buildT5018Xml(filing, now).xml).toBe(`<?xml version="1.0" encoding="UTF-8"?>
+<Submission xmlns="http://www.cra-arc.gc.ca/xmlns/ireturn/2-6-1">
+<T619><sbmt_ref_id>TESSALINE20260203042</sbmt_ref_id><rpt_tcd>O</rpt_tcd><TransmitterAccountNumber><bn15>800000002RZ0001</bn15></TransmitterAccountNumber><summ_cnt>1</summ_cnt><lang_cd>E</lang_cd><TransmitterName><l1_nm>Acme</l1_nm></TransmitterName><TransmitterCountryCode>CAN</TransmitterCountryCode><CNTC>${phone}<cntc_extn_nbr/>${email}</CNTC></T619>
+<Return>
+<T5018>
+<T5018Slip><RECIPIENT_NAME><l1_nm>BÉTON &amp; FILS &lt;&quot;EST&quot;&gt;</l1_nm></RECIPIENT_NAME><RECIPIENT_ADDRESS><addr_l1_txt>1 L&apos;ÉGLISE</addr_l1_txt><cty_nm>SOURIS</cty_nm><prov_cd>PE</prov_cd><cntry_cd>CAN</cntry_cd><pstl_cd>C0A2B0</pstl_cd></RECIPIENT_ADDRESS><sin>046454286</sin><rcpt_tcd>1</rcpt_tcd><rpt_per_endg_dt>2025-12-31</rpt_per_endg_dt><ctrct_pmt_amt>1200.50</ctrct_pmt_amt><rpt_yr>2025</rpt_yr></T5018Slip>
+<T5018Summary><FILER_AMENDMENT_NOTE><fileramendmentnote_text/></FILER_AMENDMENT_NOTE><FLR_NM><l1_nm>ACME</l1_nm></FLR_NM><FLR_ADDR><addr_l1_txt/><cty_nm/><prov_cd>ON</prov_cd><cntry_cd>CAN</cntry_cd><pstl_cd/></FLR_ADDR><bn>800000002RZ0001</bn><rpt_per_endg_dt>2025-12-31</rpt_per_endg_dt><slp_cnt>1</slp_cnt><tot_ctrct_pmt_amt>1200.50</tot_ctrct_pmt_amt><CNTC>${phone}${email}</CNTC></T5018Summary>
+</T5018>
+</Return>
+</Submission>
+`);
+});
+
+it('lists every wrong slip, without its SIN, and writes nothing', () => {
+  const slips = [slip, { ...slip, sin: '046454287' }, { ...slip, recipientType: '4', bn15: '12RC' }, { ...slip, recipientType: '2' }];
+  expect(buildT5018Xml({ ...filing, slips }, now)).toMatchObject({
+    xml: null,
+    totalAmount: 4802,
+    errors: [
+      'Slip #2: SIN failed Luhn check (********)',
+      'Slip #3: recipient BN15 failed validation (12RC)',
+      "Slip #4: recipientType must be '1', '3' or '4'",
+    ],
+  });
+});

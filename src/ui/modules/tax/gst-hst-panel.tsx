@@ -1,0 +1,132 @@
+import { Download, RefreshCw } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { GstHstFigures, GstHstPeriod } from '../../../contract/accounting.ts';
+import { quarterStart, toIsoDate } from '../../../rules/values/dates.ts';
+import { dollars } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { api } from '../../api.ts';
+import {
+  ActionButton,
+  Badge,
+  Card,
+  type Column,
+  downloadFile,
+  FormField,
+  Input,
+  readAgainOnly,
+  refuseIncompleteDate,
+  Select,
+  Table,
+  toast,
+  useBusy,
+  useRead,
+} from '../../kit/index.ts';
+import { gstHstCsv } from './rules.ts';
+import { useLatest } from './use-latest.ts';
+
+type Month = GstHstFigures & { period: string };
+
+const money = (amount: unknown) => dollars(amount);
+const NetOwing = ({ amount }: { amount: number }) => <span className={amount >= 0 ? 'text-red' : 'text-green'}>{money(amount)}</span>;
+
+/** The context holds the totals. */
+const COLUMNS: Column<Month, GstHstFigures>[] = [
+  { key: 'period', label: 'Period' },
+  { key: 'outputNetSales', label: 'Sales (Line 101)', align: 'right', as: money },
+  { key: 'inputNetCost', label: 'Costs', align: 'right', as: money },
+  { key: 'outputTax', label: 'Output Tax (105)', align: 'right', as: money },
+  { key: 'inputTax', label: 'Input ITC (108)', align: 'right', as: money },
+  {
+    key: 'netOwing',
+    label: 'Net Owing (109)',
+    align: 'right',
+    show: month => <NetOwing amount={month.netOwing} />,
+    footer: (_months, totals) => <NetOwing amount={totals.netOwing} />,
+  },
+  {
+    label: 'Docs',
+    align: 'right',
+    value: month => `${plural(month.claimCount, 'claim')} · ${month.costEntryCount} cost`,
+    footer: (_months, totals) => `${totals.claimCount} · ${totals.costEntryCount}`,
+  },
+];
+
+function thisQuarter(): GstHstPeriod {
+  const today = toIsoDate(new Date());
+  return { fromDate: quarterStart(today)!, toDate: today, accountingBasis: 'accrual' };
+}
+
+export function GstHstReconciliation() {
+  const [fields, setFields] = useState(thisQuarter);
+  const [asked, setAsked] = useState(fields);
+  const { data, loading, error } = useRead(api.getGstHstReconciliation, asked);
+  const result = useLatest(data);
+  useEffect(() => {
+    if (error !== undefined) toast.error(`Failed to load reconciliation: ${error || 'unknown'}`);
+  }, [error]);
+
+  const change = (changes: GstHstPeriod) => setFields({ ...fields, ...changes });
+  const [reload, reloading] = useBusy(async () => {
+    if (refuseIncompleteDate()) return;
+    setAsked(fields);
+    await readAgainOnly(api.getGstHstReconciliation);
+  });
+  const fileName = `gst-hst-reconciliation-${fields.fromDate}-to-${fields.toDate}.csv`;
+
+  return (
+    <section className="card padded stack" aria-label="GST / HST Filing Reconciliation">
+      <header className="line">
+        <h2 className="grow">GST / HST Filing Reconciliation</h2>
+        <span className="quiet">Output tax − Input ITC = net owing</span>
+      </header>
+      <div className="line">
+        <h3>GST / HST Reconciliation</h3>
+        <Badge tone="yellow">CRA GST34 helper · NOT a certified filing</Badge>
+      </div>
+      <div className="line inputs">
+        <FormField label="From">
+          <Input type="date" value={fields.fromDate} onChange={event => change({ fromDate: event.target.value })} />
+        </FormField>
+        <FormField label="To">
+          <Input type="date" value={fields.toDate} onChange={event => change({ toDate: event.target.value })} />
+        </FormField>
+        <FormField label="Basis">
+          <Select value={fields.accountingBasis} onChange={event => change({ accountingBasis: event.target.value as 'accrual' | 'cash' })}>
+            <option value="accrual">Accrual (invoice date)</option>
+            <option value="cash">Cash (payment date)</option>
+          </Select>
+        </FormField>
+        <ActionButton label="Reload" icon={<RefreshCw className={loading || reloading ? 'turning' : undefined} />} run={reload} />
+        <ActionButton
+          label="CSV"
+          icon={<Download />}
+          disabled={!result}
+          run={() => downloadFile(gstHstCsv(result!), fileName, 'text/csv')}
+        />
+      </div>
+      {!result && <p className="quiet">{error ?? 'Loading…'}</p>}
+      {result?.months.length === 0 && (
+        <p className="quiet">
+          No progress claims or cost entries in this period. Adjust the date range or check that your data has been posted.
+        </p>
+      )}
+      {result && result.months.length > 0 && (
+        <Card padding={false}>
+          <Table
+            label="GST / HST by month"
+            columns={COLUMNS}
+            data={result.months}
+            total={result.totals}
+            context={result.totals}
+            sortable={false}
+          />
+        </Card>
+      )}
+      <p className="quiet small">
+        <strong>How to file:</strong> Take the bottom row totals and enter into CRA MyAccount &gt; File a Return. Line 101 = Sales. Line 105
+        = Output Tax. Line 108 = Input ITC. Line 109 = Net (positive = pay CRA, negative = refund). This report is an aid, not a substitute
+        for accountant review.
+      </p>
+    </section>
+  );
+}
