@@ -94,6 +94,15 @@ describe('payments', () => {
     expect([statusOf(large), statusOf(other), rowById('payments', id)!.payment_date]).toEqual(['approved', 'paid', '2026-03-10']);
   });
 
+  it('no longer settle a document whose amount is raised', async () => {
+    const [invoice_id, claim_id] = [add('invoices', { total: 113 }), claim(50)];
+    await data(pay({ invoice_id, amount: 113 }));
+    await data(pay({ claim_id, amount: 50 }));
+    await data(books.api.saveInvoice({ id: invoice_id, total: 226 }));
+    await data(books.api.saveProgressClaim({ id: claim_id, net_amount: 60 }));
+    expect([rowById('invoices', invoice_id)!.status, statusOf(claim_id)]).toEqual(['approved', 'approved']);
+  });
+
   it('pay a bill, and leave a draft a draft', async () => {
     const [invoice_id, claim_id] = [add('invoices', { total: 113 }), claim(50, { status: 'Draft' })];
     await data(pay({ invoice_id, amount: 113 }));

@@ -6,6 +6,7 @@ import { rows, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
+import { syncAfterEdit } from './settlement.ts';
 
 /** `changes` is the SET clause, over the named `values`. */
 function moveClaim<Status extends string>(id: Id, status: Status, changes: string, values: object): { id: Id; status: Status } {
@@ -29,6 +30,7 @@ export const progressClaims: Handlers<typeof billing> = {
       assertProjectExists(claim);
       return { ...claim, ...claimDates(stored, claim, today()) };
     },
+    after: syncAfterEdit('claim'),
   }),
 
   reviewProgressClaim: ({ claimId, reviewer, notes, deductions }) =>

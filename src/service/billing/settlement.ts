@@ -4,6 +4,7 @@ import {
   DOCUMENT_LINKS,
   type DocumentKind,
   documentBalance,
+  documentDue,
   exceedsRoom,
   paymentRoom,
   settledStatus,
@@ -60,6 +61,11 @@ function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined
   }
 }
 
+/** A paid document whose amount is raised owes money again; one lowered to what was paid is settled. */
+export const syncAfterEdit = (kind: DocumentKind) => (saved: Document, stored?: Document) => {
+  if (stored && documentDue(kind, saved) !== documentDue(kind, stored)) syncDocument(kind, saved.id, false);
+};
+
 function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> | undefined): void {
   const [kind, second] = KINDS.filter(named => linkOf(payment, named));
   if (!kind) return;
@@ -81,6 +87,8 @@ const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.h
 
 /** An update may carry only some fields: the checks see it completed from the stored row. */
 export const settlement: Handlers<typeof billing> = {
+  saveInvoice: saving('invoices', { after: syncAfterEdit('invoice') }),
+
   getSettlements: project => ({
     payments: rows('select * from payments where project_id = ? order by payment_date desc, id desc', project),
     creditNotes: rows('select * from credit_notes where project_id = ? order by note_date desc, id desc', project),

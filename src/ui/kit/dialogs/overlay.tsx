@@ -209,11 +209,22 @@ export function Popover({ anchor, onClose, wide, modeless, className = '', child
   const layer = useLayer({ Escape: onClose }, modeless);
   useLayoutEffect(() => {
     if (!anchor) return;
-    const { left, top, bottom, width } = anchor.getBoundingClientRect();
-    const below = window.innerHeight - bottom - 12;
-    const up = below < Math.min(240, panel.current!.scrollHeight) && top > below;
-    const fits = Math.max(8, Math.min(left, window.innerWidth - panel.current!.offsetWidth - 8));
-    setPlace({ left: fits, width, room: up ? top - 12 : below, ...(up ? { bottom: window.innerHeight - top + 4 } : { top: bottom + 4 }) });
+    const measure = () => {
+      const { left, top, bottom, width } = anchor.getBoundingClientRect();
+      const below = window.innerHeight - bottom - 12;
+      const up = below < Math.min(240, panel.current!.scrollHeight) && top > below;
+      const fits = Math.max(8, Math.min(left, window.innerWidth - panel.current!.offsetWidth - 8));
+      setPlace({
+        left: fits,
+        width,
+        room: up ? top - 12 : below,
+        ...(up ? { bottom: window.innerHeight - top + 4 } : { top: bottom + 4 }),
+      });
+    };
+    measure();
+    // The first field of a dialog opens its list while the dialog is still moving into place.
+    window.addEventListener('animationend', measure);
+    return () => window.removeEventListener('animationend', measure);
   }, [anchor]);
   useEffect(() => {
     const outside = (event: Event) => {

@@ -49,8 +49,9 @@ function Aging({ buckets, totalOutstanding, claimCount, claims, asOf }: Receivab
             onClick={() => setOpen(key === open ? undefined : key)}
           >
             <span>{buckets[key].label}</span>
+            <b>{whole(buckets[key].total)}</b>
             <span>
-              <b>{whole(buckets[key].total)}</b> {plural(buckets[key].count, 'claim')} · {shareOf(buckets[key].total)}
+              {plural(buckets[key].count, 'claim')} · {shareOf(buckets[key].total)}
             </span>
           </button>
         ))}
