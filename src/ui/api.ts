@@ -13,6 +13,8 @@ interface Envelope {
 }
 type Finish = (answer: unknown) => unknown;
 
+const PAGES_AT_ONCE = 4;
+
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.charCodeAt(0));
 
 /** Bytes and long lists travel in a form of their own. */
@@ -82,11 +84,14 @@ export function apiOver<Own extends Record<string, object>>(
   /** Some lists come a page at a time. Asked for without a page they are read to their end: a part would make every sum too low. */
   async function allPages(method: string, args: unknown[], limit: number): Promise<unknown> {
     const rows: unknown[] = [];
-    for (;;) {
-      const answer = (await call(method, [...args, { limit, offset: rows.length }])) as { success: boolean; data: unknown[] };
-      if (!answer.success) return answer;
-      rows.push(...answer.data);
-      if (answer.data.length < limit) return { success: true, data: rows };
+    const readPage = (offset: number) => call(method, [...args, { limit, offset }]) as Promise<{ success: boolean; data: unknown[] }>;
+    // After a full first page, several are asked for at once: the service reads the next while this one is decoded.
+    for (let count = 1; ; count = PAGES_AT_ONCE) {
+      for (const answer of await Promise.all(Array.from({ length: count }, (_, index) => readPage(rows.length + index * limit)))) {
+        if (!answer.success) return answer;
+        rows.push(...answer.data);
+        if (answer.data.length < limit) return { success: true, data: rows };
+      }
     }
   }
 

@@ -82,6 +82,8 @@ export const cost = {
         // All that the actual cost of projects, and of budget lines, is summed up from.
         { name: 'idx_cost_entries_by_kind', on: 'project_id, status, category, division_id, amount' },
         { name: 'idx_cost_entries_by_line', on: 'project_id, division_id, scope, status, category, amount' },
+        // A project's entries are read page by page in this order, without sorting them for each page.
+        { name: 'idx_cost_entries_by_date', on: 'project_id, entry_date' },
         // Health scores and the portfolio's last cost dates are read from these alone.
         { name: 'idx_cost_entries_project_sums', on: 'project_id, entry_date, status, category, amount' },
         // All that the costs of recent months are summed up from.

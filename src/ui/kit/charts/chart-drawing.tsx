@@ -52,6 +52,8 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: 
       icon: 'roundRect',
       itemWidth: 10,
       itemHeight: 10,
+      // On paper the chart is a picture, which may fall back to a wider font.
+      itemGap: 24,
       type: 'scroll',
     },
   };
@@ -99,9 +101,8 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: 
       name: label,
       data: rows.map(row => (smooth && isNothing(row[key]) ? null : number(row[key]))),
       connectNulls: true,
-      smooth,
-      smoothMonotone: 'x',
-      lineStyle: dashed && { type: 'dashed' },
+      smooth: smooth && 0.25,
+      lineStyle: { type: dashed ? 'dashed' : 'solid', width: 2 },
       markPoint: at === 0 ? markPoint : undefined,
       stack: kind === 'stacked' && !line ? 'all' : undefined,
       areaStyle: kind === 'area' ? { opacity: 0.15 } : undefined,

@@ -116,7 +116,11 @@ export function Combobox(props: ComboboxProps) {
         disabled={props.disabled}
         placeholder={placeholder}
         value={text}
-        onFocus={() => setOpen(true)}
+        onFocus={event => {
+          // Where only a choice counts, typing starts a new search.
+          if (!free) event.target.select();
+          setOpen(true);
+        }}
         onClick={() => setOpen(true)}
         onBlur={leave}
         onKeyDown={onKeyDown}

@@ -1,12 +1,20 @@
-import { QueryClient, useQueries, useQuery } from '@tanstack/react-query';
+import { QueryClient, replaceEqualDeep, useQueries, useQuery } from '@tanstack/react-query';
 import { useContext } from 'react';
 import { onNotice, useConnection } from '../../api.ts';
 import { ModuleVisible } from './app-context.ts';
 import { outcomeOf, type ValueOf } from './outcome.ts';
 
+const LONGEST_COMPARED_LIST = 3000;
+
+/** Rows that did not change stay the same objects and are not drawn again. Comparing a very long list costs more than that saves. */
+const structuralSharing = (before: unknown, answer: unknown) =>
+  Array.isArray(answer) && answer.length > LONGEST_COMPARED_LIST ? answer : replaceEqualDeep(before, answer);
+
 /** All service data that the window holds. It is read again after a write of any window, never by the clock. */
 export const queries = new QueryClient({
-  defaultOptions: { queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false } },
+  defaultOptions: {
+    queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false, structuralSharing },
+  },
 });
 // The service names the operations that a write cannot have changed. A function of a module's own around them is always read again.
 onNotice('data:changed', ({ unaffected }) => {

@@ -267,7 +267,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
               ))}
             </tr>
           )}
-          {sizers && hasGroupFigures && (
+          {sizers && hasGroupFigures && to > from && (
             <GroupSizers
               {...{ columns, context }}
               groups={lines!

@@ -217,7 +217,15 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
       <Figures of={headlineFigures(financials).map(card => (hasFigures ? card : { ...card, value: '—', tone: undefined }))} />
       <Tabs of={TABS} value={tab.title} onChange={showTab} />
       <ProjectStrip project={project} />
-      <UnsavedHere value={unsaved.here}>{loading ? <Skeleton /> : <tab.Content financials={financials} commands={commands} />}</UnsavedHere>
+      <UnsavedHere value={unsaved.here}>
+        {loading ? (
+          <Skeleton />
+        ) : (
+          <div className="tab-content" hidden={!hasFigures}>
+            <tab.Content financials={financials} commands={commands} />
+          </div>
+        )}
+      </UnsavedHere>
       <OpenDialog {...{ dialog, project, budget, financials, tab }} onClose={() => setDialog(undefined)} />
     </div>
   );

@@ -134,11 +134,19 @@ interface EditableProps {
 }
 
 function Editable({ project, label, value, hint, Editor }: EditableProps) {
-  const [editing, setEditing] = useState(false);
+  // False once it was edited: the focus then returns to the value.
+  const [editing, setEditing] = useState<boolean>();
   const mayWrite = useMayWrite();
   if (editing) return <Editor project={project} onClose={() => setEditing(false)} />;
   return (
-    <button type="button" className="editable" title={hint} disabled={!mayWrite} onClick={() => setEditing(true)}>
+    <button
+      type="button"
+      className="editable"
+      autoFocus={editing === false}
+      title={hint}
+      disabled={!mayWrite}
+      onClick={() => setEditing(true)}
+    >
       {label} <b>{value}</b>
       {mayWrite && <Pencil aria-hidden="true" />}
     </button>

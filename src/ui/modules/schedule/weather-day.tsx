@@ -1,10 +1,11 @@
+import { useEffect } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { act, date, type Field, Fields, Modal, number, text, useForm } from '../../kit/index.ts';
+import { act, date, type Field, Fields, Modal, number, text, useAppContext, useForm } from '../../kit/index.ts';
 
 type WeatherDay = Row<'weather_days'>;
 
@@ -34,6 +35,10 @@ export function WeatherDayDialog({ projectId, onClose }: { projectId: Id; onClos
       },
     },
   );
+  const isOtherProject = useAppContext().project?.id !== projectId;
+  useEffect(() => {
+    if (isOtherProject) onClose();
+  });
   return (
     <Modal
       size="sm"

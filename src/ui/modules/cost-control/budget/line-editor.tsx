@@ -120,23 +120,24 @@ const recordOf = (changes: Draft, draft: Draft): Draft => ({
 });
 
 /** A rename moves every record of the scope and may merge two scopes for good, so it is confirmed when other rows go along. */
-async function mayRename(line: BudgetLine, from: string, to: string): Promise<boolean> {
+async function mayRename(line: BudgetLine, from: string, to: string, budget: Budget): Promise<boolean> {
   const counts = await act(() => api.countScopeImpact(line.project_id!, from));
   if (!counts.ok) return false;
   const otherLines = counts.value.budget - Number(line.scope === from);
   const others = [...(otherLines > 0 ? [plural(otherLines, 'budget line')] : []), ...relatedRows(counts.value)];
   if (others.length === 0) return true;
+  const merges = budget.some(other => scopeKey(other.scope) === to) ? `\n\n"${to}" exists already: the two scopes become one.` : '';
   return confirm({
     title: `Rename the scope "${from}" to "${to}"?`,
-    message: `Besides this line, this will also move to "${to}":\n${bulleted(others)}`,
+    message: `Besides this line, this will also move to "${to}":\n${bulleted(others)}${merges}`,
     confirmLabel: 'Rename scope',
   });
 }
 
-async function saveLine(record: Draft, line: BudgetLine): Promise<Outcome<{ id: Id }>> {
+async function saveLine(record: Draft, line: BudgetLine, budget: Budget): Promise<Outcome<{ id: Id }>> {
   const [from, to] = [scopeKey(line.scope), scopeKey(record.scope)];
   if (!from || !to || from === to) return act(() => api.saveBudget(record), { done: 'Budget line saved' });
-  if (!(await mayRename(line, from, to))) return { ok: false };
+  if (!(await mayRename(line, from, to, budget))) return { ok: false };
   const saved = await act(() => api.saveBudget(record));
   if (!saved.ok) return saved;
   await act(() => api.renameScopeCascade(line.project_id!, from, to), {
@@ -157,7 +158,7 @@ export function BudgetLineEditor({ line, budget, onClose }: DialogProps & { line
       context: budget,
       readOnly: !useMayWrite(),
       send: recordOf,
-      save: record => saveLine(record, line),
+      save: record => saveLine(record, line, budget),
       closed: onClose,
     },
   );

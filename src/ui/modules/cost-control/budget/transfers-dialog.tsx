@@ -110,7 +110,12 @@ const COLUMNS: Column<Transfer, History>[] = [
   {
     label: 'From → To',
     least: '360px',
-    value: (transfer, { labelOf }) => `${labelOf(transfer.from_line_id)} → ${labelOf(transfer.to_line_id)}`,
+    show: ({ from_line_id, to_line_id }, { labelOf }) =>
+      [labelOf(from_line_id), ` → ${labelOf(to_line_id)}`].map(text => (
+        <div key={text} className="cut" title={text}>
+          {text}
+        </div>
+      )),
   },
   { key: 'reason', label: 'Reason', least: '150px' },
   { key: 'created_by', label: 'By' },
@@ -162,6 +167,7 @@ export function BudgetTransfersDialog({ project, budget, onClose }: DialogProps)
           <div className="card">
             <Table
               label="History"
+              tall
               sortable={false}
               columns={COLUMNS}
               data={transfers}
