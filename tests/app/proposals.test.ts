@@ -240,6 +240,7 @@ it('a template is made from a type with a clause of the company, filled in and s
   await screen().getByRole('tab', { name: 'Contract & Tender Types' }).click();
   await screen().getByRole('button', { name: 'Cost Plus Contract' }).click();
   await click('Create template');
+  await screen().getByLabel('Template Name').and(page.locator(':focus')).waitFor();
   await screen().getByLabel('Insert clause').selectOption({ label: 'Liquidated damages' });
   await screen().getByRole('tab', { name: 'Template Library' }).click();
   await click('Keep editing');

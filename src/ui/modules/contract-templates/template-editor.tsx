@@ -1,4 +1,4 @@
-import { useId } from 'react';
+import { useEffect, useId } from 'react';
 import { flushSync } from 'react-dom';
 import { api } from '../../api.ts';
 import { ActionButton, act, choice, choices, type Field, Fields, Select, Textarea, text, useForm } from '../../kit/index.ts';
@@ -7,7 +7,7 @@ import { FieldChips } from './panes.tsx';
 import { type ClauseEntry, CONTRACT_TEMPLATE_TYPES, clausesByCategory, insertClause, type OwnTemplate } from './rules.ts';
 
 const FIELDS: Field<OwnTemplate>[] = [
-  text('name', 'Template Name', { required: 'Template name required', placeholder: 'My Subcontract Template', autoFocus: true }),
+  text('name', 'Template Name', { required: 'Template name required', placeholder: 'My Subcontract Template' }),
   choice('type', 'Contract Type', choices(CONTRACT_TEMPLATE_TYPES)),
 ];
 
@@ -54,6 +54,7 @@ export function ContractTemplateEditor({ start, clauses, onClose }: EditorProps)
       closed: onClose,
     },
   );
+  useEffect(() => document.getElementById(bodyId)?.closest('section')?.querySelector('input')?.focus(), [bodyId]);
   const body = form.draft.body ?? '';
   const detected = detectMergeFields(body);
   function insert(clause: ClauseEntry) {

@@ -59,6 +59,7 @@ export function useEditableDocument(generated: string, onEdit: () => void) {
     /** Takes only a document that has been sanitized. */
     replace(html: string): void {
       if (frame) show(frame, html);
+      frame?.documentElement.scrollTo(0, 0);
       markEdited();
     },
     refresh: () => setEdited(false),

@@ -1,12 +1,6 @@
 /** From the open estimate to what the proposal generator, the Proposals register and the covering mail are given. */
 import type { Saved } from '../../../../contract/operation.ts';
-import {
-  allocateScopeBid,
-  calcScopeTotals,
-  type EstimateTotals,
-  preTaxBid,
-  scopePrices,
-} from '../../../../rules/estimating/calculation.ts';
+import { calcScopeTotals, type EstimateTotals, preTaxBid, scopeBidPrices, scopePrices } from '../../../../rules/estimating/calculation.ts';
 import { isCounted } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import type { Estimate } from '../../../../rules/estimating/tree.ts';
@@ -20,12 +14,12 @@ import type { LineItem, ProposalEstimate, ProposalInput, ProposalType } from '..
 import { formatCadCents } from '../../../shared/proposals/parts.ts';
 
 /** The scopes that have lines, the dearest first. */
-export const pickableScopes = ({ tradeTotals, summary }: EstimateTotals) =>
-  tradeTotals
-    .map(scope => ({
+export const pickableScopes = (totals: EstimateTotals) =>
+  [...scopeBidPrices(totals)]
+    .map(([scope, bidPrice]) => ({
       key: scope.trade.client_id,
       name: scope.name,
-      bidPrice: allocateScopeBid(scope, summary).bidPrice,
+      bidPrice,
       componentCount: sumOf(scope.assemblies, assembly => assembly.lines.length),
     }))
     .filter(scope => scope.componentCount > 0)
