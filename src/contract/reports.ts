@@ -50,6 +50,8 @@ export interface ReportBundle {
   leedCredits: Row<'leed_credits'>[];
   topVendors: { name: string; total: number; rows: number }[];
   weatherDays: Row<'weather_days'>[];
+  /** The members that could not be read, and are empty for that reason. */
+  unread: string[];
 }
 
 /** The executive summary of one project. */

@@ -1,6 +1,6 @@
 import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
 import { getProvinceHoldbackSummary, getUsRetainageRule, holdbackRateFor } from '../law/jurisdictions.ts';
-import { dollars, roundMoney, subtractMoney } from '../values/money.ts';
+import { dollars, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, sumOf } from '../values/values.ts';
 
@@ -77,6 +77,17 @@ const total = (records: readonly { amount?: Stored }[]): number => sumOf(records
 export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
   const held = sumOf(claims.filter(isLiveClaim), claim => num(claim.holdback_amount));
   return Math.max(0, roundMoney(held - total(releases.filter(release => !release.sub_id))));
+}
+
+/** What the owner has held and released, with the owner's releases. `outstanding` is never below 0. */
+export function holdbackPosition<Paid extends Release>(claims: Parameters<typeof holdbackReceivable>[0], all: readonly Paid[]) {
+  const releases = all.filter(release => !release.sub_id);
+  return {
+    heldToDate: sumMoney(claims.filter(isLiveClaim).map(claim => num(claim.holdback_amount))),
+    released: sumMoney(releases.map(release => release.amount)),
+    outstanding: holdbackReceivable(claims, releases),
+    releases,
+  };
 }
 
 const isSubcontract = (category: Stored) => normalized(category).startsWith('subcontract');

@@ -96,7 +96,14 @@ export function formatMoneyShort(value: unknown): string {
   const amount = Number(value);
   const size = Math.abs(amount);
   const text = size >= 1e6 ? `${inUnits(size, 1e6, 2)}M` : size >= 1e3 ? `${inUnits(size, 1e3, 1)}K` : size.toFixed(0);
-  return `${amount < 0 ? '-' : ''}$${text}`;
+  return `${amount < 0 && text !== '0' ? '-' : ''}$${text}`;
+}
+
+/** A percent with one decimal, halves away from zero: 12.3%, -3.3%; "—" for what is no number. */
+export function formatPct1(value: unknown): string {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return '—';
+  const text = inUnits(Math.abs(value), 1, 1);
+  return `${value < 0 && text !== '0.0' ? '-' : ''}${text}%`;
 }
 
 function shortened(amount: number, size: number): string {

@@ -76,5 +76,8 @@ export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => stri
 
 export const countOf = <Item>(items: readonly Item[], test: (item: Item) => unknown): number => items.filter(test).length;
 
+/** A share in percent, unrounded; 0 of a total that is not above 0. */
+export const percentShare = (part: number, total: number): number => (total > 0 ? (part / total) * 100 : 0);
+
 /** A share as a whole percent, halves upward; 0 of nothing. */
 export const wholePercent = (part: number, total: number): number => (total > 0 ? Math.round((part * 100) / total) : 0);

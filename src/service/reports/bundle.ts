@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { ReportBundle, reports } from '../../contract/reports.ts';
 import { normalized } from '../../rules/values/values.ts';
@@ -7,7 +8,7 @@ import { errorText } from '../core/errors.ts';
 import { loadEstimateTree } from '../estimating/tree.ts';
 import { readSettings, SECRET_KEYS } from '../settings/store.ts';
 
-type Lists = Omit<ReportBundle, 'project' | 'settings' | 'estimate' | 'holdback'>;
+type Lists = Omit<ReportBundle, 'project' | 'settings' | 'estimate' | 'holdback' | 'unread'>;
 
 const list = (table: TableName, order = 'id', fields = '*') => `select ${fields} from ${table} where project_id = ? order by ${order}`;
 
@@ -37,7 +38,12 @@ const LISTS: Record<keyof Lists, string> = {
   holdbackReleases: list('holdback_releases', 'release_date desc'),
   cashflow: list('cashflow_forecast', 'period'),
   docs: list('documents', 'id desc limit 50', 'id, title, category, folder'),
-  sitePhotos: list('site_photos', 'taken_at desc limit 8', 'id, photo_path, taken_at, scope, phase, notes'),
+  // A photo taken in the program is stored in place of its path, and weighs megabytes.
+  sitePhotos: list(
+    'site_photos',
+    'taken_at desc limit 8',
+    'id, case when octet_length(photo_path) < 4096 then photo_path end as photo_path, taken_at, scope, phase, notes',
+  ),
   sustainability: list('sustainability_entries'),
   leedCredits: list('leed_credits'),
   topVendors: `select vendor as name, total(amount) as total, count(*) as "rows" from cost_entries
@@ -45,34 +51,37 @@ const LISTS: Record<keyof Lists, string> = {
   weatherDays: list('weather_days', 'weather_date desc limit 30'),
 };
 
-/** A section that cannot be read leaves the rest of the report standing. */
-function section<Value>(name: string, read: () => Value, fallback: Value): Value {
-  try {
-    return read();
-  } catch (error) {
-    console.warn(`[report-bundle] ${name}: ${errorText(error)}`);
-    return fallback;
-  }
-}
-
-const listsOf = (project: Id) =>
-  Object.fromEntries(Object.entries(LISTS).map(([name, sql]) => [name, section(name, () => rows<unknown>(sql, project), [])])) as Lists;
-
 const publicSettings = () => Object.fromEntries(Object.entries(readSettings()).filter(([key]) => !SECRET_KEYS.includes(key)));
 
 export const reportBundle: Handlers<typeof reports> = {
-  getProjectReportBundle(id) {
+  async getProjectReportBundle(id) {
     const project = rowById('projects', id);
     if (!project) return null;
-    const { estimates, ...lists } = listsOf(id);
-    const primary = estimates.find(estimate => normalized(estimate.status) === 'approved') ?? estimates.at(0);
+    const unread: string[] = [];
+
+    /** A member that cannot be read leaves the others standing. Between two members, other windows get their answers. */
+    async function member<Value>(name: string, read: () => Value, fallback: Value): Promise<Value> {
+      await setImmediate();
+      try {
+        return read();
+      } catch (error) {
+        console.warn(`[report-bundle] ${name}: ${errorText(error)}`);
+        unread.push(name);
+        return fallback;
+      }
+    }
+
+    const found: Record<string, unknown[]> = {};
+    for (const [name, sql] of Object.entries(LISTS)) found[name] = await member(name, () => rows(sql, id), []);
+    const lists = found as Lists;
+    const primary = lists.estimates.find(estimate => normalized(estimate.status) === 'approved') ?? lists.estimates.at(0);
     return {
       project,
-      settings: section('settings', publicSettings, {}),
-      estimates,
-      estimate: primary ? section('estimate', () => loadEstimateTree(primary.id), null) : null,
+      settings: await member('settings', publicSettings, {}),
+      estimate: primary ? await member('estimate', () => loadEstimateTree(primary.id), null) : null,
       ...lists,
-      holdback: section('holdback', () => row<ReportBundle['holdback']>(list('holdback_summary'), id) ?? null, null),
+      holdback: await member('holdback', () => row<ReportBundle['holdback']>(list('holdback_summary'), id) ?? null, null),
+      unread,
     };
   },
 };

@@ -75,7 +75,16 @@ export type { Action, ExportOptions, RecordColumn, RecordList, RegisterOptions }
 export { type RegisterData, type RowOf, type Source, useRecords } from './screens/records.ts';
 export { register } from './screens/register.tsx';
 export { Skeleton, Switch } from './screens/register-parts.tsx';
-export { type Formula, FormulaPanel, report } from './screens/report.tsx';
+export { ReportNote, report } from './screens/report.tsx';
+export {
+  FigureTable,
+  type Formula,
+  formulaPanel,
+  type ReportColumn,
+  type ReportSection,
+  reportTable,
+  sideBySide,
+} from './screens/report-sections.tsx';
 export { Heading, type Register, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
 export * from './screens/settings-form.tsx';
 export type { Column } from './table/columns.ts';

@@ -1,11 +1,19 @@
 import { BarChart, LineChart, PieChart, RadarChart } from 'echarts/charts';
-import { GridComponent, LegendComponent, MarkPointComponent, RadarComponent, TooltipComponent } from 'echarts/components';
+import {
+  GridComponent,
+  LegendComponent,
+  MarkLineComponent,
+  MarkPointComponent,
+  RadarComponent,
+  TooltipComponent,
+} from 'echarts/components';
 import { type EChartsCoreOption, type EChartsType, init, use } from 'echarts/core';
 import { SVGRenderer } from 'echarts/renderers';
 import { useEffect, useRef } from 'react';
+import { escapeHtml } from '../../../rules/values/text.ts';
 import { isNothing } from '../../../rules/values/values.ts';
 import type { Tone } from '../data/choices.ts';
-import type { ChartProps } from './chart.tsx';
+import type { ChartProps, Series } from './chart.tsx';
 
 use([
   BarChart,
@@ -14,6 +22,7 @@ use([
   RadarChart,
   GridComponent,
   LegendComponent,
+  MarkLineComponent,
   MarkPointComponent,
   RadarComponent,
   TooltipComponent,
@@ -33,17 +42,25 @@ const COLOURS: Record<Tone, string> = {
 };
 const PALETTE = Object.values(COLOURS);
 
-function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: ChartProps<Row>): EChartsCoreOption {
+function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker, reference }: ChartProps<Row>): EChartsCoreOption {
   const nameKey = axis.by ?? ('name' as keyof Row);
   const names = rows.map(row => String(row[nameKey] ?? ''));
   const as = axis.as ?? String;
   const number = (value: unknown) => Number(value) || 0;
   const colourOf = (at: number, tone?: Tone) => (tone ? COLOURS[tone] : PALETTE[at % PALETTE.length]);
+  const seriesColour = ({ colour, tone }: Series<Row>, index: number) => (typeof colour === 'string' ? colour : colourOf(index, tone));
+  const rowColour = ({ colour }: Series<Row>, row: Row) => (typeof colour === 'function' ? colour(row) : undefined);
+  const tooltipHtml = (pointed: { dataIndex: number } | { dataIndex: number }[]) => {
+    const [heading, ...lines] = tooltip.lines!(rows[[pointed].flat()[0]!.dataIndex]!).map(escapeHtml);
+    return [`<b>${heading}</b>`, ...lines].join('<br>');
+  };
   const common = {
     animationDuration: 300,
     textStyle: { fontFamily: getComputedStyle(document.body).fontFamily, fontSize: 11 },
     tooltip: {
       trigger: kind === 'pie' || kind === 'ring' || kind === 'radar' ? 'item' : 'axis',
+      confine: true,
+      formatter: tooltip.lines && tooltipHtml,
       valueFormatter: (value: unknown) => (isNothing(value) ? '—' : (tooltip.as ?? as)(number(value))),
     },
     legend: {
@@ -61,18 +78,30 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: 
     const data = rows.map((row, at) => ({
       name: names[at],
       value: number(row[series[0]!.key]),
-      itemStyle: { color: colourOf(at, (row as { tone?: Tone }).tone) },
+      itemStyle: { color: rowColour(series[0]!, row) ?? colourOf(at, (row as { tone?: Tone }).tone) },
     }));
+    const { sliceLabel } = series[0]!;
+    if (sliceLabel) {
+      // Labelled slices stand beside a table of their own, which serves as the legend.
+      const formatter = ({ dataIndex }: { dataIndex: number }) => sliceLabel(rows[dataIndex]!);
+      const label = { position: 'inside', color: '#fff', fontSize: 9, fontWeight: 'bold', formatter };
+      return {
+        ...common,
+        legend: { show: false },
+        series: [{ type: 'pie', radius: kind === 'ring' ? ['40%', '90%'] : '90%', data, label }],
+      };
+    }
     const radius = kind === 'ring' ? ['48%', '72%'] : '72%';
     return { ...common, series: [{ type: 'pie', radius, center: ['50%', '44%'], data, label: { show: false } }] };
   }
   if (kind === 'radar') {
-    const most = Math.max(...rows.flatMap(row => series.map(({ key }) => number(row[key]))));
-    const data = series.map(({ key, label, tone }, at) => ({
-      name: label,
-      value: rows.map(row => number(row[key])),
-      itemStyle: { color: colourOf(at, tone) },
-      areaStyle: { opacity: 0.15 },
+    const most = axis.max ?? Math.max(...rows.flatMap(row => series.map(({ key }) => number(row[key]))));
+    const data = series.map((polygon, index) => ({
+      name: polygon.label,
+      value: rows.map(row => number(row[polygon.key])),
+      itemStyle: { color: seriesColour(polygon, index) },
+      lineStyle: polygon.dashed && { type: 'dashed' },
+      areaStyle: { opacity: polygon.dashed ? 0 : 0.15 },
     }));
     return { ...common, radar: { indicator: names.map(name => ({ name, max: most })), radius: '62%' }, series: [{ type: 'radar', data }] };
   }
@@ -80,7 +109,12 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: 
     type: 'category',
     data: names,
     axisTick: { show: false },
-    axisLabel: { hideOverlap: true, showMinLabel: true, showMaxLabel: true, alignMaxLabel: rows.length > 12 ? 'right' : undefined },
+    axisLabel: {
+      ...(axis.short && { formatter: axis.short }),
+      ...(axis.slant || kind === 'horizontal'
+        ? { interval: 0, rotate: axis.slant ?? 0, width: 130, overflow: 'truncate' }
+        : { hideOverlap: true, showMinLabel: true, showMaxLabel: true, alignMaxLabel: rows.length > 12 ? 'right' : undefined }),
+    },
     axisPointer: { label: { formatter: ({ value }: { value: string }) => tooltip.heading?.(value) ?? value } },
   };
   const markPoint = marker && {
@@ -89,26 +123,44 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker }: 
     label: { position: 'top', formatter: marker.label },
     data: [{ coord: [marker.name, marker.value], itemStyle: { color: COLOURS.blue } }],
   };
-  const values = { type: 'value', axisLabel: { formatter: as }, splitLine: { lineStyle: { color: '#e2e8f0', type: 'dashed' } } };
+  const values = {
+    type: 'value',
+    max: axis.max,
+    minInterval: axis.whole && 1,
+    axisLabel: { formatter: as, hideOverlap: true },
+    splitLine: { lineStyle: { color: '#e2e8f0', type: 'dashed' } },
+  };
   const lies = kind === 'horizontal';
+  const markLine = reference && {
+    silent: true,
+    symbol: 'none',
+    label: { show: false },
+    lineStyle: { color: COLOURS.gray, type: reference.dashed ? 'dashed' : 'solid' },
+    data: [{ [lies ? 'xAxis' : 'yAxis']: reference.value }],
+  };
   return {
     ...common,
     grid: { left: 4, right: 12, top: 12, bottom: series.length > 1 ? 28 : 4, containLabel: true },
     xAxis: lies ? values : categories,
     yAxis: lies ? { ...categories, inverse: true } : values,
-    series: series.map(({ key, label, tone, line, dashed, smooth, dots }, at) => ({
+    series: series.map(({ key, label, line, dashed, smooth, dots }, at) => ({
       type: line || kind === 'line' || kind === 'area' ? 'line' : 'bar',
       name: label,
-      data: rows.map(row => (smooth && isNothing(row[key]) ? null : number(row[key]))),
+      data: rows.map(row => {
+        const value = smooth && isNothing(row[key]) ? null : number(row[key]);
+        const color = rowColour(series[at]!, row);
+        return color ? { value, itemStyle: { color } } : value;
+      }),
       connectNulls: true,
       smooth: smooth && 0.25,
       lineStyle: { type: dashed ? 'dashed' : 'solid', width: 2 },
       markPoint: at === 0 ? markPoint : undefined,
+      markLine: at === 0 ? markLine : undefined,
       stack: kind === 'stacked' && !line ? 'all' : undefined,
       areaStyle: kind === 'area' ? { opacity: 0.15 } : undefined,
       barMaxWidth: 32,
       showSymbol: dots ?? rows.length < 30,
-      itemStyle: { color: colourOf(at, tone), borderRadius: kind === 'bar' ? [3, 3, 0, 0] : 0 },
+      itemStyle: { color: seriesColour(series[at]!, at), borderRadius: kind === 'bar' ? [3, 3, 0, 0] : 0 },
     })),
   };
 }

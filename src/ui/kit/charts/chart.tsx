@@ -7,6 +7,10 @@ export interface Series<Row> {
   key: Key<Row>;
   label: string;
   tone?: Tone;
+  /** In place of a tone. A function colours each bar or slice by itself. */
+  colour?: string | ((row: Row) => string);
+  /** The text inside a slice. */
+  sliceLabel?: (row: Row) => string;
   /** Drawn as a line over the bars. */
   line?: true;
   dashed?: true;
@@ -22,9 +26,21 @@ export interface ChartProps<Row> {
   /** Of pie and ring the first one; the slices are the rows. */
   series: readonly Series<Row>[];
   /** The column that names the rows ('name'), and how amounts are written. */
-  axis?: { by?: Key<Row>; as?: (value: number) => string };
-  /** How the tooltip writes its heading and its amounts, where the axis is shorter. */
-  tooltip?: { heading?: (name: string) => string; as?: (value: number) => string };
+  axis?: {
+    by?: Key<Row>;
+    as?: (value: number) => string;
+    /** Shortens a name on the axis; the tooltip keeps the whole. */
+    short?: (name: string) => string;
+    /** Degrees by which the names are slanted, so that all are shown. */
+    slant?: number;
+    max?: number;
+    /** Whole numbers only. */
+    whole?: true;
+  };
+  /** A line across the bars at this value. With it, rows that are all 0 are drawn too. */
+  reference?: { value: number; dashed?: true };
+  /** How the tooltip writes its heading and its amounts, where the axis is shorter; or all its lines, the first being the heading. */
+  tooltip?: { heading?: (name: string) => string; as?: (value: number) => string; lines?: (row: Row) => string[] };
   /** A labelled dot on the first series, at the row of this name. */
   marker?: { name: string; value: number; label: string };
   title?: string;
@@ -41,7 +57,7 @@ const Drawn = lazy(() => import('./chart-drawing.tsx')) as <Row>(props: ChartPro
 /** A chart in a card. On paper it is a picture: `svgToDataURL`. */
 export function Chart<Row extends object>(props: ChartProps<Row>) {
   const { rows, series, title, empty = 'No data yet', note, height = 240 } = props;
-  const isEmpty = !rows.some(row => series.some(({ key }) => Number(row[key])));
+  const isEmpty = !rows.some(row => props.reference || series.some(({ key }) => Number(row[key])));
   const content = (
     <>
       <div className="chart" style={{ height } satisfies CSSProperties}>

@@ -29,11 +29,17 @@ export const stored = {
     }
   },
   set(key: string, value: unknown, options?: StoredOptions): void {
+    stored.trySet(key, value, options);
+  },
+  /** For records that exist nowhere else: false when the store refused. */
+  trySet(key: string, value: unknown, options?: StoredOptions): boolean {
     try {
       if (value === undefined) storeOf(options).removeItem(key);
       else storeOf(options).setItem(key, JSON.stringify(options?.maxAge ? { at: Date.now(), value } : value));
+      return true;
     } catch {
       // Private windows and full stores keep nothing.
+      return false;
     }
   },
 };

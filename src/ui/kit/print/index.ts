@@ -1,6 +1,7 @@
 /** Everything that leaves the house on paper, as a PDF or as a file for a word processor. */
 export { disclaimerText } from '../controls/disclaimers.tsx';
 export { block, svgToDataURL } from './block.ts';
+export { cashFlowTrendSvg, compositionBarSvg, groupedBarSvg } from './charts.ts';
 export { printCurrentView, saveCurrentView } from './current-view.ts';
 export { deliver, pdfAttachment } from './deliver.ts';
 export { escapeHtml, fillText, Html, html, safeLink, sanitizeDocument, sanitizeHtml } from './html.ts';
@@ -10,5 +11,6 @@ export { injectStyle, showInPaperFont } from './pagination.ts';
 export { PAPER_SIZES } from './paper.ts';
 export { type PrintedTable, printTable } from './print-table.ts';
 export { PAGE_NUMBER, runningHeads } from './style.ts';
+export { PRINTED_TABLE_CSS, type PrintedColumn, printedTable } from './report.ts';
 export type { PaperColumn } from './table.ts';
 export { textToWordParagraphs } from './word.ts';

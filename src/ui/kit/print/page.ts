@@ -24,6 +24,8 @@ export interface Frame {
   landscape?: boolean;
   /** As in a style sheet: '2.5cm'. */
   margins?: string;
+  /** In place of the black house style, for a family of documents with a look of its own. */
+  baseCss?: string;
   css?: string;
   topic?: Topic;
 }
@@ -114,7 +116,7 @@ export function page(frame: Frame, blocks: readonly (Html | false | null | undef
 <meta charset="utf-8">
 <title>${escapeHtml(title)}</title>
 ${sheetMarks(sheet)}
-<style data-pp-style>${PAPER_CSS}
+<style data-pp-style>${frame.baseCss ?? PAPER_CSS}
 @page { size: ${sheetInWords(sheet)}; margin: ${margins}; ${pageNumber('"/" counter(pages)')} }</style>
 ${css ? `<style>${css}</style>\n` : ''}</head>
 <body>

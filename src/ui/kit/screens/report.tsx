@@ -1,154 +1,122 @@
-import { ChevronDown, Printer, RefreshCw } from 'lucide-react';
-import { type ComponentType, type ReactNode, useMemo, useRef } from 'react';
-import type { Id } from '../../../contract/operation.ts';
+import { Printer, RefreshCw } from 'lucide-react';
+import { type ComponentType, Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { Banner, type Figure, Figures } from '../controls/cards.tsx';
-import type { Topic } from '../controls/disclaimers.tsx';
 import { type Project, useAppContext } from '../data/app-context.ts';
 import type { ValueOf } from '../data/outcome.ts';
-import { type Method, NOT_LOADED, readAgain, useReads } from '../data/read.ts';
+import { type Method, readAgain, useReads } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
-import type { Html } from '../print/html.ts';
-import type { Column } from '../table/columns.ts';
-import { Table } from '../table/table.tsx';
-import { Skeleton } from './register-parts.tsx';
-import { Heading } from './screen.tsx';
+import { toast } from '../dialogs/toast.tsx';
+import { deliver } from '../print/deliver.ts';
+import { html } from '../print/html.ts';
+import { reportDocument } from '../print/report.ts';
+import type { ReportSection } from './report-sections.tsx';
+import { Heading, Placement } from './screen.tsx';
 
-export interface Formula {
-  label: string;
-  formula: string;
-  inputs: Record<string, ReactNode>;
-  note?: string;
+export interface ReportOptions<Figures> {
+  title: string;
+  line?: (figures: Figures) => string;
+  texts: {
+    loading: string;
+    notLoaded: string;
+    /** Makes it a report of the active project, and stands in its place while there is none. */
+    noProject?: string;
+  };
+  /** A line that stands in place of cards and sections on the screen, when there is nothing to report. */
+  empty?: (figures: Figures) => string | false;
+  /** What the figures lack, on screen and paper: a number without its inputs must not pass for a good one. */
+  missing?: (figures: Figures) => string[];
+  cards: (figures: Figures) => Figure[];
+  sections: (figures: Figures) => ReportSection[];
+  paper: (figures: Figures) => { title: string; heading: string; line: string };
 }
 
-/** What a report shows: rows, and whatever else was worked out with them. */
-export interface Worked {
-  rows: readonly object[];
-}
-type Line<W extends Worked> = W['rows'][number];
 type Lists<Sources extends Record<string, Method>> = { [K in keyof Sources]: ValueOf<Awaited<ReturnType<Sources[K]>>> };
 
-/** Its value is worked out of the line: `value: line => line.actual`. */
-export type ReportColumn<Row> = Omit<Column<Row>, 'key'>;
-
-export interface ReportLook<W extends Worked> {
-  title: string;
-  line?: string;
-  notLoaded: string;
-  /** Of the whole company, not of the active project. */
-  company?: true;
-  cards?: (worked: W) => Figure[];
-  columns: readonly ReportColumn<Line<W>>[];
-  total?: (worked: W) => Partial<Line<W>>;
-  empty?: string;
-  /** How the figures are worked out. */
-  notes?: (worked: W) => Formula[];
-  above?: (worked: W) => ReactNode;
-  below?: (worked: W) => ReactNode;
-  /** Further blocks of the printed report. */
-  paper?: (worked: W) => (Html | false)[];
-  topic?: Topic;
-}
-
-/** A report is read, worked out and shown as cards and a table, and the same stands on paper. */
-export function report<Sources extends Record<string, Method>, W extends Worked>(
+/** A report is read, computed by a pure function, and declared once for screen and paper. The sources of a project's report get its id. */
+export function report<Sources extends Record<string, Method>, Figures>(
   sources: Sources,
-  work: (lists: Lists<Sources>, project: Project | undefined) => W,
-  options: ReportLook<W>,
-): ComponentType & { title: string } {
-  const given = { sources, work, options } as unknown as Given;
-  return Object.assign(() => <Report {...given} />, { title: options.title });
-}
+  compute: (lists: Lists<Sources>, project: Project) => Figures,
+  options: ReportOptions<Figures>,
+): ComponentType {
+  const { texts } = options;
 
-interface Given {
-  sources: Record<string, Method>;
-  work: (lists: Record<string, unknown>, project: Project | undefined) => Worked;
-  options: ReportLook<Worked>;
-}
+  function Report({ project }: { project?: Project }) {
+    const read = useReads(sources, ...(project ? [project.id] : []));
+    const failed = read.error !== undefined;
 
-function Report({ sources, work, options }: Given) {
-  const { project, settings } = useAppContext();
-  const of: [Id?] = options.company ? [] : [project?.id];
-  const read = useReads(sources, ...of);
-  const { title, cards, columns, total, notes, above, below, paper, topic = 'financial' } = options;
+    // While a read fails the last complete figures stay: new lists beside an old one would give figures that never were.
+    const last = useRef<Figures>(undefined);
+    const figures = useMemo(() => {
+      const isComplete = !failed && Object.keys(sources).every(name => read[name] !== undefined);
+      if (isComplete) last.current = compute(read as Lists<Sources>, project!);
+      return last.current;
+    }, [read, failed, project]);
 
-  // The figures of the last good reading stay while a new one fails.
-  const last = useRef<{ of?: Id; worked: Worked }>(undefined);
-  const worked = useMemo(() => {
-    const { loading: _loading, error: _error, ...lists } = read;
-    if (Object.values(lists).every(list => list !== undefined)) last.current = { of: of[0], worked: work(lists, project) };
-    return last.current?.of === of[0] ? last.current?.worked : undefined;
-  }, [read, project, work, of[0]]);
+    useEffect(() => {
+      if (failed) toast.error(texts.notLoaded);
+    }, [failed]);
 
-  const print = async () => {
-    const { block, deliver, page } = await import('../print/index.ts');
-    const blocks = worked && [
-      cards && block.figures(cards(worked)),
-      block.table(columns, worked.rows, { total: total?.(worked), empty: options.empty }),
-      ...(paper?.(worked) ?? []),
-    ];
-    if (blocks)
-      await deliver(
-        page(
-          { title, project: options.company ? undefined : project, settings, topic, landscape: columns.length > 7 },
-          blocks.map(one => one ?? false),
-        ),
-        'preview',
-      );
+    if (!figures && !failed) return <ReportNote>{texts.loading}</ReportNote>;
+    return (
+      <section className="report">
+        <Placement value="inner">
+          <Heading title={options.title} line={figures && options.line?.(figures)}>
+            <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
+            <ActionButton label="Print / PDF" icon={<Printer />} disabled={failed} run={() => figures && print(figures, options)} />
+          </Heading>
+        </Placement>
+        {failed && (
+          <Banner tone="red" role="alert">
+            {texts.notLoaded}: {read.error}
+          </Banner>
+        )}
+        {figures ? <Body figures={figures} options={options} /> : <ReportNote>No data</ReportNote>}
+      </section>
+    );
+  }
+
+  return () => {
+    const project = useAppContext(context => context.project);
+    if (!texts.noProject) return <Report />;
+    return project ? <Report key={project.id} project={project} /> : <ReportNote>{texts.noProject}</ReportNote>;
   };
+}
 
+/** A grey line in place of figures. */
+export const ReportNote = ({ children }: { children: ReactNode }) => <p className="report-note quiet">{children}</p>;
+
+const MOST_CARDS_IN_ONE_ROW = 6;
+
+function Body<Figures>({ figures, options }: { figures: Figures; options: ReportOptions<Figures> }) {
+  const sections = useMemo(() => options.sections(figures), [options, figures]);
+  const empty = options.empty?.(figures);
+  if (empty) return <ReportNote>{empty}</ReportNote>;
+  const cards = options.cards(figures);
+  const missing = options.missing?.(figures) ?? [];
   return (
-    <section className="register">
-      <Heading title={title} line={options.line}>
-        <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
-        <ActionButton label="Print" icon={<Printer />} disabled={!worked} run={print} />
-      </Heading>
-      {read.error !== undefined && (
-        <Banner tone="red" role="alert">
-          {read.error === NOT_LOADED ? options.notLoaded : read.error}
+    <>
+      {missing.length > 0 && (
+        <Banner tone="yellow" role="note">
+          {missing.join(' ')}
         </Banner>
       )}
-      {read.loading && <Skeleton />}
-      {worked && (
-        <>
-          {above?.(worked)}
-          {cards && <Figures of={cards(worked)} />}
-          {notes && <FormulaPanel of={notes(worked)} />}
-          <div className="card list">
-            <Table columns={columns} data={worked.rows} total={total?.(worked)} emptyMessage={options.empty} />
-          </div>
-          {below?.(worked)}
-        </>
-      )}
-    </section>
+      <div className={cards.length > MOST_CARDS_IN_ONE_ROW ? 'rows-of-four' : undefined}>
+        <Figures of={cards} />
+      </div>
+      {sections.map((section, index) => (
+        <Fragment key={index}>{section.screen}</Fragment>
+      ))}
+    </>
   );
 }
 
-/** How the figures of a report are worked out, with what went into them. */
-export const FormulaPanel = ({ of, children }: { of: readonly Formula[]; children?: ReactNode }) => (
-  <details className="card explained">
-    <summary>
-      <strong>How these numbers are calculated</strong>
-      <span className="quiet when-closed">Click to show formulas + inputs</span>
-      <span className="quiet when-open">Click to hide formulas + inputs</span>
-      <ChevronDown aria-hidden="true" />
-    </summary>
-    <div className="columns">
-      {of.map(({ label, formula, inputs, note }) => (
-        <section key={label} className="formula">
-          <h3>{label}</h3>
-          <code>{formula}</code>
-          <dl>
-            {Object.entries(inputs).map(([name, value]) => (
-              <div key={name}>
-                <dt>{name}</dt>
-                <dd>{value}</dd>
-              </div>
-            ))}
-          </dl>
-          {note && <p className="quiet">{note}</p>}
-        </section>
-      ))}
-    </div>
-    {children}
-  </details>
-);
+function print<Figures>(figures: Figures, options: ReportOptions<Figures>) {
+  const { title, heading, line } = options.paper(figures);
+  const missing = options.missing?.(figures) ?? [];
+  const document = reportDocument(title, [
+    html`<h1>${heading}</h1><p>${line}</p>`,
+    missing.length > 0 && html`<p class="missing">${missing.join(' ')}</p>`,
+    ...options.sections(figures).map(section => section.paper?.()),
+  ]);
+  return deliver(document, 'preview');
+}

@@ -1,8 +1,7 @@
 import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
-import { calcHoldback, calcUsRetainage, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
+import { calcHoldback, calcUsRetainage, type holdbackPosition } from '../../../rules/holdback/holdback.ts';
 import { getProvinceHoldbackSummary, getUsRetainageRule, lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
-import { percentOf, subtractMoney, sumMoney } from '../../../rules/values/money.ts';
-import { isLiveClaim } from '../../../rules/values/statuses.ts';
+import { percentOf, subtractMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Question, Settings } from '../../kit/index.ts';
@@ -28,24 +27,7 @@ export function holdbackTerms(project: Partial<Project> | undefined, settings: S
 
 export type HoldbackTerms = ReturnType<typeof holdbackTerms>;
 
-export interface HoldbackPosition {
-  heldToDate: number;
-  released: number;
-  /** Never below 0. */
-  outstanding: number;
-  /** The owner's releases. What was paid to subcontractors does not count against what the owner holds. */
-  releases: HoldbackRelease[];
-}
-
-export function holdbackPosition(claims: readonly Claim[], all: readonly HoldbackRelease[]): HoldbackPosition {
-  const releases = all.filter(release => !release.sub_id);
-  return {
-    heldToDate: sumMoney(claims.filter(isLiveClaim).map(claim => num(claim.holdback_amount))),
-    released: sumMoney(releases.map(release => release.amount)),
-    outstanding: holdbackReceivable(claims, releases),
-    releases,
-  };
-}
+export type HoldbackPosition = ReturnType<typeof holdbackPosition<HoldbackRelease>>;
 
 /** The question before a new release on completion that comes before the lien period has ended. */
 export function earlyReleaseQuestion(

@@ -16,7 +16,8 @@ import {
   useRead,
 } from '../../../kit/index.ts';
 import { buildHoldbackSchedule } from '../print.ts';
-import { type HoldbackPosition, type HoldbackRelease, holdbackPosition, holdbackTerms } from '../rules.ts';
+import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
+import { type HoldbackPosition, type HoldbackRelease, holdbackTerms } from '../rules.ts';
 import { HoldbackByClaimPanel } from './by-claim.tsx';
 import { CloseoutStepsPanel } from './closeout-steps.tsx';
 import { JurisdictionHoldbackProfile } from './jurisdiction-profile.tsx';

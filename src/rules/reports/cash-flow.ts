@@ -1,0 +1,98 @@
+import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
+import { monthKey } from '../values/dates.ts';
+import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
+import { num, type Stored, sumOf } from '../values/values.ts';
+import { isPaid } from './counting.ts';
+
+type DateField =
+  'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'entry_date';
+type Dated = Partial<Record<DateField, string | null>>;
+type ClaimAmount = 'net_amount' | 'total_amount' | 'gross_amount' | 'claim_amount';
+
+export interface CashRecords {
+  claims: readonly (Dated & Partial<Record<ClaimAmount | 'status', Stored>>)[];
+  costEntries: readonly (Dated & CostFields)[];
+  invoices: readonly (Dated & BillFields)[];
+}
+
+/** How a report dates its records: each list names fields, of which the first that is filled counts. */
+interface CashRules {
+  /** Empty: the report shows no billings. */
+  billed: DateField[];
+  received: DateField[];
+  claimAmount: ClaimAmount[];
+  cost: DateField[];
+  bill: DateField[];
+  /** Every cost entry, whatever its status, also counts as booked. */
+  booked: boolean;
+  /** Only so many of the last months count, also in the running balance. */
+  months?: number;
+}
+
+const BILLED: DateField[] = ['invoice_date', 'submitted_date', 'period_end', 'claim_date', 'created_at'];
+
+/** The two cash-flow reports, side by side. Both take a claim at what the owner pays: after holdback, with tax. */
+export const CASH_RULES = {
+  report: {
+    billed: BILLED,
+    received: ['paid_date', 'payment_date', ...BILLED],
+    claimAmount: ['net_amount', 'total_amount', 'gross_amount', 'claim_amount'],
+    cost: ['entry_date', 'payment_date', 'invoice_date'],
+    bill: ['payment_date', 'invoice_date'],
+    booked: true,
+  },
+  deepDive: {
+    billed: [],
+    received: ['paid_date', 'invoice_date', 'submitted_date'],
+    claimAmount: ['net_amount', 'gross_amount'],
+    cost: ['entry_date', 'payment_date'],
+    bill: ['invoice_date'],
+    booked: false,
+    months: 12,
+  },
+} satisfies Record<string, CashRules>;
+
+type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
+
+/** The months in which something happened, earliest first, with a running balance. A paid bill that is also a cost entry counts once. */
+export function cashFlow({ claims, costEntries, invoices }: CashRecords, rules: CashRules) {
+  const months = new Map<string, Flows>();
+  function add(flow: keyof Flows, record: Dated, dates: DateField[], amount: Stored): void {
+    const dated = dates.find(field => record[field]);
+    if (!dated) return;
+    const month = monthKey(record[dated]);
+    if (!months.has(month)) months.set(month, { inflowPlanned: 0, inflow: 0, outflowPlanned: 0, outflow: 0 });
+    months.get(month)![flow] += num(amount);
+  }
+  for (const claim of claims.filter(isIssuedClaim)) {
+    const amount = rules.claimAmount.map(field => claim[field]).find(value => value !== null && value !== undefined);
+    add('inflowPlanned', claim, rules.billed, amount);
+    if (isPaid(claim)) add('inflow', claim, rules.received, amount);
+  }
+  for (const entry of costEntries) {
+    if (rules.booked) add('outflowPlanned', entry, rules.cost, entry.amount);
+    if (isActualCostEntry(entry)) add('outflow', entry, rules.cost, entry.amount);
+  }
+  for (const bill of uncostedBills(invoices.filter(isPaid), costEntries)) add('outflow', bill, rules.bill, bill.amount);
+
+  let balance = 0;
+  const rows = [...months]
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .slice(-(rules.months ?? months.size))
+    .map(([month, flows]) => {
+      const net = flows.inflow - flows.outflow;
+      balance += net;
+      return { month, ...flows, net, balance };
+    });
+  const sum = (flow: keyof Flows) => sumOf(rows, row => row[flow]);
+  const total = {
+    inflowPlanned: sum('inflowPlanned'),
+    inflow: sum('inflow'),
+    outflowPlanned: sum('outflowPlanned'),
+    outflow: sum('outflow'),
+    net: balance,
+  };
+  return { rows, total };
+}
+
+export type CashMonth = ReturnType<typeof cashFlow>['rows'][number];

@@ -1,0 +1,54 @@
+import type { Id } from '../../contract/operation.ts';
+import type { FinancialAggregates } from '../../contract/reports.ts';
+import { normalized, num, percentShare, type Stored, sumOf } from '../values/values.ts';
+import { type ContractFields, originalContract } from './wip.ts';
+
+const COUNTED_STATUSES = ['active', 'completed', 'tender', 'planning'];
+
+type ListedProject = ContractFields & { id: Id; name: string; status?: string | null; is_demo?: Stored };
+
+function projectLine(project: ListedProject, aggregates: FinancialAggregates = {}) {
+  const originalBudget = num(aggregates.original_budget);
+  const approvedCOs = num(aggregates.approved_co_total);
+  const contractValue = originalContract(project, approvedCOs);
+  // A project in tender has no contract yet: its budget stands in, at a margin of 0.
+  const adjustedContract = (contractValue || originalBudget) + approvedCOs;
+  const ecac = originalBudget + approvedCOs;
+  const grossProfit = adjustedContract - ecac;
+  return {
+    id: project.id,
+    name: project.name,
+    status: project.status,
+    contractValue,
+    originalBudget,
+    approvedCOs,
+    adjustedContract,
+    ecac,
+    actualCost: num(aggregates.actual_cost),
+    grossProfit,
+    margin: percentShare(grossProfit, adjustedContract),
+  };
+}
+
+export type ProjectProfit = ReturnType<typeof projectLine>;
+
+/** The forecast gross profit of each running, finished or pursued project, in the order of the list. */
+export function profitability(records: { projects: readonly ListedProject[]; aggregates: Record<Id, FinancialAggregates | undefined> }) {
+  const rows = records.projects
+    .filter(project => !num(project.is_demo) && COUNTED_STATUSES.includes(normalized(project.status)))
+    .map(project => projectLine(project, records.aggregates[project.id]));
+  const sum = (name: Exclude<keyof ProjectProfit, 'name' | 'status'>) => sumOf(rows, row => row[name]);
+  const [adjustedContract, grossProfit] = [sum('adjustedContract'), sum('grossProfit')];
+  return {
+    rows,
+    total: {
+      contractValue: sum('contractValue'),
+      approvedCOs: sum('approvedCOs'),
+      adjustedContract,
+      ecac: sum('ecac'),
+      actualCost: sum('actualCost'),
+      grossProfit,
+      margin: percentShare(grossProfit, adjustedContract),
+    },
+  };
+}

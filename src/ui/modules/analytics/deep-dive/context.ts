@@ -1,0 +1,45 @@
+import type { ReportBundle } from '../../../../contract/reports.ts';
+import { DATA_NAME } from '../../../../data/product.ts';
+import { computeFinancials } from '../../../../rules/cost/earned-value.ts';
+import { longDate, toIsoDate } from '../../../../rules/values/dates.ts';
+import { percentShare } from '../../../../rules/values/values.ts';
+import { type Cell, type Html, html, type Key, type PrintedColumn } from '../../../kit/index.ts';
+import { type Money, moneyIn, percentText } from '../paper.ts';
+
+/** The records of the project, and what is fixed once for the whole document. Every section is a function of it. */
+export function deepDiveOf(bundle: ReportBundle, now: Date) {
+  const { project, settings } = bundle;
+  const currency = project.currency || settings['currency'] || 'CAD';
+  // Without the budget typed for the project: where there are no budget lines, the contract stands in.
+  const { contract_value, start_date, end_date } = project;
+  return {
+    ...bundle,
+    model: computeFinancials({ ...bundle, invoices: bundle.invoicesAP }, { contract_value, start_date, end_date }, now),
+    currency,
+    money: moneyIn(currency),
+    company: settings['company_name'] || DATA_NAME,
+    reportDate: longDate(now),
+    today: toIsoDate(now),
+  };
+}
+
+export type DeepDive = ReturnType<typeof deepDiveOf>;
+
+/** False: it has nothing to show, and leaves no trace. */
+export type Section = (report: DeepDive) => Html | false;
+
+export const CHART_SIZE = { width: 540, height: 220 };
+
+export const day = (value: Cell): string => String(value ?? '').slice(0, 10) || '—';
+
+export const caption = (text: string): Html => html`<h3>${text}</h3>`;
+
+/** "42.0% paid"; no note of nothing. */
+export const shareNote = (part: number, whole: number, word: string): string | false => whole > 0 && `${percentText(percentShare(part, whole))} ${word}`;
+
+export const amountColumn = <Row>(key: Key<Row>, label: string, money: Money): PrintedColumn<Row> => ({ key, label, align: 'right', as: money });
+
+export const dateColumn = <Row>(key: Key<Row>, label: string): PrintedColumn<Row> => ({
+  label,
+  value: row => html`<span class="date">${day(row[key] as Cell)}</span>`,
+});

@@ -1,0 +1,170 @@
+import { coValue } from '../../../../rules/changes/change-orders.ts';
+import { calcEVM } from '../../../../rules/cost/earned-value.ts';
+import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
+import { CASH_RULES, cashFlow } from '../../../../rules/reports/cash-flow.ts';
+import { scopeRowName } from '../../../../rules/reports/counting.ts';
+import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
+import { missingFromWip, wip } from '../../../../rules/reports/wip.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
+import { aboveZero, cashFlowTrendSvg, html, printedTable, type Tone } from '../../../kit/index.ts';
+import { gainTone, isGain, marginTone } from '../../../shared/reports/tones.ts';
+import { COLOURS, type Colours, cardRow, gainColours, notice, openColours, percentText, reportKpiCard, reportSectionHeading, statusPill } from '../paper.ts';
+import { amountColumn, CHART_SIZE, type DeepDive, dateColumn, type Section, shareNote } from './context.ts';
+
+const FINANCE_BLUE = '#0369a1';
+const MOST_CHANGE_ORDERS = 25;
+const MOST_RELEASES = 6;
+
+/** Only scopes with a budget line have a row; the total also holds the costs and change orders of the others. */
+function budgetByScope({ budget, changeOrders, costEntries }: DeepDive) {
+  // Here a line without a scope is unscoped, whatever its division.
+  const lines = budget.map(line => ({ ...line, division_name: null }));
+  const budgeted = new Set(lines.map(line => scopeRowName(line.scope)));
+  const scopes = scopeCosts({ budget: lines, changeOrders, costEntries });
+  const rows = scopes
+    .filter(({ scope }) => budgeted.has(scope))
+    .map(({ scope, budget: original, approvedCO, revised, pct, actual }) => {
+      const { eac } = calcEVM({ bac: revised, ev: (revised * pct) / 100, ac: Math.max(0, actual) });
+      return { scope, original, approvedCO, revised, pct, actual, eac: eac ?? revised, variance: revised - (eac ?? revised) };
+    });
+  const sum = (name: 'budget' | 'approvedCO' | 'revised' | 'actual') => sumOf(scopes, scope => scope[name]);
+  return { rows, total: { original: sum('budget'), approvedCO: sum('approvedCO'), revised: sum('revised'), actual: sum('actual') } };
+}
+
+export const renderCostControlBudget: Section = report => {
+  const heading = reportSectionHeading('Cost Control — MasterFormat Budget');
+  if (report.budget.length === 0) {
+    return html`${heading}${notice('No budget lines on this project. Push an estimate from Estimating, or add lines in Cost Control.')}`;
+  }
+  const { money } = report;
+  const uncoloured = { tone: undefined };
+  return html`${heading}${printedTable({
+    ...budgetByScope(report),
+    className: 'budget',
+    columns: [
+      { key: 'scope', label: 'Scope', strong: true },
+      amountColumn('original', 'Original', money),
+      {
+        ...amountColumn('approvedCO', 'Approved COs', amount => (amount ? money(amount) : '—')),
+        tone: row => (row.approvedCO > 0 ? 'yellow' : 'gray'),
+        total: uncoloured,
+      },
+      { ...amountColumn('revised', 'Revised', money), strong: true },
+      { key: 'pct', label: '% Complete', align: 'right', as: percentText },
+      { ...amountColumn('actual', 'Actual Cost', aboveZero(money)), tone: () => 'green', total: uncoloured },
+      amountColumn('eac', 'EAC', money),
+      { ...amountColumn('variance', 'Variance', money), strong: true, tone: row => gainTone(row.variance) },
+    ],
+  })}`;
+};
+
+export const renderChangeOrders: Section = ({ changeOrders, money }) => {
+  if (changeOrders.length === 0) return false;
+  const withStatus = (status: string) => changeOrders.filter(change => normalized(change.status) === status);
+  const [approved, pending] = [withStatus('approved'), withStatus('pending')];
+  return html`${[
+    reportSectionHeading('Change Orders', `${changeOrders.length} total · ${approved.length} approved · ${pending.length} pending`),
+    cardRow(
+      reportKpiCard('Approved Total', money(sumOf(approved, coValue)), plural(approved.length, 'CO'), COLOURS.green),
+      reportKpiCard('Pending Total', money(sumOf(pending, coValue)), plural(pending.length, 'CO'), COLOURS.amber),
+      reportKpiCard('Rejected / Void', withStatus('rejected').length),
+    ),
+    printedTable({
+      rows: changeOrders.slice(0, MOST_CHANGE_ORDERS),
+      columns: [
+        { label: 'CO #', value: change => change.co_number || change.id },
+        { key: 'scope', label: 'Scope' },
+        { key: 'description', label: 'Description' },
+        { label: 'Value', value: coValue, as: money, align: 'right', strong: true },
+        { label: 'Status', value: change => statusPill(change.status) },
+        dateColumn('submitted_date', 'Submitted'),
+      ],
+    }),
+    changeOrders.length > MOST_CHANGE_ORDERS && notice(`Showing first ${MOST_CHANGE_ORDERS} of ${changeOrders.length} change orders.`),
+  ]}`;
+};
+
+const WIP_METHOD =
+  'AICPA / CFMA percentage-of-completion method. Adjusted contract = original contract plus approved change orders; ECAC = original budget plus approved change orders. Over-billing is a positive cash position (an advance against earnings); under-billing is costs in excess of billings (a cash drag).';
+
+const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
+
+/** Its cost is the financial model's, which adds the vendor bills that are no cost entry yet. */
+export const renderWipSchedule: Section = ({ project, model, progressClaims, money }) => {
+  const figures = wip({
+    project,
+    approvedCOs: model.totalCOAmount,
+    originalBudget: model.originalBudget,
+    costToDate: model.actualCost,
+    reportedProgress: model.pctComplete,
+    claims: progressClaims,
+  });
+  const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } = figures;
+  const missing = missingFromWip(figures).join(' ');
+  const marginColour = (MARGIN_COLOURS[marginTone(marginAtCompletion)] ?? COLOURS.red).text;
+  return html`${[
+    reportSectionHeading('Financial Report — WIP Schedule', 'Percentage-of-completion, cost-based', FINANCE_BLUE),
+    missing && html`<p class="missing">${missing}</p>`,
+    cardRow(
+      reportKpiCard('Original Contract', money(figures.contractValue), 'From project record'),
+      reportKpiCard('Approved COs', money(figures.approvedCOs), 'Adds to contract & budget'),
+      reportKpiCard('Adjusted Contract', money(figures.adjustedContract), 'Contract + Approved COs', COLOURS.blue),
+      reportKpiCard('ECAC', money(figures.ecac), 'Original budget + COs'),
+    ),
+    cardRow(
+      reportKpiCard('Cost to Date', money(figures.costToDate), 'Approved cost entries'),
+      reportKpiCard('% Complete (cost)', percentText(figures.pctComplete * 100), 'Cost-to-Date ÷ ECAC'),
+      reportKpiCard('Earned Revenue', money(figures.earnedRevenue), 'Adj. Contract × %', COLOURS.blue),
+      reportKpiCard('Cost to Complete', money(figures.etc), 'ECAC − Cost-to-Date'),
+    ),
+    cardRow(
+      reportKpiCard('Billed to Owner', money(billedToDate), plural(figures.claimCount, 'claim')),
+      reportKpiCard('Received', money(billedPaid), shareNote(billedPaid, billedToDate, 'collected') || '—'),
+      reportKpiCard('Accounts Receivable', money(accountsReceivable), 'Billed minus received', openColours(accountsReceivable)),
+      isGain(overUnderBilling)
+        ? reportKpiCard('Over-Billing', money(overUnderBilling), 'Billed > Earned · cash positive', COLOURS.green)
+        : reportKpiCard('Under-Billing', money(-overUnderBilling), 'Costs in excess · cash drag', COLOURS.red),
+    ),
+    cardRow(
+      reportKpiCard('Backlog', money(figures.backlog), 'Adj. Contract − Billed'),
+      reportKpiCard('GP Forecast', money(grossProfitForecast), `${percentText(marginAtCompletion)} margin`, gainColours(grossProfitForecast)),
+      reportKpiCard('GP Earned-to-Date', money(grossProfitToDate), `${percentText(figures.marginToDate)} margin`, gainColours(grossProfitToDate)),
+      reportKpiCard('Margin at Completion', percentText(marginAtCompletion), '', { ...COLOURS.plain, text: marginColour }),
+    ),
+    notice(WIP_METHOD),
+  ]}`;
+};
+
+export const renderCashFlowTrend: Section = ({ progressClaims, costEntries, invoicesAP }) => {
+  const { rows } = cashFlow({ claims: progressClaims, costEntries, invoices: invoicesAP }, CASH_RULES.deepDive);
+  const heading = reportSectionHeading('Cash Flow Trend', 'Last 12 months · inflows, outflows, running balance', FINANCE_BLUE);
+  return rows.length > 0 && html`${heading}${cashFlowTrendSvg(rows, CHART_SIZE)}`;
+};
+
+/** The stored summary; without one, what the holdback screen shows. */
+function holdbackFigures({ holdback, progressClaims, holdbackReleases }: DeepDive) {
+  if (!holdback) return holdbackPosition(progressClaims, holdbackReleases);
+  const [heldToDate, released] = [num(holdback.holdback_held), num(holdback.holdback_released)];
+  return { heldToDate, released, outstanding: num(holdback.holdback_outstanding) || heldToDate - released };
+}
+
+export const renderHoldbackSummary: Section = report => {
+  const { holdback, holdbackReleases, money } = report;
+  if (!holdback && holdbackReleases.length === 0) return false;
+  const { heldToDate, released, outstanding } = holdbackFigures(report);
+  return html`${[
+    reportSectionHeading('Holdback Summary'),
+    cardRow(
+      reportKpiCard('Total Holdback', money(heldToDate), 'Statutory + contractual'),
+      reportKpiCard('Released', money(released), shareNote(released, heldToDate, 'released')),
+      reportKpiCard('Outstanding', money(outstanding), 'Awaiting release', openColours(outstanding)),
+    ),
+    holdbackReleases.length > 0 &&
+      printedTable({
+        rows: holdbackReleases.slice(0, MOST_RELEASES),
+        className: 'small',
+        columns: [dateColumn('release_date', 'Date'), { key: 'notes', label: 'Description' }, amountColumn('amount', 'Amount', money)],
+      }),
+  ]}`;
+};

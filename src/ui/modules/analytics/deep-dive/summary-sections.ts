@@ -1,0 +1,92 @@
+import { calcEVM } from '../../../../rules/cost/earned-value.ts';
+import { clientOf } from '../../../../rules/projects/projects.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { num } from '../../../../rules/values/values.ts';
+import { block, groupedBarSvg, html } from '../../../kit/index.ts';
+import { isGain } from '../../../shared/reports/tones.ts';
+import { COLOURS, cardRow, gainColours, healthPill, percentText, reportKpiCard, reportSectionHeading, statusPill } from '../paper.ts';
+import { CHART_SIZE, type DeepDive, day, type Section } from './context.ts';
+
+const CONTENTS = [
+  'Executive Summary & EVM Dashboard',
+  'Estimate Financial Breakdown — labour, material, wastage, OH, profit, contingency',
+  'Cost Control — MasterFormat Budget by scope',
+  'Change Orders — approved, pending, financial impact',
+  'Financial Report — WIP schedule, billings, backlog, profit forecast',
+  'Cash Flow trend & Holdback summary',
+  'Schedule, RFIs & Submittals, Risks',
+  'Safety & Quality, Subs & Vendors',
+  'Site Photos, Sustainability, Documents',
+];
+
+/** Without budget lines the contract stands in for the budget. */
+function headlineFigures({ project, model }: DeepDive) {
+  const contract = num(project.contract_value);
+  const hasBudget = model.originalBudget > 0;
+  const bac = hasBudget ? model.originalBudget : contract;
+  const { cpi } = calcEVM(model);
+  return {
+    contract,
+    hasBudget,
+    bac,
+    revised: hasBudget ? model.revisedBudget : contract,
+    forecast: model.forecastCost > 0 ? model.forecastCost : bac,
+    cpi,
+    cpiText: cpi?.toFixed(2) ?? '—',
+    complete: percentText(model.pctComplete * 100),
+  };
+}
+
+export const renderCoverPage: Section = report => {
+  const { project, company, money, reportDate } = report;
+  const { contract, complete, cpiText, forecast } = headlineFigures(report);
+  const tile = (label: string, value: string) => reportKpiCard(label, value, '', { text: '#fff', ground: '#ffffff1a' });
+  const place = project.location || project.address || project.province;
+  return html`<div class="banner">
+<div class="kicker">${company} · Project Deep-Dive Report</div>
+<h1>${project.name}</h1>
+<div>${clientOf(project) || 'Client'}${place && ` · ${place}`}</div>
+<div class="facts">${statusPill(project.status)}${healthPill(project.health)}<span>Trade: ${project.trade_type || project.type || '—'}</span><span>Dates: ${day(project.start_date)} → ${day(project.end_date)}</span></div>
+${cardRow(tile('Contract Value', money(contract)), tile('% Complete', complete), tile('CPI', cpiText), tile('Forecast (EAC)', money(forecast)))}
+</div>
+<div class="prepared"><span>Prepared by ${company}</span><span>${reportDate}</span></div>
+<div class="contents"><h3>Report contents</h3>${block.list(CONTENTS, true)}</div>`;
+};
+
+export const renderExecutiveSummary: Section = report => {
+  const { model, money } = report;
+  const { contract, hasBudget, bac, revised, forecast, cpi, cpiText, complete } = headlineFigures(report);
+  const vac = bac - forecast;
+  const changes = `${isGain(model.totalCOAmount) ? '+' : ''}${money(model.totalCOAmount)} from ${plural(model.approvedCOCount, 'approved CO')}`;
+  return html`${[
+    reportSectionHeading('Executive Summary', 'Status as of report date'),
+    cardRow(
+      reportKpiCard('Contract Value', money(contract), 'Signed contract amount', COLOURS.blue),
+      reportKpiCard('Original Budget (BAC)', money(bac), hasBudget ? 'From budget lines' : 'From contract value'),
+      reportKpiCard('Revised Budget', money(revised), model.approvedCOCount > 0 ? changes : 'No approved COs'),
+      reportKpiCard('Actual Cost (AC)', money(model.actualCost), model.actualCost === 0 ? 'No approved cost entries yet' : 'From approved cost entries + invoices'),
+    ),
+    cardRow(
+      isGain(vac)
+        ? reportKpiCard('Forecast at Completion', money(forecast), 'Within budget', COLOURS.violet)
+        : reportKpiCard('Forecast at Completion', money(forecast), `Overrun ${money(-vac)}`, { ...COLOURS.violet, text: COLOURS.red.text }),
+      reportKpiCard('VAC', money(vac), isGain(vac) ? 'Expected saving' : 'Expected overrun', gainColours(vac)),
+      reportKpiCard('CPI', cpiText, 'EV ÷ AC (>1 = efficient)', { ...COLOURS.plain, text: COLOURS[num(cpi) >= 1 ? 'green' : 'red'].text }),
+      reportKpiCard('% Complete', complete, 'BAC-weighted'),
+    ),
+  ]}`;
+};
+
+export const renderEvmDashboard: Section = ({ model, currency }) => {
+  const bars: [label: string, value: number, color: string][] = [
+    ['Original', model.originalBudget, '#3b82f6'],
+    ['Revised', model.revisedBudget, '#0ea5e9'],
+    ['PV', model.pv, '#7c3aed'],
+    ['EV', model.ev, '#16a34a'],
+    ['AC', model.actualCost, '#dc2626'],
+    ['EAC', model.forecastCost, '#d97706'],
+  ];
+  if (bars.every(([, value]) => value === 0)) return false;
+  const groups = bars.map(([label, value, color]) => ({ label, values: [{ value, color }] }));
+  return html`${reportSectionHeading('EVM Dashboard', 'Earned Value Management snapshot')}${groupedBarSvg(groups, { ...CHART_SIZE, currency })}`;
+};

@@ -1,0 +1,24 @@
+import type { Answer } from '../../../../contract/operation.ts';
+import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { api } from '../../../api.ts';
+import { appContext } from '../../../kit/index.ts';
+import { buildExecutiveSummaryHtml } from './summary.ts';
+
+/** A summary of records that were not read would show zeros as figures. */
+async function required<Value>(what: string, call: Promise<Answer<Value>>): Promise<Value> {
+  const answer = await call;
+  if (!answer.success) throw new Error(`Could not load the ${what} (${answer.error})`);
+  return answer.data;
+}
+
+/** Asks where to save the summary of the portfolio, and opens it. */
+export async function saveExecutiveSummaryPdf() {
+  const [projects, aggregates, alerts] = await Promise.all([
+    required('projects', api.getProjects()),
+    required('budgets and costs', api.getProjectFinancialAggregates()),
+    required('alerts', api.getAlerts()),
+  ]);
+  const now = new Date();
+  const html = buildExecutiveSummaryHtml({ projects, aggregates, alerts, settings: appContext().settings }, now);
+  return api.htmlToPDF({ html, defaultName: `executive-report-${toIsoDate(now)}.pdf`, landscape: true });
+}

@@ -1,0 +1,95 @@
+import { useMemo } from 'react';
+import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
+import { formatPct1 } from '../../../../rules/values/money.ts';
+import { api } from '../../../api.ts';
+import { Badge, ProgressBar, type Project, ReportNote, type Tone, useReads } from '../../../kit/index.ts';
+import { gainTone } from '../../../shared/reports/tones.ts';
+import { money, signedMoney } from '../formats.ts';
+import { AnalyticsCard, ChartNote, ReadFailure } from '../pieces.tsx';
+import { type AnalysedItem, analyseBudgetVariance, type BudgetVarianceItem, type VarianceStatus } from './budget-variance.ts';
+import { Insights, RiskBadge, riskLevelColours } from './pieces.tsx';
+import { scoreScheduleRisk } from './schedule-risk.ts';
+
+const READS = { budget: api.getBudget, changeOrders: api.getChangeOrders, costEntries: api.getCostEntries };
+
+const STATUS_TONES: Record<VarianceStatus, Tone> = { critical: 'red', warning: 'orange', watch: 'yellow', healthy: 'green' };
+
+interface ItemListProps {
+  title: string;
+  items: AnalysedItem[];
+  most: number;
+  word: string;
+  tone: Tone;
+}
+
+const ItemList = ({ title, items, most, word, tone }: ItemListProps) =>
+  items.length > 0 && (
+    <>
+      <h3>
+        {title} ({items.length})
+      </h3>
+      {items.slice(0, most).map(({ name, variance, variancePct }) => (
+        <div key={name} className="variance-item">
+          <span className="cut">{name}</span>
+          <strong className={`text-${tone}`}>
+            {money(Math.abs(variance))} {word}
+          </strong>
+          <span className="quiet">{formatPct1(Math.abs(variancePct))}</span>
+          <ProgressBar percent={Math.abs(variancePct)} label={name} tone={tone} />
+        </div>
+      ))}
+    </>
+  );
+
+function Analysis({ project, items, today }: { project: Project; items: BudgetVarianceItem[]; today: string }) {
+  const { totalBudget, totalActual, totalVariance, variancePct, status, insights, overItems, underItems } = analyseBudgetVariance(items);
+  const { score, level, summary } = scoreScheduleRisk(project, items, today);
+  // Costs without any budget have no variance percent, and are not healthy for that.
+  const [tone, word]: [Tone, string] = totalBudget === 0 ? ['gray', 'no budget'] : [STATUS_TONES[status], status];
+  return (
+    <>
+      <div className={`strip line tone-${tone}`}>
+        <span>
+          Budget: <strong>{money(totalBudget)}</strong>
+        </span>
+        <span>
+          Actual: <strong>{money(totalActual)}</strong>
+        </span>
+        <span className="grow">
+          Variance: <strong className={`text-${gainTone(totalVariance)}`}>{signedMoney(totalVariance)}</strong> ({formatPct1(Math.abs(variancePct))})
+        </span>
+        <Badge tone={tone}>{word.toUpperCase()}</Badge>
+      </div>
+      <Insights sentences={insights} tone="gray" mark="→" />
+      <div className="risk-strip">
+        <div>
+          <p className="quiet small">Schedule Risk Score</p>
+          <strong>{score}</strong>/100 <RiskBadge level={level} />
+        </div>
+        <div>
+          <ProgressBar percent={score} label="Schedule Risk Score" tone={riskLevelColours[level]} />
+          <p>{summary}</p>
+        </div>
+      </div>
+      <ItemList title="Over-budget items" items={overItems} most={8} word="over" tone="red" />
+      <ItemList title="Under-budget items — savings" items={underItems} most={5} word="saved" tone="green" />
+      {items.length === 0 && <ChartNote>No cost items found for this project.</ChartNote>}
+    </>
+  );
+}
+
+/** Cost entries carry no budget, so the items are the scopes of the job cost report. */
+export function BudgetVarianceCard({ project, today }: { project: Project; today: string }) {
+  const { budget, changeOrders, costEntries, error } = useReads(READS, project.id);
+  const items = useMemo(() => {
+    if (!budget || !changeOrders || !costEntries) return undefined;
+    const scopes = scopeCosts({ budget, changeOrders, costEntries }).sort((a, b) => b.revised - a.revised);
+    return scopes.map(({ scope, revised, actual }) => ({ name: scope, budget: revised, actual }));
+  }, [budget, changeOrders, costEntries]);
+  return (
+    <AnalyticsCard title={`Budget Variance — ${project.name}`} subtitle="AI-powered cost analysis for the active project">
+      {error && <ReadFailure title="Failed to load the project's costs." error={error} />}
+      {!error && (items ? <Analysis project={project} items={items} today={today} /> : <ReportNote>Analysing project…</ReportNote>)}
+    </AnalyticsCard>
+  );
+}

@@ -1,0 +1,128 @@
+import type { EvmMetrics, ProjectFinancials } from '../../../../rules/cost/earned-value.ts';
+import { type BilledClaim, isPaid, ownerBillings, scopeRowName } from '../../../../rules/reports/counting.ts';
+import { compactMoney, roundMoney } from '../../../../rules/values/money.ts';
+import { isLiveBill } from '../../../../rules/values/statuses.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { groupBy, num, percentShare, type Stored, sumOf } from '../../../../rules/values/values.ts';
+import { band, type Tone } from '../../../kit/data/choices.ts';
+import { type Figure, figure } from '../../../kit/data/figure.ts';
+import { gainTone, isGain } from '../../../shared/reports/tones.ts';
+import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
+import { capitalised, costCategoryColours, money, paletteColour, signedMoney } from '../formats.ts';
+
+type Model = Pick<ProjectFinancials, 'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'>;
+
+function budgetSource({ originalBudget, approvedCOCount, totalCOAmount }: Model, contract: number): string {
+  if (originalBudget > 0) return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
+  return contract > 0 ? 'From contract value (no budget pushed yet)' : 'No budget — push from Estimating or add lines';
+}
+
+/** Without budget lines the contract stands in for the budget. */
+export function budgetCards(model: Model, contract: number): Figure[] {
+  const hasBudget = model.originalBudget > 0;
+  const original = hasBudget ? model.originalBudget : contract;
+  const noForecast = original > 0 ? 'No CPI data — defaults to BAC' : 'Needs budget + cost data';
+  return [
+    figure('Original Budget (BAC)', money(original), { sub: budgetSource(model, contract) }),
+    figure('Revised Budget', money(hasBudget ? model.revisedBudget : contract), { sub: !hasBudget && contract > 0 ? 'Same as contract' : undefined }),
+    figure('Actual Cost (AC)', money(model.actualCost), { sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined }),
+    figure('Forecast at Completion', money(model.forecastCost || original), { sub: model.forecastCost === 0 ? noForecast : undefined }),
+  ];
+}
+
+function indexTile(label: string, index: number | null, texts: { good: string; bad: string; none: string }): Figure {
+  if (index === null) return figure(label, '—', { tone: 'gray', sub: texts.none });
+  return figure(label, index.toFixed(2), { tone: band<Tone>(index, [[1, 'green'], [0.85, 'yellow']], 'red'), sub: index >= 1 ? texts.good : texts.bad });
+}
+
+const ACHIEVABLE_TCPI = 1.2;
+
+function tcpiTile(tcpi: number | null): Figure {
+  if (tcpi === null) return figure('TCPI', '—', { tone: 'gray', sub: 'N/A' });
+  return figure('TCPI', tcpi.toFixed(2), tcpi <= ACHIEVABLE_TCPI ? { tone: 'green', sub: 'Achievable' } : { tone: 'red', sub: 'Unrealistic' });
+}
+
+export function metricTiles({ bac, cpi, spi, eac, vac, cv, tcpi }: EvmMetrics): (Figure & { hint: string })[] {
+  const tone = vac === null ? 'gray' : gainTone(vac);
+  return [
+    { ...indexTile('CPI', cpi, { good: 'Under budget', bad: 'Over budget', none: 'No cost data' }), hint: 'CPI = EV ÷ AC. >1.0 = efficient' },
+    { ...indexTile('SPI', spi, { good: 'Ahead of schedule', bad: 'Behind', none: 'No schedule data' }), hint: 'SPI = EV ÷ PV. >1.0 = ahead' },
+    {
+      ...figure('EAC', compactMoney(eac ?? bac), { tone, sub: eac === null ? 'Defaults to BAC (no CPI yet)' : `BAC: ${compactMoney(bac)}` }),
+      hint: 'EAC = AC + (BAC−EV) ÷ CPI; falls back to BAC when no actual cost recorded',
+    },
+    { ...figure('VAC', money(vac), { tone, sub: vac === null ? 'No forecast yet' : isGain(vac) ? 'Expected saving' : 'Overrun' }), hint: 'VAC = BAC − EAC' },
+    { ...figure('CV', money(cv), { tone: gainTone(cv), sub: 'Cost Variance' }), hint: 'CV = EV − AC' },
+    { ...tcpiTile(tcpi), hint: 'TCPI = (BAC−EV)÷(BAC−AC)' },
+  ];
+}
+
+export const RADAR_RADIUS = 2;
+
+export function radarScores({ cpi, spi, tcpi }: EvmMetrics, pctComplete: number) {
+  const scores = { CPI: cpi ?? 0, SPI: spi ?? 0, Progress: RADAR_RADIUS * pctComplete, 'TCPI Eff': tcpi ? RADAR_RADIUS / tcpi : 0 };
+  return Object.entries(scores).map(([name, score]) => ({ name, score: roundMoney(Math.min(RADAR_RADIUS, Math.max(0, score))), target: 1 }));
+}
+
+type SummaryLine = ProjectFinancials['divisionSummary'][number];
+
+const scopeTotals = (lines: readonly SummaryLine[]) =>
+  [...groupBy(lines, line => scopeRowName(line.scope))].map(([name, own]) => {
+    const original = sumOf(own, line => num(line.original_budget));
+    const revised = sumOf(own, line => line.revised_budget_live);
+    const forecast = sumOf(own, line => line.forecast_cost_live);
+    // A line without a reported percent counts as far as its budget is spent.
+    const done = sumOf(own, line => (num(line.original_budget) * (num(line.percent_complete) || line.pct_spent)) / 100);
+    return {
+      name,
+      lines: own.length,
+      original,
+      revised,
+      forecast,
+      actual: sumOf(own, line => line.actual_cost_live),
+      variance: revised - forecast,
+      variancePct: revised === 0 ? 0 : ((revised - forecast) / revised) * 100,
+      progress: Math.min(100, toTenths(percentShare(done, original))),
+    };
+  });
+
+export type ScopeTotals = ReturnType<typeof scopeTotals>[number];
+
+/** The budget lines by scope, three ways. Progress and variance know only lines with an original budget. */
+export function scopeViews(lines: readonly SummaryLine[]) {
+  const budgeted = scopeTotals(lines.filter(line => num(line.original_budget) > 0));
+  return {
+    comparison: scopeTotals(lines)
+      .filter(scope => scope.original > 0 || scope.actual > 0)
+      .sort((a, b) => b.original - a.original),
+    progress: budgeted.map(({ name, progress }) => ({ name, value: progress })).sort(largestFirst),
+    variance: budgeted.toSorted((a, b) => b.revised - a.revised),
+  };
+}
+
+/** Every entry counts here, whatever its status. */
+export const costsByCategory = (entries: readonly { category?: string | null; amount?: Stored }[]): Slice[] =>
+  tally(entries, entry => entry.category || 'other', entry => num(entry.amount))
+    .sort(largestFirst)
+    .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
+
+interface Bill {
+  status?: Stored;
+  total?: Stored;
+  amount?: Stored;
+  tax_amount?: Stored;
+}
+
+export function cashSnapshot(claims: readonly BilledClaim[], invoices: readonly Bill[]) {
+  const { billed, received } = ownerBillings(claims);
+  const bills = invoices.filter(isLiveBill);
+  const withTax = (bill: Bill) => num(bill.total) || num(bill.amount) + num(bill.tax_amount);
+  const [total, paid] = [sumOf(bills, withTax), sumOf(bills.filter(isPaid), withTax)];
+  return {
+    ar: { total: billed, settled: received, open: Math.max(0, billed - received) },
+    ap: { total, settled: paid, open: Math.max(0, total - paid) },
+    netPosition: received - paid,
+  };
+}
+
+export type CashSnapshot = ReturnType<typeof cashSnapshot>;

@@ -1,0 +1,24 @@
+import { toIsoDate } from '../../../rules/values/dates.ts';
+import { formatMoneyShort } from '../../../rules/values/money.ts';
+import { aboveZero, type Key, type ReportColumn } from '../../kit/index.ts';
+import { gainTone } from '../../shared/reports/tones.ts';
+
+/** An amount. The total is written in full, also where the rows show a dash for nothing. */
+export const amount = <Row>(key: Key<Row>, label: string, more: Partial<ReportColumn<Row>> = {}): ReportColumn<Row> => ({
+  key,
+  label,
+  align: 'right',
+  as: formatMoneyShort,
+  total: { as: formatMoneyShort },
+  ...more,
+});
+
+/** An amount that is green from 0 and red below. */
+export const result = <Row>(key: Key<Row>, label: string): ReportColumn<Row> =>
+  amount(key, label, { tone: row => gainTone(Number(row[key])) });
+
+export const positiveOrDash = aboveZero(formatMoneyShort);
+
+export const nonZeroOrDash = (value: unknown): string => (value ? formatMoneyShort(value) : '—');
+
+export const generatedToday = (): string => `Generated: ${toIsoDate(new Date())}`;

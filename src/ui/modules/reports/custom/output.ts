@@ -1,0 +1,48 @@
+import {
+  csvText,
+  downloadFile,
+  html,
+  PRINTED_TABLE_CSS,
+  type PrintDocument,
+  page,
+  printedTable,
+  type ReportColumn,
+} from '../../../kit/index.ts';
+import { fieldValue, formatCellValue, isNumeric, type ReportField } from './rules.ts';
+
+/** A custom report as it is shown, and so exported and printed. */
+export interface Preview {
+  name: string;
+  sourceLabel: string;
+  fields: ReportField[];
+  rows: object[];
+}
+
+export const columnsOf = (fields: readonly ReportField[]): ReportColumn<object>[] =>
+  fields.map(field => ({
+    label: field.label,
+    value: row => fieldValue(field, row),
+    as: value => formatCellValue(value, field.type),
+    align: isNumeric(field) ? 'right' : undefined,
+  }));
+
+/** The values as they are stored, not as they are shown. */
+export function exportCsv({ name, fields, rows }: Preview): void {
+  const columns = fields.map(field => ({ label: field.label, value: (row: object) => fieldValue(field, row) }));
+  downloadFile(csvText(columns, rows, { quote: 'always', lineEnd: '\n' }), `${name || 'custom-report'}.csv`, 'text/csv;charset=utf-8;');
+}
+
+const CSS = `${PRINTED_TABLE_CSS}
+body { margin: 0; color: #1e293b; font: 9pt Arial, sans-serif; }
+h1 { margin: 0 0 4pt; font-size: 16pt; }
+p { margin: 0 0 10pt; color: #64748b; }
+th { padding: 4pt 5pt; font-size: 7.5pt; text-transform: uppercase; background: #f1f5f9; }
+td { padding: 4pt 5pt; vertical-align: top; border-bottom: 0.5pt solid #e2e8f0; }
+td:first-child { min-width: 64pt; }
+`;
+
+export function customReportDocument({ name, sourceLabel, fields, rows }: Preview, now = new Date()): PrintDocument {
+  const title = name || 'Custom Report';
+  const head = html`<h1>${title}</h1><p>${sourceLabel} · ${rows.length} rows · Generated ${now.toLocaleString('en-CA')}</p>`;
+  return page({ title, settings: {}, head, footer: false, baseCss: CSS }, [printedTable({ columns: columnsOf(fields), rows })]);
+}

@@ -1,0 +1,121 @@
+import { type ProjectProfit, profitability } from '../../../rules/reports/profitability.ts';
+import { formatPct1, formatMoneyShort as money } from '../../../rules/values/money.ts';
+import { plural } from '../../../rules/values/text.ts';
+import { countOf } from '../../../rules/values/values.ts';
+import { api } from '../../api.ts';
+import { Badge, choices, type Formula, figure, formulaPanel, type ReportColumn, report, reportTable, type Tone } from '../../kit/index.ts';
+import { gainTone, isGain, marginTone } from '../../shared/reports/tones.ts';
+import { amount, generatedToday, nonZeroOrDash, positiveOrDash, result } from './columns.ts';
+
+const STATUSES = choices({ active: 'blue', completed: 'green', tender: 'purple', planning: 'cyan' });
+const HEALTH: Partial<Record<Tone, string>> = { green: 'Strong', yellow: 'Fair', red: 'Thin' };
+
+/** Its whole contract shows as profit, which says nothing about its health. */
+const lacksBudget = (row: ProjectProfit) => row.originalBudget === 0 && row.contractValue !== 0;
+
+const healthTone = (row: ProjectProfit): Tone => (lacksBudget(row) ? 'gray' : marginTone(row.margin));
+const healthOf = (row: ProjectProfit) => HEALTH[healthTone(row)] ?? 'No budget';
+
+const columns: ReportColumn<ProjectProfit>[] = [
+  { key: 'name', label: 'Project' },
+  { key: 'status', label: 'Status', show: row => <Badge tone={STATUSES.tone(row.status)}>{row.status}</Badge> },
+  amount('contractValue', 'Contract'),
+  amount('approvedCOs', 'Approved COs', { as: nonZeroOrDash, tone: () => 'yellow', paper: { tone: row => gainTone(row.approvedCOs) } }),
+  amount('adjustedContract', 'Adj. Contract', { strong: true }),
+  amount('ecac', 'ECAC'),
+  amount('actualCost', 'Cost to Date', { as: positiveOrDash, tone: () => 'green', paper: { as: money, tone: undefined } }),
+  result('grossProfit', 'GP Forecast'),
+  {
+    key: 'margin',
+    label: 'Margin',
+    align: 'right',
+    as: formatPct1,
+    tone: row => (lacksBudget(row) ? 'gray' : row.margin >= 10 ? 'green' : isGain(row.margin) ? 'yellow' : 'red'),
+    total: { tone: total => (total.margin >= 10 ? 'green' : 'yellow') },
+    paper: { tone: row => gainTone(row.margin), total: {} },
+  },
+  { label: 'Health', value: healthOf, show: row => <Badge tone={healthTone(row)}>{healthOf(row)}</Badge>, paper: false },
+];
+
+const formulas = (total: ReturnType<typeof profitability>['total']): Formula[] => [
+  {
+    label: 'Adjusted Contract (portfolio)',
+    formula: 'Σ (Original Contract + Approved COs) across projects',
+    inputs: {
+      'Σ Original Contracts': money(total.contractValue),
+      'Σ Approved COs': money(total.approvedCOs),
+      '= Σ Adjusted': money(total.adjustedContract),
+    },
+    note: 'The revenue ceiling across every project that this report counts.',
+  },
+  {
+    label: 'ECAC (portfolio)',
+    formula: 'Σ (Original Budget + Approved COs)',
+    inputs: { 'Σ ECAC': money(total.ecac) },
+    note: 'The total cost expected across the portfolio. For a project without a contract value (tender stage) the budget stands in for the contract.',
+  },
+  {
+    label: 'Cost to Date (portfolio)',
+    formula: 'Σ approved or paid cost entries',
+    inputs: { 'Σ Cost-to-Date': money(total.actualCost) },
+    note: 'The same status gate as in Cost Control.',
+  },
+  {
+    label: 'GP Forecast (portfolio)',
+    formula: 'Σ (Adjusted Contract − ECAC)',
+    inputs: {
+      'Σ Adj. Contract': money(total.adjustedContract),
+      'Σ ECAC': money(total.ecac),
+      '= Σ GP Forecast': money(total.grossProfit),
+      'Avg Margin': formatPct1(total.margin),
+    },
+    note: 'The profit that the whole portfolio makes if today’s estimate holds. A negative value is a loss at completion on one or more projects.',
+  },
+  {
+    label: 'Per-row GP Forecast',
+    formula: 'Adjusted Contract − ECAC  (project-by-project)',
+    inputs: { 'See table above for each project': '' },
+    note: 'Each line shows the project’s own gross profit and margin. The badges flag jobs at risk: Strong from 15%, Fair from 5%, Thin below that, with a loss in red.',
+  },
+  {
+    label: 'Per-row Margin',
+    formula: '(GP Forecast ÷ Adjusted Contract) × 100',
+    inputs: { 'Margin %': 'shown on every row' },
+    note: 'General contractors commonly aim at 8–15% gross margin, subcontractors often higher (15–25%) for their risk premium.',
+  },
+];
+
+const SIGN_CONVENTION = {
+  lead: 'Sign convention:',
+  text: 'Approved Deduction, Deletion and Credit change orders reduce the adjusted contract and ECAC by the same amount, signed through their type field, so the margin stays accurate when the customer takes scope back.',
+};
+
+export const ProfitabilityReport = report({ projects: api.getProjects, aggregates: api.getProjectFinancialAggregates }, profitability, {
+  title: 'Profitability Report',
+  line: () => 'All active & completed projects',
+  texts: { loading: 'Loading profitability data…', notLoaded: 'Could not load profitability data' },
+  missing({ rows }) {
+    const count = countOf(rows, lacksBudget);
+    return count > 0
+      ? [`No budget is set for ${plural(count, 'project')}: the whole contract shows as profit there, also in the totals.`]
+      : [];
+  },
+  cards: ({ total }) => [
+    figure('Adjusted Contract', money(total.adjustedContract), { tone: 'blue', sub: 'Original + Approved COs' }),
+    figure('ECAC', money(total.ecac), { tone: 'purple', sub: 'Estimated cost at completion' }),
+    figure('Cost to Date', money(total.actualCost), { tone: 'yellow' }),
+    figure('Gross Profit Fcst', money(total.grossProfit), {
+      tone: gainTone(total.grossProfit),
+      sub: `${formatPct1(total.margin)} avg margin`,
+    }),
+  ],
+  sections: ({ rows, total }) => [
+    reportTable({ columns, rows, total, empty: 'No projects match — Active / Completed / Tender / Planning, excluding demo.' }),
+    formulaPanel(formulas(total), SIGN_CONVENTION),
+  ],
+  paper: () => ({
+    title: 'Profitability Report',
+    heading: 'Profitability Report — All Projects',
+    line: `${generatedToday()} · Adjusted Contract = Original Contract + Approved COs · GP Forecast = Adj. Contract − ECAC`,
+  }),
+});
