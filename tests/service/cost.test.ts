@@ -157,6 +157,7 @@ it('the report bundle holds every section that can be read, and no secret', asyn
     meetings: [{ meeting_type: 'Safety' }],
     topVendors: [{ name: 'Acme', total: 12, rows: 2 }],
     leedCredits: [],
+    unread: ['leedCredits'],
     holdback: null,
   });
   expect(bundle!.settings).not.toHaveProperty('smtp_pass');

@@ -7,6 +7,7 @@ import {
   formatCurrency,
   formatLedgerCad,
   formatMoneyShort,
+  formatPct1,
   formatQuantity,
   formatWholeDollars,
   percentOf,
@@ -70,6 +71,11 @@ describe('money as text', () => {
     [dollars, ['$1,500.00', '$-1,500.00', '$2,500,000.00', '$0.00', '$0.00']],
     [formatQuantity, ['1,500', '-1,500', '2,500,000', '0', '0']],
   ])('%o', (format, texts) => expect(amounts.map(amount => format(amount))).toEqual(texts));
+
+  test('percents round halves away from zero, and nothing reads as minus zero', () => {
+    expect([12.34, -3.25, -0.01, Number.NaN, null].map(formatPct1)).toEqual(['12.3%', '-3.3%', '0.0%', '—', '—']);
+    expect(formatMoneyShort(-0.004)).toBe('$0');
+  });
 
   test('decimals, currencies and what the platform does not know', () => {
     expect([formatMoneyShort(1_150), compactMoney(1_150_000), formatMoneyShort(999_960)]).toEqual(['$1.2K', '$1.2M', '$1000.0K']);

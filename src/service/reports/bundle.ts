@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import type { Handlers, Id } from '../../contract/operation.ts';
+import type { Handlers } from '../../contract/operation.ts';
 import type { ReportBundle, reports } from '../../contract/reports.ts';
 import { normalized } from '../../rules/values/values.ts';
 import type { TableName } from '../../schema/tables.ts';

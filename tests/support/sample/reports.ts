@@ -16,13 +16,25 @@ division_id  scope                 weight  ahead
 
 /** Gives the projects that have no budget yet one at a margin of their own, so that the portfolio has something to show. */
 export default async function fillReports({ api, projects }: Sample) {
-  const { school, clinic, condos, depot, arena, library, plant, townhomes, pharmacy } = projects;
-  const margins = [[school, 14], [clinic, 9], [condos, 3], [depot, 18], [arena, 12], [library, 16], [plant, -2], [townhomes, 11], [pharmacy, 19]] as const;
+  const { clinic, condos, depot, arena, library, plant, townhomes, pharmacy } = projects;
+  const margins = [
+    [clinic, 9],
+    [condos, 3],
+    [depot, 18],
+    [arena, 12],
+    [library, 16],
+    [plant, -2],
+    [townhomes, 11],
+    [pharmacy, 19],
+  ] as const;
   for (const [project_id, margin] of margins) {
     if ((await data(api.getBudget(project_id))).length > 0) continue;
     const project = await data(api.getProject(project_id));
     const progress = num(project?.progress);
-    const budgets = share(Math.round(num(project?.contract_value) * (1 - margin / 100)), scopes.map(line => line.weight));
+    const budgets = share(
+      Math.round(num(project?.contract_value) * (1 - margin / 100)),
+      scopes.map(line => line.weight),
+    );
     const lines = scopes.map(({ division_id, scope, ahead }, index) => ({
       project_id,
       scope,

@@ -103,7 +103,11 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker, re
       lineStyle: polygon.dashed && { type: 'dashed' },
       areaStyle: { opacity: polygon.dashed ? 0 : 0.15 },
     }));
-    return { ...common, radar: { indicator: names.map(name => ({ name, max: most })), radius: '62%' }, series: [{ type: 'radar', data }] };
+    return {
+      ...common,
+      radar: { indicator: names.map(name => ({ name, max: most })), radius: '62%', center: ['50%', '46%'] },
+      series: [{ type: 'radar', data }],
+    };
   }
   const categories = {
     type: 'category',

@@ -95,6 +95,10 @@ export interface MonthPoint {
 
 const [INFLOW, OUTFLOW, BALANCE] = ['#16a34a', '#dc2626', '#1d4ed8'];
 
+/** Red and green print as the same grey, so the outflow is also hatched. */
+const HATCHED = 'url(#outflow-hatching)';
+const hatching = html`<defs><pattern id="outflow-hatching" width="4" height="4" patternUnits="userSpaceOnUse" patternTransform="rotate(45)">${rect(0, 0, 4, 4, OUTFLOW)}${rect(0, 0, 1, 4, '#fff')}</pattern></defs>`;
+
 /** Two bars a month. The balance line has a scale of its own, which always includes 0. */
 export function cashFlowTrendSvg(months: readonly MonthPoint[], { width = 540, height = 200 }: Size = {}): Html {
   if (months.length === 0) return html``;
@@ -110,16 +114,17 @@ export function cashFlowTrendSvg(months: readonly MonthPoint[], { width = 540, h
   const isLabelled = (index: number) => index % Math.max(1, Math.floor(months.length / 6)) === 0 || index === months.length - 1;
   const legendText = (x: number, label: string) => text(x, 0, label, 8, VALUE_TEXT, 'start');
   return canvas(width, height + FOOT, 8, [
+    hatching,
     gridlines(plot, 0.4, 7.5, '$'),
     months.map(({ inflow, outflow }, index) => [
       bar(plot, centre(index) - barWidth - 1, barWidth, inflow, INFLOW, 0.5),
-      bar(plot, centre(index) + 1, barWidth, outflow, OUTFLOW, 0.5),
+      bar(plot, centre(index) + 1, barWidth, outflow, HATCHED, 0.5),
     ]),
     html`<path d="${path.join(' ')}" fill="none" stroke="${BALANCE}" stroke-width="1.5"/>`,
     months.map(({ month }, index) => isLabelled(index) && text(centre(index), height - 24, month, 7.5, CATEGORY_TEXT)),
     html`<g transform="translate(50,${height - 8})">${[
       [rect(0, -8, 9, 9, INFLOW), legendText(13, 'Inflow (received)')],
-      [rect(100, -8, 9, 9, OUTFLOW), legendText(113, 'Outflow (paid)')],
+      [rect(100, -8, 9, 9, HATCHED), legendText(113, 'Outflow (paid)')],
       [line(200, 218, -3, BALANCE, 1.5), legendText(222, 'Running balance')],
     ]}</g>`,
   ]);

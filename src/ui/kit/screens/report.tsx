@@ -38,48 +38,58 @@ export function report<Sources extends Record<string, Method>, Figures>(
   compute: (lists: Lists<Sources>, project: Project) => Figures,
   options: ReportOptions<Figures>,
 ): ComponentType {
+  return () => <InContext sources={sources} compute={compute} options={options} />;
+}
+
+interface ReportProps<Sources extends Record<string, Method>, Figures> {
+  sources: Sources;
+  compute: (lists: Lists<Sources>, project: Project) => Figures;
+  options: ReportOptions<Figures>;
+  project?: Project;
+}
+
+/** Another project is another report, which keeps nothing of the last. */
+function InContext<Sources extends Record<string, Method>, Figures>(props: ReportProps<Sources, Figures>) {
+  const project = useAppContext(context => context.project);
+  const { noProject } = props.options.texts;
+  if (!noProject) return <Report {...props} />;
+  return project ? <Report key={project.id} {...props} project={project} /> : <ReportNote>{noProject}</ReportNote>;
+}
+
+function Report<Sources extends Record<string, Method>, Figures>({ sources, compute, options, project }: ReportProps<Sources, Figures>) {
   const { texts } = options;
+  const read = useReads(sources, ...(project ? [project.id] : []));
+  const failed = read.error !== undefined;
 
-  function Report({ project }: { project?: Project }) {
-    const read = useReads(sources, ...(project ? [project.id] : []));
-    const failed = read.error !== undefined;
+  // While a read fails the last complete figures stay: new lists beside an old one would give figures that never were.
+  const last = useRef<Figures>(undefined);
+  const figures = useMemo(() => {
+    const isComplete = !failed && Object.keys(sources).every(name => read[name] !== undefined);
+    if (isComplete) last.current = compute(read as Lists<Sources>, project!);
+    return last.current;
+  }, [sources, compute, read, failed, project]);
 
-    // While a read fails the last complete figures stay: new lists beside an old one would give figures that never were.
-    const last = useRef<Figures>(undefined);
-    const figures = useMemo(() => {
-      const isComplete = !failed && Object.keys(sources).every(name => read[name] !== undefined);
-      if (isComplete) last.current = compute(read as Lists<Sources>, project!);
-      return last.current;
-    }, [read, failed, project]);
+  useEffect(() => {
+    if (failed) toast.error(texts.notLoaded);
+  }, [failed, texts]);
 
-    useEffect(() => {
-      if (failed) toast.error(texts.notLoaded);
-    }, [failed]);
-
-    if (!figures && !failed) return <ReportNote>{texts.loading}</ReportNote>;
-    return (
-      <section className="report">
-        <Placement value="inner">
-          <Heading title={options.title} line={figures && options.line?.(figures)}>
-            <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
-            <ActionButton label="Print / PDF" icon={<Printer />} disabled={failed} run={() => figures && print(figures, options)} />
-          </Heading>
-        </Placement>
-        {failed && (
-          <Banner tone="red" role="alert">
-            {texts.notLoaded}: {read.error}
-          </Banner>
-        )}
-        {figures ? <Body figures={figures} options={options} /> : <ReportNote>No data</ReportNote>}
-      </section>
-    );
-  }
-
-  return () => {
-    const project = useAppContext(context => context.project);
-    if (!texts.noProject) return <Report />;
-    return project ? <Report key={project.id} project={project} /> : <ReportNote>{texts.noProject}</ReportNote>;
-  };
+  if (!figures && !failed) return <ReportNote>{texts.loading}</ReportNote>;
+  return (
+    <section className="report">
+      <Placement value="inner">
+        <Heading title={options.title} line={figures && options.line?.(figures)}>
+          <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
+          <ActionButton label="Print / PDF" icon={<Printer />} disabled={failed} run={() => figures && print(figures, options)} />
+        </Heading>
+      </Placement>
+      {failed && (
+        <Banner tone="red" role="alert">
+          {texts.notLoaded}: {read.error}
+        </Banner>
+      )}
+      {figures ? <Body figures={figures} options={options} /> : <ReportNote>No data</ReportNote>}
+    </section>
+  );
 }
 
 /** A grey line in place of figures. */

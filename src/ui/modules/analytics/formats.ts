@@ -44,6 +44,14 @@ export const costCategoryColours = new Map([
 
 const PROGRESS_COLOURS = { green: '#16a34a', blue: '#2563eb', yellow: '#f59e0b' };
 
-export const progressTone = (percent: number) => band<keyof typeof PROGRESS_COLOURS>(percent, [[75, 'green'], [40, 'blue']], 'yellow');
+export const progressTone = (percent: number) =>
+  band<keyof typeof PROGRESS_COLOURS>(
+    percent,
+    [
+      [75, 'green'],
+      [40, 'blue'],
+    ],
+    'yellow',
+  );
 
 export const progressColour = (percent: number): string => PROGRESS_COLOURS[progressTone(percent)];

@@ -52,7 +52,11 @@ export default function AnalyticsReports() {
           run={() => saveDeepDive(project?.id)}
         />
       </Heading>
-      <Tabs of={tabs.map(tab => ({ title: tab.title, badge: <small className="cut">{tab.line}</small> }))} value={title} onChange={setTitle} />
+      <Tabs
+        of={tabs.map(tab => ({ title: tab.title, badge: <small className="cut">{tab.line}</small> }))}
+        value={title}
+        onChange={setTitle}
+      />
       <div className="report">
         <Body />
       </div>

@@ -25,8 +25,8 @@ tbody > tr:nth-child(even) { background: #f5f7fa; }
 .letterhead .company { color: ${NAVY}; font-size: 12pt; font-weight: bold; }
 .letterhead > :last-child { font-size: 9pt; white-space: nowrap; }
 .notice { margin: 6pt 0; color: #64748b; font-size: 8pt; font-style: italic; break-inside: avoid; }
-.cards { display: grid; grid-auto-columns: minmax(0, 1fr); grid-auto-flow: column; gap: 6pt; margin-bottom: 6pt; break-inside: avoid; }
-.kpi { padding: 6pt 7pt; border: 1pt solid #e2e8f0; border-radius: 5pt; }
+.cards { display: grid; grid-auto-columns: minmax(0, 1fr); grid-auto-flow: column; gap: 0 6pt; margin-bottom: 6pt; break-inside: avoid; }
+.kpi { display: grid; grid-row: 1 / span 3; grid-template-rows: subgrid; padding: 6pt 7pt; border: 1pt solid #e2e8f0; border-radius: 5pt; }
 .kpi > .label { color: #64748b; font-size: 7.5pt; font-weight: 600; letter-spacing: 0.03em; text-transform: uppercase; }
 .kpi > .value { margin: 2pt 0; font-size: 13.5pt; font-weight: bold; line-height: 1.15; white-space: nowrap; }
 .kpi > .note { color: #64748b; font-size: 7.5pt; }
@@ -71,7 +71,12 @@ export const notice = (text: string): Html => html`<p class="notice">${text}</p>
 /** A longer value is set smaller, so that four cards fit across an upright page. */
 const LONG_VALUE = 12;
 
-export function reportKpiCard(label: string, value: string | number, note: string | false = '', { text, ground }: Colours = COLOURS.plain): Html {
+export function reportKpiCard(
+  label: string,
+  value: string | number,
+  note: string | false = '',
+  { text, ground }: Colours = COLOURS.plain,
+): Html {
   const size = String(value).length > LONG_VALUE + 2 ? ' longest' : String(value).length > LONG_VALUE ? ' long' : '';
   return html`<div class="kpi" style="background:${ground}"><div class="label">${label}</div><div class="value${size}" style="color:${text}">${value}</div>${note && html`<div class="note">${note}</div>`}</div>`;
 }
@@ -88,7 +93,14 @@ export function reportHeaderHtml(title: string, settings: Settings, now: Date): 
 export const closingLine = (left: string, right: string): Html => html`<div class="footer"><span>${left}</span><span>${right}</span></div>`;
 
 const STATUS_COLOURS = new Map(
-  Object.entries({ active: '#1d4ed8', tender: '#7c3aed', planning: '#0891b2', completed: '#16a34a', 'on-hold': '#d97706', cancelled: '#dc2626' }),
+  Object.entries({
+    active: '#1d4ed8',
+    tender: '#7c3aed',
+    planning: '#0891b2',
+    completed: '#16a34a',
+    'on-hold': '#d97706',
+    cancelled: '#dc2626',
+  }),
 );
 
 export const statusPill = (status: unknown): Html =>
@@ -105,7 +117,8 @@ const HEALTH = new Map<string, { label: string; table: PillColours; cover: PillC
   ['completed', { label: 'Completed', table: ['#0284c7', '#f0f9ff'], cover: ['#0284c7', '#e0f2fe'] }],
 ]);
 
-const pill = (label: string, [text, ground]: PillColours) => html`<span class="pill" style="color:${text};background:${ground}">${label}</span>`;
+const pill = (label: string, [text, ground]: PillColours) =>
+  html`<span class="pill" style="color:${text};background:${ground}">${label}</span>`;
 
 export function healthBadge(health: string): Html {
   const known = HEALTH.get(health);

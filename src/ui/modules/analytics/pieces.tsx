@@ -36,7 +36,9 @@ export const ReadFailure = ({ title, error }: { title: string; error: string }) 
   />
 );
 
-export const ProjectDot = ({ colour }: { colour: string | null }) => <span className="swatch dot" style={{ backgroundColor: colour || '#3b82f6' }} />;
+export const ProjectDot = ({ colour }: { colour: string | null }) => (
+  <span className="swatch dot" style={{ backgroundColor: colour || '#3b82f6' }} />
+);
 
 /** A smaller slice has no room for its label. */
 const LABELLED_SLICE = 6;
@@ -51,7 +53,14 @@ interface PieBreakdownProps {
   empty?: string;
 }
 
-export function PieBreakdown({ slices, heads, as = String, tooltip = slice => `${slice.pct}%`, ring, empty = 'No data' }: PieBreakdownProps) {
+export function PieBreakdown({
+  slices,
+  heads,
+  as = String,
+  tooltip = slice => `${slice.pct}%`,
+  ring,
+  empty = 'No data',
+}: PieBreakdownProps) {
   if (slices.length === 0) return <ReportNote>{empty}</ReportNote>;
   return (
     <div className="pie-breakdown">
@@ -61,7 +70,9 @@ export function PieBreakdown({ slices, heads, as = String, tooltip = slice => `$
         title={heads[0]}
         height={150}
         rows={slices}
-        series={[{ key: 'value', label: heads[1], colour: slice => slice.fill, sliceLabel: ({ pct }) => (pct >= LABELLED_SLICE ? `${pct}%` : '') }]}
+        series={[
+          { key: 'value', label: heads[1], colour: slice => slice.fill, sliceLabel: ({ pct }) => (pct >= LABELLED_SLICE ? `${pct}%` : '') },
+        ]}
         tooltip={{ lines: slice => [slice.name, tooltip(slice)] }}
         empty="No data"
       />

@@ -1,5 +1,6 @@
 import type { ReportBundle } from '../../../../contract/reports.ts';
 import { DATA_NAME } from '../../../../data/product.ts';
+import { rollUpBudget } from '../../../../rules/cost/costs.ts';
 import { computeFinancials } from '../../../../rules/cost/earned-value.ts';
 import { longDate, toIsoDate } from '../../../../rules/values/dates.ts';
 import { percentShare } from '../../../../rules/values/values.ts';
@@ -12,9 +13,11 @@ export function deepDiveOf(bundle: ReportBundle, now: Date) {
   const currency = project.currency || settings['currency'] || 'CAD';
   // Without the budget typed for the project: where there are no budget lines, the contract stands in.
   const { contract_value, start_date, end_date } = project;
+  // With their change orders the lines weigh what they weigh on the screens, which gives the same forecast.
+  const budget = rollUpBudget(bundle.budget, bundle.changeOrders, [], [], []);
   return {
     ...bundle,
-    model: computeFinancials({ ...bundle, invoices: bundle.invoicesAP }, { contract_value, start_date, end_date }, now),
+    model: computeFinancials({ ...bundle, budget, invoices: bundle.invoicesAP }, { contract_value, start_date, end_date }, now),
     currency,
     money: moneyIn(currency),
     company: settings['company_name'] || DATA_NAME,
@@ -35,9 +38,15 @@ export const day = (value: Cell): string => String(value ?? '').slice(0, 10) || 
 export const caption = (text: string): Html => html`<h3>${text}</h3>`;
 
 /** "42.0% paid"; no note of nothing. */
-export const shareNote = (part: number, whole: number, word: string): string | false => whole > 0 && `${percentText(percentShare(part, whole))} ${word}`;
+export const shareNote = (part: number, whole: number, word: string): string | false =>
+  whole > 0 && `${percentText(percentShare(part, whole))} ${word}`;
 
-export const amountColumn = <Row>(key: Key<Row>, label: string, money: Money): PrintedColumn<Row> => ({ key, label, align: 'right', as: money });
+export const amountColumn = <Row>(key: Key<Row>, label: string, money: Money): PrintedColumn<Row> => ({
+  key,
+  label,
+  align: 'right',
+  as: money,
+});
 
 export const dateColumn = <Row>(key: Key<Row>, label: string): PrintedColumn<Row> => ({
   label,

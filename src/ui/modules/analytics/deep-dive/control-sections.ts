@@ -13,7 +13,8 @@ const LONGEST_PHOTO_NOTE = 80;
 
 type WithStatus = { status?: Stored };
 
-const withStatus = (records: readonly WithStatus[], ...statuses: string[]) => countOf(records, record => statuses.includes(normalized(record.status)));
+const withStatus = (records: readonly WithStatus[], ...statuses: string[]) =>
+  countOf(records, record => statuses.includes(normalized(record.status)));
 
 /** How many have none of the statuses that end a record. */
 const stillOpen = (records: readonly WithStatus[], ...final: string[]) => records.length - withStatus(records, ...final);
@@ -29,7 +30,10 @@ export const renderScheduleSummary: Section = ({ scheduleTasks: tasks, today }) 
     reportSectionHeading('Schedule Summary'),
     cardRow(
       reportKpiCard('Total Tasks', tasks.length),
-      reportKpiCard('Milestones', countOf(tasks, task => task.milestone)),
+      reportKpiCard(
+        'Milestones',
+        countOf(tasks, task => task.milestone),
+      ),
       cyclic ? reportKpiCard('Critical Path', '—', 'Tasks are linked in a cycle') : reportKpiCard('Critical Path', critical.size),
       reportKpiCard('Overdue', stillOpen(ended, 'completed', 'done'), `${plannedDays} days planned`),
     ),
@@ -68,7 +72,15 @@ export const renderRiskRegister: Section = ({ risks }) =>
         value: risk => num(risk.risk_score) || null,
         align: 'center',
         strong: true,
-        tone: risk => band<Tone>(num(risk.risk_score), [[15, 'red'], [8, 'yellow']], 'green'),
+        tone: risk =>
+          band<Tone>(
+            num(risk.risk_score),
+            [
+              [15, 'red'],
+              [8, 'yellow'],
+            ],
+            'green',
+          ),
       },
       { label: 'Status', value: risk => risk.status || 'open' },
       { key: 'mitigation', label: 'Mitigation', tone: () => 'gray' },
@@ -120,7 +132,11 @@ export const renderSubsPosVendors: Section = ({ subs, pos, topVendors, money }) 
 export const renderSustainability: Section = ({ sustainability, leedCredits }) =>
   !allEmpty(sustainability, leedCredits) &&
   html`${reportSectionHeading('Sustainability', 'Carbon footprint + LEED tracking', '#15803d')}${cardRow(
-    reportKpiCard('CO₂e (kg)', formatQuantity(Math.round(sumOf(sustainability, entry => num(entry.total_kg_co2e)))), 'Total embodied carbon'),
+    reportKpiCard(
+      'CO₂e (kg)',
+      formatQuantity(Math.round(sumOf(sustainability, entry => num(entry.total_kg_co2e)))),
+      'Total embodied carbon',
+    ),
     // No price of carbon is recorded anywhere, and $0.00 would claim that it costs nothing.
     reportKpiCard('Sustainability $', '—', 'Carbon-as-cost impact'),
     reportKpiCard('LEED Credits Achieved', withStatus(leedCredits, 'achieved')),

@@ -2,9 +2,24 @@ import type { ReportBundle } from '../../../../contract/reports.ts';
 import { block, html, type PrintDocument, page } from '../../../kit/index.ts';
 import { closingLine, reportBaseCss } from '../paper.ts';
 import { deepDiveOf, type Section } from './context.ts';
-import { renderDocumentation, renderRfisSubmittals, renderRiskRegister, renderSafetyQuality, renderScheduleSummary, renderSitePhotos, renderSubsPosVendors, renderSustainability } from './control-sections.ts';
+import {
+  renderDocumentation,
+  renderRfisSubmittals,
+  renderRiskRegister,
+  renderSafetyQuality,
+  renderScheduleSummary,
+  renderSitePhotos,
+  renderSubsPosVendors,
+  renderSustainability,
+} from './control-sections.ts';
 import { renderEstimateBreakdown } from './estimate-section.ts';
-import { renderCashFlowTrend, renderChangeOrders, renderCostControlBudget, renderHoldbackSummary, renderWipSchedule } from './money-sections.ts';
+import {
+  renderCashFlowTrend,
+  renderChangeOrders,
+  renderCostControlBudget,
+  renderHoldbackSummary,
+  renderWipSchedule,
+} from './money-sections.ts';
 import { DEEP_DIVE_CSS } from './style.ts';
 import { renderCoverPage, renderEvmDashboard, renderExecutiveSummary } from './summary-sections.ts';
 

@@ -9,7 +9,18 @@ import { plural } from '../../../../rules/values/text.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
 import { aboveZero, cashFlowTrendSvg, html, printedTable, type Tone } from '../../../kit/index.ts';
 import { gainTone, isGain, marginTone } from '../../../shared/reports/tones.ts';
-import { COLOURS, type Colours, cardRow, gainColours, notice, openColours, percentText, reportKpiCard, reportSectionHeading, statusPill } from '../paper.ts';
+import {
+  COLOURS,
+  type Colours,
+  cardRow,
+  gainColours,
+  notice,
+  openColours,
+  percentText,
+  reportKpiCard,
+  reportSectionHeading,
+  statusPill,
+} from '../paper.ts';
 import { amountColumn, CHART_SIZE, type DeepDive, dateColumn, type Section, shareNote } from './context.ts';
 
 const FINANCE_BLUE = '#0369a1';
@@ -100,7 +111,8 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, mon
     reportedProgress: model.pctComplete,
     claims: progressClaims,
   });
-  const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } = figures;
+  const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } =
+    figures;
   const missing = missingFromWip(figures).join(' ');
   const marginColour = (MARGIN_COLOURS[marginTone(marginAtCompletion)] ?? COLOURS.red).text;
   return html`${[
@@ -128,8 +140,18 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, mon
     ),
     cardRow(
       reportKpiCard('Backlog', money(figures.backlog), 'Adj. Contract − Billed'),
-      reportKpiCard('GP Forecast', money(grossProfitForecast), `${percentText(marginAtCompletion)} margin`, gainColours(grossProfitForecast)),
-      reportKpiCard('GP Earned-to-Date', money(grossProfitToDate), `${percentText(figures.marginToDate)} margin`, gainColours(grossProfitToDate)),
+      reportKpiCard(
+        'GP Forecast',
+        money(grossProfitForecast),
+        `${percentText(marginAtCompletion)} margin`,
+        gainColours(grossProfitForecast),
+      ),
+      reportKpiCard(
+        'GP Earned-to-Date',
+        money(grossProfitToDate),
+        `${percentText(figures.marginToDate)} margin`,
+        gainColours(grossProfitToDate),
+      ),
       reportKpiCard('Margin at Completion', percentText(marginAtCompletion), '', { ...COLOURS.plain, text: marginColour }),
     ),
     notice(WIP_METHOD),

@@ -64,7 +64,11 @@ export const renderExecutiveSummary: Section = report => {
       reportKpiCard('Contract Value', money(contract), 'Signed contract amount', COLOURS.blue),
       reportKpiCard('Original Budget (BAC)', money(bac), hasBudget ? 'From budget lines' : 'From contract value'),
       reportKpiCard('Revised Budget', money(revised), model.approvedCOCount > 0 ? changes : 'No approved COs'),
-      reportKpiCard('Actual Cost (AC)', money(model.actualCost), model.actualCost === 0 ? 'No approved cost entries yet' : 'From approved cost entries + invoices'),
+      reportKpiCard(
+        'Actual Cost (AC)',
+        money(model.actualCost),
+        model.actualCost === 0 ? 'No approved cost entries yet' : 'From approved cost entries + invoices',
+      ),
     ),
     cardRow(
       isGain(vac)

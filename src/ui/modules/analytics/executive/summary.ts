@@ -8,7 +8,22 @@ import type { Row } from '../../../../schema/tables.ts';
 import { type Html, html, orDash, type PrintDocument, type Project, page, printedTable, type Settings } from '../../../kit/index.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
 import { needsAttention } from '../health.ts';
-import { COLOURS, cardRow, closingLine, healthBadge, type Money, moneyIn, notice, percentText, progressBar, reportBaseCss, reportHeaderHtml, reportKpiCard, reportSectionHeading, statusPill } from '../paper.ts';
+import {
+  COLOURS,
+  cardRow,
+  closingLine,
+  healthBadge,
+  type Money,
+  moneyIn,
+  notice,
+  percentText,
+  progressBar,
+  reportBaseCss,
+  reportHeaderHtml,
+  reportKpiCard,
+  reportSectionHeading,
+  statusPill,
+} from '../paper.ts';
 
 export interface Portfolio {
   projects: readonly Project[];

@@ -37,7 +37,15 @@ function analyse(given: readonly BudgetVarianceItem[]) {
     variancePct,
     overItems: items.filter(item => item.variance < 0).sort((a, b) => a.variance - b.variance),
     underItems: items.filter(item => item.variance > 0).sort((a, b) => b.variance - a.variance),
-    status: band<VarianceStatus>(variancePct, [[-ON_BUDGET_PCT, 'healthy'], [-10, 'watch'], [-20, 'warning']], 'critical'),
+    status: band<VarianceStatus>(
+      variancePct,
+      [
+        [-ON_BUDGET_PCT, 'healthy'],
+        [-10, 'watch'],
+        [-20, 'warning'],
+      ],
+      'critical',
+    ),
   };
 }
 
@@ -45,7 +53,8 @@ type Analysis = ReturnType<typeof analyse>;
 
 function verdict({ totalBudget, totalVariance, variancePct, overItems, underItems }: Analysis): string {
   if (totalBudget === 0) return 'No budget has been set for this project yet.';
-  if (Math.abs(variancePct) <= ON_BUDGET_PCT) return `Project is on budget — within ${percent(variancePct)} of the total budget of ${money(totalBudget)}.`;
+  if (Math.abs(variancePct) <= ON_BUDGET_PCT)
+    return `Project is on budget — within ${percent(variancePct)} of the total budget of ${money(totalBudget)}.`;
   const by = `${money(totalVariance)} (${percent(variancePct)})`;
   return totalVariance < 0
     ? `Project is over budget by ${by}. ${plural(overItems.length, 'cost item is', 'cost items are')} contributing to the overrun.`

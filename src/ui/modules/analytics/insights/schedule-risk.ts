@@ -47,16 +47,26 @@ function slippage(project: RatedProject, today: string): ProjectRiskFactor | und
   const gap = expected - num(project.progress);
   const [due, done, behind] = [expected, num(project.progress), gap].map(value => value.toFixed(0));
   if (gap >= 30) {
-    return factor('Severe schedule slippage', 25, `Expected ${due}% complete based on elapsed time but project is only ${done}% done (${behind}% behind).`);
+    return factor(
+      'Severe schedule slippage',
+      25,
+      `Expected ${due}% complete based on elapsed time but project is only ${done}% done (${behind}% behind).`,
+    );
   }
-  return gap >= 15 ? factor('Moderate schedule slippage', 15, `Expected ${due}% complete but currently at ${done}% (${behind}% behind).`) : undefined;
+  return gap >= 15
+    ? factor('Moderate schedule slippage', 15, `Expected ${due}% complete but currently at ${done}% (${behind}% behind).`)
+    : undefined;
 }
 
 function overrun(items: readonly BudgetVarianceItem[]): ProjectRiskFactor | undefined {
   const budget = sumOf(items, item => item.budget);
   const percent = budget > 0 ? ((sumOf(items, item => item.actual) - budget) * 100) / budget : 0;
   if (percent >= 20) {
-    return factor('Significant budget overrun', 15, `Cost-to-date exceeds budget by ${percent.toFixed(0)}% — financial pressure may impact schedule.`);
+    return factor(
+      'Significant budget overrun',
+      15,
+      `Cost-to-date exceeds budget by ${percent.toFixed(0)}% — financial pressure may impact schedule.`,
+    );
   }
   return percent >= 10 ? factor('Budget overrun', 8, `Cost-to-date is ${percent.toFixed(0)}% over budget — monitor closely.`) : undefined;
 }
@@ -75,8 +85,19 @@ export function scoreScheduleRisk(project: RatedProject, items: readonly BudgetV
   ]
     .filter(found => typeof found === 'object')
     .sort((a, b) => b.points - a.points);
-  const score = Math.min(100, sumOf(factors, ({ points }) => points));
-  const level = band<RiskLevel>(score, [[60, 'critical'], [35, 'high'], [15, 'medium']], 'low');
+  const score = Math.min(
+    100,
+    sumOf(factors, ({ points }) => points),
+  );
+  const level = band<RiskLevel>(
+    score,
+    [
+      [60, 'critical'],
+      [35, 'high'],
+      [15, 'medium'],
+    ],
+    'low',
+  );
   const [primary, ...others] = factors;
   const headline = primary ? `${LEVEL_WORDS[level]} schedule risk (score ${score}/100).` : 'No significant schedule risk factors detected.';
   const named = others.slice(0, 2).map(({ name }) => name.toLowerCase());
@@ -87,7 +108,10 @@ export function scoreScheduleRisk(project: RatedProject, items: readonly BudgetV
 }
 
 function healthSentence(projects: readonly RatedProject[]): string {
-  const share = wholePercent(countOf(projects, project => project.health === 'on-track'), projects.length);
+  const share = wholePercent(
+    countOf(projects, project => project.health === 'on-track'),
+    projects.length,
+  );
   if (share >= 80) return `Portfolio is in good shape — ${share}% of projects are on track.`;
   return share >= 60
     ? `Portfolio health is moderate — ${share}% of projects are on track, with ${countOf(projects, needsAttention)} requiring attention.`
@@ -97,7 +121,8 @@ function healthSentence(projects: readonly RatedProject[]): string {
 function levelSentence(ranked: readonly (RatedProject & { level: RiskLevel })[]): string | false {
   const critical = ranked.filter(({ level }) => level === 'critical');
   const high = countOf(ranked, ({ level }) => level === 'high');
-  if (critical.length === 0) return high > 0 && `${plural(high, 'active project has', 'active projects have')} high schedule risk — review timelines and resources.`;
+  if (critical.length === 0)
+    return high > 0 && `${plural(high, 'active project has', 'active projects have')} high schedule risk — review timelines and resources.`;
   const names = critical.slice(0, 2).map(({ name }) => `"${name}"`);
   const more = critical.length > 2 ? ` and ${critical.length - 2} more` : '';
   return `${plural(critical.length, 'project is', 'projects are')} at critical risk: ${names.join(', ')}${more}.`;
@@ -105,11 +130,20 @@ function levelSentence(ranked: readonly (RatedProject & { level: RiskLevel })[])
 
 /** Every project scored without its costs, highest first, and what that says about the portfolio. */
 export function summarisePortfolioRisk<Project extends RatedProject>(projects: readonly Project[], today: string) {
-  const riskProjects = projects.map(project => ({ ...project, ...scoreScheduleRisk(project, [], today) })).sort((a, b) => b.score - a.score);
+  const riskProjects = projects
+    .map(project => ({ ...project, ...scoreScheduleRisk(project, [], today) }))
+    .sort((a, b) => b.score - a.score);
   if (projects.length === 0) return { riskProjects, avgRiskScore: 0, insights: ['No projects in portfolio yet.'] };
   const avgRiskScore = sumOf(riskProjects, ({ score }) => score) / projects.length;
   const late = countOf(projects, project => overdue(project, today));
-  const overall = band(avgRiskScore, [[40, 'elevated portfolio risk.'], [20, 'moderate overall risk.']], 'overall risk is low.');
+  const overall = band(
+    avgRiskScore,
+    [
+      [40, 'elevated portfolio risk.'],
+      [20, 'moderate overall risk.'],
+    ],
+    'overall risk is low.',
+  );
   const insights = [
     healthSentence(projects),
     levelSentence(riskProjects),

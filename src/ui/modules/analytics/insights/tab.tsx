@@ -3,7 +3,20 @@ import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { idInWords } from '../../../../rules/values/text.ts';
 import { countOf } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { Card, type Column, EmptyState, Figures, figure, orDash, ProgressBar, type Project, ReportNote, Table, useAppContext, useRead } from '../../../kit/index.ts';
+import {
+  Card,
+  type Column,
+  EmptyState,
+  Figures,
+  figure,
+  orDash,
+  ProgressBar,
+  type Project,
+  ReportNote,
+  Table,
+  useAppContext,
+  useRead,
+} from '../../../kit/index.ts';
 import { capitalised } from '../formats.ts';
 import { AnalyticsCard, ChartNote, ReadFailure, RefreshButton } from '../pieces.tsx';
 import { Insights, RiskBadge, riskLevelColours } from './pieces.tsx';
@@ -36,12 +49,22 @@ function PortfolioRiskCard({ projects, today }: { projects: Project[]; today: st
     <AnalyticsCard title="Portfolio Risk Overview" subtitle="Rule-based schedule risk scoring across all projects">
       <div className="spread">
         <div className="grow">
-          <Figures of={[figure('Avg risk score', avgRiskScore.toFixed(0)), figure('Total projects', projects.length), figure('High / critical', atRisk, { tone: 'red' })]} />
+          <Figures
+            of={[
+              figure('Avg risk score', avgRiskScore.toFixed(0)),
+              figure('Total projects', projects.length),
+              figure('High / critical', atRisk, { tone: 'red' }),
+            ]}
+          />
         </div>
         <RefreshButton />
       </div>
       <Insights sentences={insights} tone="blue" mark={<Lightbulb />} />
-      {projects.length === 0 ? <ChartNote>No projects found.</ChartNote> : <Table label="Projects by risk" columns={columns} data={riskProjects} />}
+      {projects.length === 0 ? (
+        <ChartNote>No projects found.</ChartNote>
+      ) : (
+        <Table label="Projects by risk" columns={columns} data={riskProjects} />
+      )}
     </AnalyticsCard>
   );
 }

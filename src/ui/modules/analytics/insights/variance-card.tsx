@@ -56,7 +56,8 @@ function Analysis({ project, items, today }: { project: Project; items: BudgetVa
           Actual: <strong>{money(totalActual)}</strong>
         </span>
         <span className="grow">
-          Variance: <strong className={`text-${gainTone(totalVariance)}`}>{signedMoney(totalVariance)}</strong> ({formatPct1(Math.abs(variancePct))})
+          Variance: <strong className={`text-${gainTone(totalVariance)}`}>{signedMoney(totalVariance)}</strong> (
+          {formatPct1(Math.abs(variancePct))})
         </span>
         <Badge tone={tone}>{word.toUpperCase()}</Badge>
       </div>

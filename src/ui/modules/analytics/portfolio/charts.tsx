@@ -31,15 +31,19 @@ const ContractChart = ({ rows }: { rows: PortfolioRecord[] }) => (
           ]}
           axis={{ as: compactMoney, short: shortLabel, slant: 45 }}
           tooltip={{
-            lines: row => [[row.name, clientOf(row)].filter(Boolean).join(' — '), `Contract: ${money(row.contract_value)}`, `Budget: ${money(row.budget)}`],
+            lines: row => [
+              [row.name, clientOf(row)].filter(Boolean).join(' — '),
+              `Contract: ${money(row.contract_value)}`,
+              `Budget: ${money(row.budget)}`,
+            ],
           }}
           empty="No projects with contract or budget values yet."
         />
       </div>
     </div>
     <ChartNote>
-      Blue is what the customer pays, orange the budget rolled up from the MasterFormat budget lines. A tall blue bar over a short orange one
-      means a high margin; the reverse means a risk of overspending.
+      Blue is what the customer pays, orange the budget rolled up from the MasterFormat budget lines. A tall blue bar over a short orange
+      one means a high margin; the reverse means a risk of overspending.
     </ChartNote>
   </AnalyticsCard>
 );
@@ -47,7 +51,10 @@ const ContractChart = ({ rows }: { rows: PortfolioRecord[] }) => (
 const VarianceChart = ({ rows, withoutBudget }: { rows: PortfolioRecord[]; withoutBudget: PortfolioRecord[] }) => (
   <AnalyticsCard title="Contract vs Budget Variance" subtitle="Green = contract > budget | Red = underpriced">
     {rows.length === 0 ? (
-      <EmptyState title="No projects with a pushed budget yet." message="Push an estimate from Estimating, or add budget lines in Cost Control, to see variance." />
+      <EmptyState
+        title="No projects with a pushed budget yet."
+        message="Push an estimate from Estimating, or add budget lines in Cost Control, to see variance."
+      />
     ) : (
       <div className="chart-scroll">
         <Chart
@@ -112,7 +119,10 @@ export function PortfolioCharts({ records }: { records: PortfolioRecord[] }) {
         </AnalyticsCard>
       </div>
       <div className="cards">
-        <AnalyticsCard title="Progress % — Working Projects" subtitle="Planning · Tender · Active · On-Hold · Colour: green ≥75%, blue ≥40%, amber <40%">
+        <AnalyticsCard
+          title="Progress % — Working Projects"
+          subtitle="Planning · Tender · Active · On-Hold · Colour: green ≥75%, blue ≥40%, amber <40%"
+        >
           {charts.progress.length === 0 ? (
             <ReportNote>No working projects (all completed or cancelled)</ReportNote>
           ) : (

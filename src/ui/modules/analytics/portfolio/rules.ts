@@ -9,7 +9,17 @@ import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
 import { capitalised, money, NEUTRAL, paletteColour, projectStatusColours } from '../formats.ts';
 import { needsAttention } from '../health.ts';
 
-const WORKING_STATUSES = ['active', 'planning', 'tender', 'pursuing', 'on-hold', 'on hold', 'bidding', 'pre-construction', 'preconstruction'];
+const WORKING_STATUSES = [
+  'active',
+  'planning',
+  'tender',
+  'pursuing',
+  'on-hold',
+  'on hold',
+  'bidding',
+  'pre-construction',
+  'preconstruction',
+];
 
 /** The company's own projects. The budget of each is the sum of its budget lines, else the one typed for it. */
 export function portfolioRecords(projects: readonly Project[], aggregates: Record<Id, FinancialAggregates | undefined>) {
@@ -19,7 +29,14 @@ export function portfolioRecords(projects: readonly Project[], aggregates: Recor
       const pushed = num(aggregates[project.id]?.original_budget);
       const budget = pushed > 0 ? pushed : num(project.budget);
       const contract_value = num(project.contract_value);
-      return { ...project, contract_value, progress: num(project.progress), budget, variance: contract_value - budget, hasPushedBudget: pushed > 0 };
+      return {
+        ...project,
+        contract_value,
+        progress: num(project.progress),
+        budget,
+        variance: contract_value - budget,
+        hasPushedBudget: pushed > 0,
+      };
     });
 }
 
@@ -61,7 +78,11 @@ export function portfolioTiles(records: Records): Figure[] {
   return [
     figure('Total Portfolio Value', money(totals.contract_value), { tone: 'blue', sub: valueLine(totals.contract_value, totals.budget) }),
     figure('Active Projects', activeCount, { tone: 'green', sub: statuses.join(' · ') || 'No projects yet' }),
-    figure('At-Risk / Delayed', atRisk, atRisk > 0 ? { tone: 'red', sub: 'Needs attention' } : activeCount === 0 ? idle : { tone: 'green', sub: 'All on track' }),
+    figure(
+      'At-Risk / Delayed',
+      atRisk,
+      atRisk > 0 ? { tone: 'red', sub: 'Needs attention' } : activeCount === 0 ? idle : { tone: 'green', sub: 'All on track' },
+    ),
     progress === null
       ? figure('Avg Progress', '—', idle)
       : figure('Avg Progress', `${progress.toFixed(0)}%`, { tone: 'purple', sub: `Across ${plural(activeCount, 'working project')}` }),
@@ -81,7 +102,8 @@ function healthSlices(records: Records): Slice[] {
   return HEALTH_BUCKETS.flatMap(({ name, fill }) => counts.filter(count => count.name === name).map(count => ({ ...count, fill })));
 }
 
-const inPaletteColours = (sums: Omit<Slice, 'fill'>[]): Slice[] => sums.sort(largestFirst).map((sum, index) => ({ ...sum, fill: paletteColour(index) }));
+const inPaletteColours = (sums: Omit<Slice, 'fill'>[]): Slice[] =>
+  sums.sort(largestFirst).map((sum, index) => ({ ...sum, fill: paletteColour(index) }));
 
 export const portfolioCharts = (records: Records) => ({
   statuses: byStatus(records).map(count => {
@@ -89,12 +111,20 @@ export const portfolioCharts = (records: Records) => ({
     return { ...count, name, fill: projectStatusColours.get(name)?.colour ?? NEUTRAL };
   }),
   health: healthSlices(records),
-  types: inPaletteColours(tally(records, record => record.type || 'Other', record => record.contract_value)),
+  types: inPaletteColours(
+    tally(
+      records,
+      record => record.type || 'Other',
+      record => record.contract_value,
+    ),
+  ),
   provinces: inPaletteColours(tally(records, record => record.province || 'Unknown')),
   contracts: records
     .filter(record => inPortfolio(record) && (record.contract_value > 0 || record.budget > 0))
     .sort((a, b) => b.contract_value - a.contract_value),
-  progress: working(records).map(({ name, progress }) => ({ name, value: toTenths(progress) })).sort(largestFirst),
+  progress: working(records)
+    .map(({ name, progress }) => ({ name, value: toTenths(progress) }))
+    .sort(largestFirst),
   variances: records.filter(record => record.hasPushedBudget).sort((a, b) => b.variance - a.variance),
   withoutBudget: records.filter(record => !record.hasPushedBudget && record.contract_value > 0),
 });

@@ -4,7 +4,18 @@ import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Badge, type Column, downloadCsv, EmptyState, Figures, ProgressBar, ReportNote, Table, useReads } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  Badge,
+  type Column,
+  downloadCsv,
+  EmptyState,
+  Figures,
+  ProgressBar,
+  ReportNote,
+  Table,
+  useReads,
+} from '../../../kit/index.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
 import { money, progressTone, projectStatusColours, signedMoney } from '../formats.ts';
 import { ProjectDot, ReadFailure, RefreshButton } from '../pieces.tsx';
@@ -28,7 +39,8 @@ function exportCsv(records: PortfolioRecord[]): void {
   downloadCsv(inCents, CSV_COLUMNS, `Portfolio_${toIsoDate(new Date())}.csv`);
 }
 
-const variance = (amount: number | null) => (amount === null ? '—' : <span className={`text-${gainTone(amount)}`}>{signedMoney(amount)}</span>);
+const variance = (amount: number | null) =>
+  amount === null ? '—' : <span className={`text-${gainTone(amount)}`}>{signedMoney(amount)}</span>;
 
 const columns: Column<PortfolioRecord, ReturnType<typeof portfolioTotals>>[] = [
   {
@@ -86,7 +98,8 @@ export function PortfolioOverviewTab() {
   const records = useMemo(() => projects && aggregates && portfolioRecords(projects, aggregates), [projects, aggregates]);
   if (error) return <ReadFailure title="Failed to load portfolio data." error={error} />;
   if (!records) return <ReportNote>Loading portfolio data…</ReportNote>;
-  if (records.length === 0) return <EmptyState title="No projects yet" message="Create projects in Project Setup to see portfolio analytics." />;
+  if (records.length === 0)
+    return <EmptyState title="No projects yet" message="Create projects in Project Setup to see portfolio analytics." />;
   return (
     <>
       <div className="spread">
@@ -98,7 +111,13 @@ export function PortfolioOverviewTab() {
       <PortfolioCharts records={records} />
       <div className="card report-table">
         <h3>Portfolio Summary Table</h3>
-        <Table label="Portfolio Summary Table" columns={columns} data={records} context={portfolioTotals(records)} totalLabel={TOTAL_LABEL} />
+        <Table
+          label="Portfolio Summary Table"
+          columns={columns}
+          data={records}
+          context={portfolioTotals(records)}
+          totalLabel={TOTAL_LABEL}
+        />
       </div>
     </>
   );

@@ -6,7 +6,15 @@ import { AnalyticsCard, ChartNote } from '../pieces.tsx';
 import type { CashSnapshot } from './rules.ts';
 
 const SIDES = [
-  { key: 'ar', title: 'Accounts Receivable', flow: 'Billed → Received', settled: 'Received', open: 'Outstanding', share: 'collected', tones: ['green', 'yellow'] },
+  {
+    key: 'ar',
+    title: 'Accounts Receivable',
+    flow: 'Billed → Received',
+    settled: 'Received',
+    open: 'Outstanding',
+    share: 'collected',
+    tones: ['green', 'yellow'],
+  },
   { key: 'ap', title: 'Accounts Payable', flow: 'Total → Paid', settled: 'Paid', open: 'Open', share: 'settled', tones: ['blue', 'red'] },
 ] as const;
 
@@ -58,8 +66,8 @@ export function CashSnapshotCard({ snapshot }: { snapshot: CashSnapshot }) {
         <strong>{signedMoney(snapshot.netPosition)}</strong>
       </div>
       <ChartNote>
-        Billed = progress claims submitted. Received = collected from the client. AP total = all vendor invoices booked. Paid = settled. Net =
-        received minus paid.
+        Billed = progress claims submitted. Received = collected from the client. AP total = all vendor invoices booked. Paid = settled. Net
+        = received minus paid.
       </ChartNote>
     </AnalyticsCard>
   );

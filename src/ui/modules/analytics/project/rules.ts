@@ -10,10 +10,14 @@ import { gainTone, isGain } from '../../../shared/reports/tones.ts';
 import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
 import { capitalised, costCategoryColours, money, paletteColour, signedMoney } from '../formats.ts';
 
-type Model = Pick<ProjectFinancials, 'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'>;
+type Model = Pick<
+  ProjectFinancials,
+  'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'
+>;
 
 function budgetSource({ originalBudget, approvedCOCount, totalCOAmount }: Model, contract: number): string {
-  if (originalBudget > 0) return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
+  if (originalBudget > 0)
+    return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
   return contract > 0 ? 'From contract value (no budget pushed yet)' : 'No budget — push from Estimating or add lines';
 }
 
@@ -24,7 +28,9 @@ export function budgetCards(model: Model, contract: number): Figure[] {
   const noForecast = original > 0 ? 'No CPI data — defaults to BAC' : 'Needs budget + cost data';
   return [
     figure('Original Budget (BAC)', money(original), { sub: budgetSource(model, contract) }),
-    figure('Revised Budget', money(hasBudget ? model.revisedBudget : contract), { sub: !hasBudget && contract > 0 ? 'Same as contract' : undefined }),
+    figure('Revised Budget', money(hasBudget ? model.revisedBudget : contract), {
+      sub: !hasBudget && contract > 0 ? 'Same as contract' : undefined,
+    }),
     figure('Actual Cost (AC)', money(model.actualCost), { sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined }),
     figure('Forecast at Completion', money(model.forecastCost || original), { sub: model.forecastCost === 0 ? noForecast : undefined }),
   ];
@@ -32,26 +38,52 @@ export function budgetCards(model: Model, contract: number): Figure[] {
 
 function indexTile(label: string, index: number | null, texts: { good: string; bad: string; none: string }): Figure {
   if (index === null) return figure(label, '—', { tone: 'gray', sub: texts.none });
-  return figure(label, index.toFixed(2), { tone: band<Tone>(index, [[1, 'green'], [0.85, 'yellow']], 'red'), sub: index >= 1 ? texts.good : texts.bad });
+  return figure(label, index.toFixed(2), {
+    tone: band<Tone>(
+      index,
+      [
+        [1, 'green'],
+        [0.85, 'yellow'],
+      ],
+      'red',
+    ),
+    sub: index >= 1 ? texts.good : texts.bad,
+  });
 }
 
 const ACHIEVABLE_TCPI = 1.2;
 
 function tcpiTile(tcpi: number | null): Figure {
   if (tcpi === null) return figure('TCPI', '—', { tone: 'gray', sub: 'N/A' });
-  return figure('TCPI', tcpi.toFixed(2), tcpi <= ACHIEVABLE_TCPI ? { tone: 'green', sub: 'Achievable' } : { tone: 'red', sub: 'Unrealistic' });
+  return figure(
+    'TCPI',
+    tcpi.toFixed(2),
+    tcpi <= ACHIEVABLE_TCPI ? { tone: 'green', sub: 'Achievable' } : { tone: 'red', sub: 'Unrealistic' },
+  );
 }
 
 export function metricTiles({ bac, cpi, spi, eac, vac, cv, tcpi }: EvmMetrics): (Figure & { hint: string })[] {
   const tone = vac === null ? 'gray' : gainTone(vac);
   return [
-    { ...indexTile('CPI', cpi, { good: 'Under budget', bad: 'Over budget', none: 'No cost data' }), hint: 'CPI = EV ÷ AC. >1.0 = efficient' },
-    { ...indexTile('SPI', spi, { good: 'Ahead of schedule', bad: 'Behind', none: 'No schedule data' }), hint: 'SPI = EV ÷ PV. >1.0 = ahead' },
     {
-      ...figure('EAC', compactMoney(eac ?? bac), { tone, sub: eac === null ? 'Defaults to BAC (no CPI yet)' : `BAC: ${compactMoney(bac)}` }),
+      ...indexTile('CPI', cpi, { good: 'Under budget', bad: 'Over budget', none: 'No cost data' }),
+      hint: 'CPI = EV ÷ AC. >1.0 = efficient',
+    },
+    {
+      ...indexTile('SPI', spi, { good: 'Ahead of schedule', bad: 'Behind', none: 'No schedule data' }),
+      hint: 'SPI = EV ÷ PV. >1.0 = ahead',
+    },
+    {
+      ...figure('EAC', compactMoney(eac ?? bac), {
+        tone,
+        sub: eac === null ? 'Defaults to BAC (no CPI yet)' : `BAC: ${compactMoney(bac)}`,
+      }),
       hint: 'EAC = AC + (BAC−EV) ÷ CPI; falls back to BAC when no actual cost recorded',
     },
-    { ...figure('VAC', money(vac), { tone, sub: vac === null ? 'No forecast yet' : isGain(vac) ? 'Expected saving' : 'Overrun' }), hint: 'VAC = BAC − EAC' },
+    {
+      ...figure('VAC', money(vac), { tone, sub: vac === null ? 'No forecast yet' : isGain(vac) ? 'Expected saving' : 'Overrun' }),
+      hint: 'VAC = BAC − EAC',
+    },
     { ...figure('CV', money(cv), { tone: gainTone(cv), sub: 'Cost Variance' }), hint: 'CV = EV − AC' },
     { ...tcpiTile(tcpi), hint: 'TCPI = (BAC−EV)÷(BAC−AC)' },
   ];
@@ -61,7 +93,11 @@ export const RADAR_RADIUS = 2;
 
 export function radarScores({ cpi, spi, tcpi }: EvmMetrics, pctComplete: number) {
   const scores = { CPI: cpi ?? 0, SPI: spi ?? 0, Progress: RADAR_RADIUS * pctComplete, 'TCPI Eff': tcpi ? RADAR_RADIUS / tcpi : 0 };
-  return Object.entries(scores).map(([name, score]) => ({ name, score: roundMoney(Math.min(RADAR_RADIUS, Math.max(0, score))), target: 1 }));
+  return Object.entries(scores).map(([name, score]) => ({
+    name,
+    score: roundMoney(Math.min(RADAR_RADIUS, Math.max(0, score))),
+    target: 1,
+  }));
 }
 
 type SummaryLine = ProjectFinancials['divisionSummary'][number];
@@ -102,7 +138,11 @@ export function scopeViews(lines: readonly SummaryLine[]) {
 
 /** Every entry counts here, whatever its status. */
 export const costsByCategory = (entries: readonly { category?: string | null; amount?: Stored }[]): Slice[] =>
-  tally(entries, entry => entry.category || 'other', entry => num(entry.amount))
+  tally(
+    entries,
+    entry => entry.category || 'other',
+    entry => num(entry.amount),
+  )
     .sort(largestFirst)
     .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
 

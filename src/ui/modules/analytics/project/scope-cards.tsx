@@ -33,11 +33,16 @@ export const ScopeComparison = ({ rows }: { rows: ScopeTotals[] }) => (
           </div>
         </div>
         <div className="short-table">
-          <FigureTable rows={rows} columns={[{ key: 'name', label: 'Scope' }, ...BARS.map(({ key, label }) => moneyColumn<ScopeTotals>(key, label))]} />
+          <FigureTable
+            rows={rows}
+            columns={[{ key: 'name', label: 'Scope' }, ...BARS.map(({ key, label }) => moneyColumn<ScopeTotals>(key, label))]}
+          />
         </div>
       </>
     )}
-    <ChartNote>Original (light blue) = planned budget. Actual (blue) = spent to date. Forecast (purple) = estimated at completion.</ChartNote>
+    <ChartNote>
+      Original (light blue) = planned budget. Actual (blue) = spent to date. Forecast (purple) = estimated at completion.
+    </ChartNote>
   </AnalyticsCard>
 );
 

@@ -1,5 +1,6 @@
 import { Plus, Printer } from 'lucide-react';
 import { useState } from 'react';
+import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
 import { formatRatePercent } from '../../../../rules/law/tax.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
@@ -16,7 +17,6 @@ import {
   useRead,
 } from '../../../kit/index.ts';
 import { buildHoldbackSchedule } from '../print.ts';
-import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
 import { type HoldbackPosition, type HoldbackRelease, holdbackTerms } from '../rules.ts';
 import { HoldbackByClaimPanel } from './by-claim.tsx';
 import { CloseoutStepsPanel } from './closeout-steps.tsx';

@@ -1,0 +1,168 @@
+// Every report in a company of 200 projects and a million rows, in a real browser, while a second window keeps asking.
+import { existsSync } from 'node:fs';
+import { loadavg } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { chromium } from 'playwright-core';
+import { findBrowser } from '../../src/platform/browser.ts';
+import { withPaperFont } from '../../src/service/printing/print-policy.ts';
+import { fillLargeCompany } from '../../tests/support/large-company.ts';
+import { callService, settled, showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+
+const ONE_PROJECT = 500;
+const PORTFOLIO = 1500;
+const LONGEST_WAIT = 100;
+const PDF_OVERHEAD = 1.3;
+const ROUNDS = 5;
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
+
+function report(label: string, value: number, limit: number): void {
+  console.log(`${label}: ${value.toFixed(0)} ms (at most ${limit.toFixed(0)} ms; load ${loadavg()[0].toFixed(1)})`);
+  if (!(value <= limit)) process.exitCode = 1;
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const started = performance.now();
+  await work();
+  return performance.now() - started;
+}
+
+const application = await startSampleApplication({ fill: () => console.log(`${fillLargeCompany().rows} rows`) });
+const { page } = application;
+const screen = page.locator('.module-slot:not([hidden])');
+
+/** Runs in a page of its own: asks the service again and again, and keeps the longest wait. */
+function keepAsking(address: string) {
+  const socket = new WebSocket(address);
+  let [sent, longest] = [0, 0];
+  const ask = () => {
+    sent = performance.now();
+    socket.send('[1,"getVersion",[]]');
+  };
+  socket.onopen = ask;
+  socket.onmessage = ({ data }) => {
+    if (!data.startsWith('[1,')) return;
+    longest = Math.max(longest, performance.now() - sent);
+    window.setTimeout(ask, 5);
+  };
+  const takeLongestWait = () => {
+    const wait = longest;
+    longest = 0;
+    return wait;
+  };
+  Object.assign(window, { takeLongestWait });
+}
+
+const otherWindow = await page.context().newPage();
+const takeLongestWait = () => otherWindow.evaluate<number>('takeLongestWait()');
+
+const drawn = (selector: string, text = '') =>
+  page.waitForFunction(
+    wanted =>
+      [...document.querySelectorAll(`.module-slot:not([hidden]) ${wanted.selector}`)].some(found =>
+        found.textContent.includes(wanted.text),
+      ),
+    { selector, text },
+  );
+
+/** From opening the module in a window that has read nothing yet, by way of its first tab, until the report is drawn. */
+async function measureTab(module: string, tab: string, limit: number, selector: string, text?: string): Promise<void> {
+  const [times, waits]: number[][] = [[], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    await showModule(page, 'directory');
+    await page.reload();
+    await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+    await showModule(page, 'directory');
+    await settled(page);
+    await setTimeout(500);
+    await takeLongestWait();
+    times.push(
+      await timed(async () => {
+        await callService(page, 'navigateTo', module);
+        const button = await page.waitForFunction(
+          name => [...document.querySelectorAll<HTMLElement>('[role=tab]')].find(found => found.textContent.includes(name)),
+          tab,
+        );
+        await button.evaluate(found => found?.click());
+        await drawn(selector, text);
+      }),
+    );
+    waits.push(await takeLongestWait());
+  }
+  report(tab, median(times), limit);
+  report('  longest wait of another window', median(waits), LONGEST_WAIT);
+}
+
+/** The time that the user spends in the save dialog is left out. */
+async function measureDeepDive(): Promise<void> {
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (message) {
+      if (String(message).includes('"htmlToPDF"')) Object.assign(window, { printed: JSON.parse(String(message))[2][0].html });
+      send.call(this, message);
+    };
+  });
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const bare = await browser.newPage();
+  const [whole, reading, alone, waits]: number[][] = [[], [], [], []];
+  for (let round = 0; round < ROUNDS; round++) {
+    const file = join(application.userData, `deep-dive-${round}.pdf`);
+    await takeLongestWait();
+    const building = await timed(async () => {
+      await screen.getByText('Project Deep-Dive PDF').dispatchEvent('click');
+      await page.waitForFunction('window.printed');
+    });
+    await page.getByLabel('File name').fill(file);
+    const saving = await timed(async () => {
+      await page.keyboard.press('Enter');
+      while (!existsSync(file)) await setTimeout(2);
+    });
+    whole.push(building + saving);
+    waits.push(await takeLongestWait());
+    const html = withPaperFont(await page.evaluate<string>('window.printed'));
+    await page.evaluate('delete window.printed');
+    await settled(page);
+    alone.push(
+      await timed(() => bare.setContent(html).then(() => bare.pdf({ preferCSSPageSize: true, printBackground: true, tagged: true }))),
+    );
+    reading.push(await page.evaluate(timeReading));
+  }
+  await browser.close();
+  console.log(`Reading ${median(reading).toFixed(0)} ms, the browser alone ${median(alone).toFixed(0)} ms`);
+  report('Deep dive as PDF', median(whole), PDF_OVERHEAD * median(alone) + median(reading));
+  report('  longest wait of another window', median(waits), LONGEST_WAIT);
+}
+
+/** Runs in the window: the report's records, from the question until the answer is parsed. */
+const timeReading = () =>
+  new Promise<number>(resolve => {
+    const socket = new WebSocket(`ws://${location.host}/socket${location.search}`);
+    const started = performance.now();
+    socket.onopen = () => socket.send('[1,"getProjectReportBundle",[1]]');
+    socket.onmessage = ({ data }) => {
+      if (JSON.parse(data)[0] !== 1) return;
+      resolve(performance.now() - started);
+      socket.close();
+    };
+  });
+
+try {
+  const { host, origin, search } = new URL(page.url());
+  await otherWindow.route(`${origin}/other-window`, route => route.fulfill({ contentType: 'text/html', body: '' }));
+  await otherWindow.goto(`${origin}/other-window`);
+  await otherWindow.evaluate(keepAsking, `ws://${host}/socket${search}`);
+  await page.bringToFront();
+
+  await measureTab('reports', 'Job Cost', ONE_PROJECT, 'tfoot', 'burned');
+  await measureTab('reports', 'WIP', ONE_PROJECT, '.figure', 'Backlog');
+  await measureTab('reports', 'Cash Flow', ONE_PROJECT, '.figure', 'Costs Paid');
+  await measureTab('reports', 'Profitability', PORTFOLIO, '.figure', 'avg margin');
+  await measureTab('reports', 'Bid Results', PORTFOLIO, '.figure', 'Win rate');
+  await measureTab('analytics', 'Portfolio Overview', PORTFOLIO, '[aria-label="Contract less budget"] svg');
+  await measureTab('analytics', 'Project Analytics', ONE_PROJECT, '[aria-label="Percent complete"] svg');
+  await measureTab('analytics', 'Smart Insights', PORTFOLIO, '.variance-item');
+  await measureDeepDive();
+} finally {
+  await application.close();
+}

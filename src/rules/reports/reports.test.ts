@@ -1,0 +1,152 @@
+import { describe, expect, it } from 'vitest';
+import { CASH_RULES, cashFlow } from './cash-flow.ts';
+import { jobCost } from './job-cost.ts';
+import { profitability } from './profitability.ts';
+import { missingFromWip, originalContract, wipOfRecords } from './wip.ts';
+
+const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [] };
+
+it('sets the budget of each scope against its changes, orders and costs', () => {
+  const { rows, total } = jobCost({
+    budget: [
+      { division_name: 'Concrete', original_budget: 15_000, percent_complete: 40 },
+      { scope: ' Concrete ', original_budget: 5000, percent_complete: 80 },
+    ],
+    changeOrders: [
+      { scope: 'Concrete', status: 'Approved', type: 'Deduction', co_value: 6000 },
+      { scope: 'Roof', status: 'approved', co_value: 20_000 },
+      { scope: 'Roof', status: 'pending', co_value: 9 },
+    ],
+    costEntries: [
+      { scope: 'Concrete', status: 'paid', amount: 12_000 },
+      { scope: 'Concrete', status: 'rejected', category: 'material', amount: 9 },
+      { status: 'approved', amount: 500 },
+    ],
+    purchaseOrders: [
+      { scope: 'Concrete', status: 'draft', amount: 3000 },
+      { scope: 'Concrete', status: 'closed', amount: 9 },
+    ],
+  });
+  expect(rows).toMatchObject([
+    { scope: 'Roof', budget: 0, revised: 20_000, pct: 0 },
+    { scope: 'Concrete', revised: 14_000, pct: 50, forecast: 15_000, variance: -1000 },
+    { scope: '— Unscoped —', actual: 500 },
+  ]);
+  expect(total).toMatchObject({ revised: 34_000, forecast: 15_500, variance: 18_500 });
+});
+
+describe('the WIP schedule', () => {
+  it('earns revenue by cost, and bills live claims before tax', () => {
+    const figures = wipOfRecords(
+      {
+        budget: [{ original_budget: 800_000, percent_complete: 5 }],
+        changeOrders: [
+          { status: 'approved', type: 'Addition', co_value: 50_000 },
+          { status: 'approved', type: 'Deduction', co_value: 20_000 },
+        ],
+        costEntries: [{ status: 'approved', amount: 415_000 }],
+        claims: [
+          { status: 'Paid', gross_amount: 282_500, tax_amount: 32_500 },
+          { status: 'submitted', gross_amount: 350_000 },
+          ...['draft', 'void', 'rejected', 'cancelled', null].map(status => ({ status, gross_amount: 9 })),
+        ],
+      },
+      { contract_value: 1_000_000 },
+    );
+    expect(figures).toMatchObject({
+      adjustedContract: 1_030_000,
+      ecac: 830_000,
+      pctComplete: 0.5,
+      earnedRevenue: 515_000,
+      etc: 415_000,
+      overUnderBilling: 85_000,
+      accountsReceivable: 350_000,
+      backlog: 430_000,
+      grossProfitForecast: 200_000,
+      grossProfitToDate: 100_000,
+      marginAtCompletion: expect.closeTo(19.4, 1),
+    });
+    expect(missingFromWip(figures)).toEqual([]);
+  });
+
+  it.each([
+    [0, 0.2],
+    [500_000, 1],
+  ])('with a cost of %d is %d complete', (amount, complete) => {
+    const budget = [
+      { original_budget: 100_000, percent_complete: 50 },
+      { original_budget: 300_000, percent_complete: 10 },
+    ];
+    expect(wipOfRecords({ ...NOTHING, budget, costEntries: [{ status: 'paid', amount }] }, {}).pctComplete).toBe(complete);
+  });
+
+  it('of an empty project is all zeros, and names what it lacks', () => {
+    const figures = wipOfRecords(NOTHING, {});
+    expect(new Set(Object.values(figures))).toEqual(new Set([0]));
+    expect(missingFromWip(figures)).toHaveLength(4);
+  });
+
+  it.each([
+    ['posted to the contract', { contract_value: 1030, contract_baseline_amount: 1000 }, 1000],
+    ['posted to a contract of 0', { contract_value: 30, contract_baseline_amount: 0 }, 0],
+    ['posted, and the contract corrected since', { contract_value: 1130, contract_baseline_amount: 1000 }, 1100],
+    ['never posted', { contract_value: 1000, contract_baseline_amount: null }, 1000],
+  ])('counts a change order once that was %s', (_, project, original) => expect(originalContract(project, 30)).toBe(original));
+});
+
+describe('cash flow', () => {
+  const records = {
+    claims: [
+      { status: 'paid', invoice_date: '2024-03-20', paid_date: '2024-05-02', net_amount: 900, gross_amount: 1000 },
+      { status: null, claim_date: '2024-03-31T23:30:00Z', gross_amount: 50 },
+      { status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
+      { status: 'paid', net_amount: 9 },
+    ],
+    costEntries: [
+      { status: 'paid', entry_date: '2024-03-10', amount: 300, invoice_number: 'A-1', vendor: 'Acme' },
+      { status: 'rejected', category: 'material', entry_date: '2024-03-11', amount: 70, invoice_number: 'A-2' },
+    ],
+    invoices: [
+      { status: 'paid', invoice_date: '2024-03-10', amount: 300, invoice_number: ' a-1', vendor_name: 'Acme Ltd.' },
+      { status: 'paid', invoice_date: '2024-05-11', amount: 70, invoice_number: 'A-2' },
+      { status: 'approved', invoice_date: '2024-05-12', amount: 9 },
+    ],
+  };
+
+  it('counts a bill that is also a cost entry once, and carries the balance over empty months', () => {
+    expect(cashFlow(records, CASH_RULES.report).rows).toEqual([
+      { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 370, outflow: 300, net: -300, balance: -300 },
+      { month: '2024-05', inflowPlanned: 0, inflow: 900, outflowPlanned: 0, outflow: 70, net: 830, balance: 530 },
+    ]);
+    expect(cashFlow(records, CASH_RULES.deepDive).total).toEqual({
+      inflowPlanned: 0,
+      inflow: 900,
+      outflowPlanned: 0,
+      outflow: 370,
+      net: 530,
+    });
+  });
+
+  it('of the deep dive starts its balance twelve months back', () => {
+    const claims = Array.from({ length: 14 }, (_, index) => ({ status: 'paid', paid_date: `${2010 + index}-01-01`, net_amount: 1 }));
+    const { rows } = cashFlow({ claims, costEntries: [], invoices: [] }, CASH_RULES.deepDive);
+    expect([rows[0], rows.at(-1)]).toMatchObject([{ month: '2012-01', balance: 1 }, { balance: 12 }]);
+  });
+});
+
+it('forecasts the profit of running, finished and pursued projects', () => {
+  const { rows, total } = profitability({
+    projects: [
+      { id: 1, name: 'Running', status: 'Active', contract_value: 490_000, contract_baseline_amount: 500_000 },
+      { id: 2, name: 'Pursued', status: 'tender' },
+      { id: 3, name: 'Demo', status: 'active', is_demo: 1, contract_value: 9 },
+      { id: 4, name: 'Paused', status: 'on-hold', contract_value: 9 },
+    ],
+    aggregates: { 1: { original_budget: 420_000, approved_co_total: -10_000 }, 2: { original_budget: 300_000 } },
+  });
+  expect(rows).toMatchObject([
+    { contractValue: 500_000, adjustedContract: 490_000, ecac: 410_000, margin: expect.closeTo(16.3, 1) },
+    { adjustedContract: 300_000, margin: 0 },
+  ]);
+  expect(total).toMatchObject({ adjustedContract: 790_000, grossProfit: 80_000 });
+});

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { calcEVM, computeFinancials } from '../../../rules/cost/earned-value.ts';
+import type { Project } from '../../kit/data/app-context.ts';
+import { portfolioCharts, portfolioRecords, portfolioTiles } from './portfolio/rules.ts';
+import { cashSnapshot, radarScores, scopeViews } from './project/rules.ts';
+
+const projects = [
+  { id: 1, name: 'Pushed', status: 'Active', health: 'at risk', contract_value: 100_000, progress: 30 },
+  { id: 2, name: 'Unbudgeted', status: 'on-hold', health: 'delayed', contract_value: 500, progress: 60 },
+  { id: 3, name: 'Archived', status: 'archived', contract_value: 9000, budget: 8000 },
+  { id: 4, name: 'Demo', status: 'active', contract_value: 9, is_demo: 1 },
+] as Partial<Project>[] as Project[];
+
+it.each([
+  [0, 'Sum of contract values · no budget pushed yet'],
+  [100_000, 'Sum of contracts · Budget $100,000.00 (on target)'],
+  [110_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
+])('sums the portfolio without archived and demo projects against a budget of %d', (original_budget, sub) => {
+  expect(portfolioTiles(portfolioRecords(projects, { 1: { original_budget } }))).toMatchObject([
+    { value: '$100,500.00', sub },
+    { value: 2, sub: '1 active · 1 on-hold · 1 archived' },
+    { value: 1, tone: 'red' },
+    { value: '45%' },
+  ]);
+});
+
+it('charts a variance only for a pushed budget', () => {
+  expect(portfolioCharts(portfolioRecords(projects, { 1: { original_budget: 110_000 } }))).toMatchObject({
+    health: [{ name: 'At Risk' }, { name: 'Delayed' }, { name: 'Unrated', pct: 33 }],
+    contracts: [{ name: 'Pushed' }, { name: 'Unbudgeted' }],
+    variances: [{ variance: -10_000 }],
+    withoutBudget: [{ name: 'Unbudgeted' }, { name: 'Archived' }],
+  });
+});
+
+it('counts the cost of a division once, and takes spending for progress that nobody reported', () => {
+  const budget = [1000, 3000].map(original_budget => ({ scope: 'Walls', division_id: '09', original_budget }));
+  const costEntries = [{ division_id: '09', status: 'paid', amount: 400 }];
+  const model = computeFinancials({ budget, costEntries, changeOrders: [], invoices: [] }, {}, new Date());
+  expect(scopeViews(model.divisionSummary)).toMatchObject({ comparison: [{ original: 4000, actual: 400 }], progress: [{ value: 10 }] });
+  expect(radarScores(calcEVM(model), model.pctComplete).map(({ score }) => score)).toEqual([0, 0, 0, 1.8]);
+});
+
+it('sets live claims against live bills', () => {
+  const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13 }));
+  const bills = [
+    { status: 'paid', total: 226 },
+    { amount: 50, tax_amount: 5 },
+    { status: 'void', total: 9 },
+  ];
+  expect(cashSnapshot(claims, bills)).toEqual({
+    ar: { total: 200, settled: 100, open: 100 },
+    ap: { total: 281, settled: 226, open: 55 },
+    netPosition: -126,
+  });
+});

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { TableName } from '../../src/schema/tables.ts';
+import { database } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
+import { deepDiveFileName, generateProjectReport } from '../../src/ui/modules/analytics/deep-dive/document.ts';
+import { buildExecutiveSummaryHtml } from '../../src/ui/modules/analytics/executive/summary.ts';
+import { data } from '../support/answer.ts';
+import { startService, type TestService } from '../support/service.ts';
+
+const NOW = new Date(2026, 5, 15, 12);
+
+let service: TestService;
+let project_id: number;
+beforeEach(async () => {
+  service = await startService();
+  project_id = insertRow('projects', { name: 'Tower <A> & Co', province: 'BC' }).id;
+});
+afterEach(() => service.close());
+
+const add = (table: TableName, fields: object) => insertRow(table, { project_id, ...fields }).id;
+
+const textOf = (html: string) =>
+  html
+    .slice(html.indexOf('<body>'))
+    .replace(/<[^>]+>/g, ' ')
+    .replace(/\s+/g, ' ');
+
+describe('the deep dive', () => {
+  const deepDive = async () => textOf(generateProjectReport((await data(service.api.getProjectReportBundle(project_id)))!, NOW));
+
+  it('of an empty project says what is missing and leaves the empty sections out', async () => {
+    const text = await deepDive();
+    for (const part of ['Tower &lt;A&gt; &amp; Co', 'No estimate created', 'No budget lines on this project', 'No contract value is set']) {
+      expect(text).toContain(part);
+    }
+    expect(text).not.toMatch(
+      /NaN|Infinity|undefined|null|Earned Value Management|Cash Flow Trend|Holdback Summary|Schedule Summary|Risk Register/,
+    );
+  });
+
+  it('breaks the estimate down, with the PST of its province', async () => {
+    const scope_totals_json = '{"Walls":300,"Roof":900,"Empty":0}';
+    const estimate_id = add('estimates', { name: 'Bid', province: 'SK', profit_pct: 8, total_amount: 1200, scope_totals_json });
+    const trade_id = insertRow('estimate_trades', { estimate_id, name: 'Walls' }).id;
+    const assembly_id = insertRow('estimate_assemblies', { estimate_id, trade_id, name: 'W1', primary_qty: 12, deduction_qty: 2 }).id;
+    const line = { estimate_id, assembly_id, name: 'Line', qty_inherits: 1, labour_wastage_pct: 10, material_wastage_pct: 0 };
+    insertRow('estimate_components', { ...line, labour_rate: 50, material_rate: 45 });
+    insertRow('estimate_components', { ...line, labour_rate: 9, is_optional: 1, is_optional_included: 0 });
+    const text = await deepDive();
+    expect(text).toContain('Labour Cost $550.00 incl. $50.00 wastage Material Cost $450.00 no material wastage Vendor PST $27.00');
+    expect(text).toContain('Overhead % 10.0% $100.00 Contingency % 5.0% $55.00 Profit % 8.0% $92.40 Markup Ratio 1.200');
+    expect(text).toContain('Roof $900.00 75.0% Walls $300.00 25.0% Each');
+  });
+
+  it('forecasts each scope from its actual cost, and takes holdback from the claims', async () => {
+    add('masterformat_budget', { scope: 'Walls', original_budget: 100_000, percent_complete: 40 });
+    for (const status of ['paid', 'void']) add('cost_entries', { scope: 'Walls', status, amount: 50_000 });
+    add('change_orders', { scope: 'Roof', status: 'approved', co_value: 700 });
+    for (const status of ['paid', 'draft']) add('progress_claims', { status, gross_amount: 100_000, holdback_amount: 10_000 });
+    add('holdback_releases', { amount: 4000 });
+    const text = await deepDive();
+    expect(text).toContain(
+      'Walls $100,000.00 — $100,000.00 40.0% $50,000.00 $125,000.00 -$25,000.00 TOTAL $100,000.00 $700.00 $100,700.00 $50,000.00',
+    );
+    expect(text).toContain('Billed to Owner $100,000.00 1 claim ');
+    expect(text).toContain('Total Holdback $10,000.00 Statutory + contractual Released $4,000.00 40.0% released Outstanding $6,000.00');
+  });
+
+  it('finds the critical tasks, and none overdue on its last day', async () => {
+    add('schedule_tasks', { wbs: '1', start_date: '2026-06-04', end_date: '2026-06-14' });
+    add('schedule_tasks', { predecessor: '1', start_date: '2026-06-10', end_date: '2026-06-15' });
+    add('schedule_tasks', { status: 'Done', start_date: '2026-06-02', end_date: '2026-06-01' });
+    expect(await deepDive()).toContain('Total Tasks 3 Milestones 0 Critical Path 2 Overdue 1 15 days planned');
+  });
+
+  it('names a register that it could not read, and is refused without its money records', async () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    database().exec('drop table risks');
+    expect(await deepDive()).toContain('Could not be read, and not counted in this report: risks.');
+    database().exec('drop table cost_entries');
+    await expect(deepDive()).rejects.toThrow('Could not load project data for report: cost entries');
+    warn.mockRestore();
+  });
+
+  it('proposes a file name that any system takes', () => {
+    expect(deepDiveFileName('a//b:c?d', '2026-06-15')).toBe('a_b_c_d-deep-dive-2026-06-15.pdf');
+  });
+});
+
+it('the executive summary plans with change orders, names the project of an alert and leaves demo projects out', async () => {
+  add('masterformat_budget', { original_budget: 90_000 });
+  add('change_orders', { status: 'approved', co_value: 10_000 });
+  add('cost_entries', { status: 'paid', amount: 110_000 });
+  add('notifications', { message: 'Permit expires' });
+  const unbudgeted = insertRow('projects', { name: 'Depot', contract_value: 500_000 }).id;
+  insertRow('change_orders', { project_id: unbudgeted, status: 'approved', co_value: 700 });
+  insertRow('projects', { name: 'Showcase', is_demo: 1 });
+  const { api } = service;
+  const [projects, aggregates, alerts] = [
+    await data(api.getProjects()),
+    await data(api.getProjectFinancialAggregates()),
+    await data(api.getAlerts()),
+  ];
+  const text = textOf(buildExecutiveSummaryHtml({ projects, aggregates, alerts, settings: {} }, NOW));
+  expect(text).toContain('Total Budget $590,000.00 Completed (YTD) 0 Total Projects 2');
+  expect(text).toContain('Co $0.00 $100,000.00 $110,000.00 -10.0% -$10,000.00');
+  expect(text).toContain('Depot $500,000.00 $500,000.00 — — —');
+  expect(text).toContain('&amp; Co Permit expires');
+  expect(text).not.toContain('Showcase');
+});
