@@ -10,7 +10,7 @@ export { barePage, letterhead, logoOf, type PrintDocument, page } from './page.t
 export { injectStyle, showInPaperFont } from './pagination.ts';
 export { PAPER_SIZES } from './paper.ts';
 export { type PrintedTable, printTable } from './print-table.ts';
-export { PAGE_NUMBER, runningHeads } from './style.ts';
 export { PRINTED_TABLE_CSS, type PrintedColumn, printedTable } from './report.ts';
+export { PAGE_NUMBER, runningHeads } from './style.ts';
 export type { PaperColumn } from './table.ts';
 export { textToWordParagraphs } from './word.ts';
