@@ -90,7 +90,8 @@ export const labour = {
     all: {},
   }),
   getTimeClock: read<(list?: TimeClockList) => unknown>({ channel: 'timeclock:get' }),
-  saveTimeClock: write<(list: TimeClockSave) => { key: TimeClockList }>({ channel: 'timeclock:save' }),
+  /** `overLimit`: saved, and the list has outgrown its 20 MB. */
+  saveTimeClock: write<(list: TimeClockSave) => { key: TimeClockList; overLimit?: true }>({ channel: 'timeclock:save' }),
   /** Closes an open punch and posts its labour, once. `projectId` stands in for a punch without a project. */
   clockOut: write<(punch: { id: number; position: PunchPosition | null; projectId?: Id }) => ClockedOut>({
     channel: 'timeclock:clock-out',

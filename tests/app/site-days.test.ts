@@ -182,6 +182,18 @@ it('payroll is exported by the rules of the province', async () => {
   await page.keyboard.press('Escape');
 });
 
+it("after a failed read the clock shows this computer's copy, says so, and exports no payroll from it", async () => {
+  await ui.withoutTable('time_clock_store', async () => {
+    await callService(page, 'saveSettings', { company_phone: '555-0100' });
+    await ui.shows('Could not read the time clock');
+    await ui.row('Luc').waitFor();
+    await ui.button('Payroll export').click();
+    await ui.shows('Payroll cannot be exported until the time clock has been read');
+  });
+  await ui.button('Retry').click();
+  await page.getByText('Could not read the time clock').waitFor({ state: 'detached' });
+});
+
 it('a crew time sheet is added by keyboard and pushed once', async () => {
   await ui.tab('Crew Time Sheets');
   await ui.field('Worker name').fill('Ana');

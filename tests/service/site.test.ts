@@ -86,6 +86,17 @@ it('a punch whose cost closed books refuse is closed all the same', async () => 
   expect(costs()).toEqual([]);
 });
 
+it('no punch is refused when the list outgrows its 20 MB', async () => {
+  const { api } = service;
+  await data(api.saveTimeClock({ data: [{ id: 0, scope: 'x'.repeat(20 * 1024 * 1024 - 30) }] }));
+  const open = await clockIn();
+  const onBreak: Punch = { ...open, status: 'on_break' };
+  expect(await data(api.saveTimeClock({ put: [onBreak] }))).toEqual({ key: 'entries', overLimit: true });
+  expect(await data(api.clockOut({ id: 1, position: null }))).toMatchObject({ posted: 80 });
+  await data(api.saveTimeClock({ remove: [0] }));
+  expect(await data(api.getTimeClock())).toMatchObject([{ id: 1, duration_mins: 120 }]);
+});
+
 it('an allocation keeps one cost entry, and keeps its link when that cannot be replaced', async () => {
   const { api } = service;
   const equipment_id = insertRow('equipment', { name: 'Loader', hourly_rate: 33.33, daily_rate: 400 }).id;

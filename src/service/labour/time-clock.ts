@@ -6,7 +6,8 @@ import { errorText } from '../core/errors.ts';
 import { replacePostedCosts } from '../cost/posted-costs.ts';
 
 const LISTS: unknown[] = ['entries', 'geofences'] satisfies TimeClockList[];
-const LARGEST_LIST = 20 * 1024 * 1024;
+/** Limits what one save may send. Single punches may grow the list beyond it: refusing one would lose hours that were worked. */
+const SIZE_LIMIT = 20 * 1024 * 1024;
 
 type Change = { put?: unknown; remove?: unknown[] };
 
@@ -18,10 +19,11 @@ function stored(key: string): unknown {
   }
 }
 
-function store(key: TimeClockList, list: unknown): void {
+/** Answers the length of the stored text. */
+function store(key: TimeClockList, list: unknown): number {
   const text = JSON.stringify(list ?? null);
-  if (text.length > LARGEST_LIST) throw new Error('timeclock:save — payload too large');
   run('insert or replace into time_clock_store (key, data, updated_at) values (?, ?, ?)', key, text, new Date().toISOString());
+  return text.length;
 }
 
 const listOf = (list: unknown) => (Array.isArray(list) ? (list as Punch[]) : []);
@@ -63,11 +65,12 @@ export const timeClock: Handlers<typeof labour, 'getTimeClock' | 'saveTimeClock'
   saveTimeClock(list) {
     const key = (list.key || 'entries') as TimeClockList;
     if (!LISTS.includes(key)) throw new Error('timeclock:save — unknown key');
+    const isChange = 'put' in list || 'remove' in list;
+    const sent = isChange ? list.put : (list as { data: unknown }).data;
+    if (JSON.stringify(sent ?? null).length > SIZE_LIMIT) throw new Error('timeclock:save — payload too large');
     return inTransaction(() => {
-      const isChange = 'put' in list || 'remove' in list;
-      const whole = isChange ? (key === 'entries' ? punches(list) : geofences(list)) : (list as { data: unknown }).data;
-      store(key, whole);
-      return { key };
+      const length = store(key, isChange ? (key === 'entries' ? punches(list) : geofences(list)) : sent);
+      return length > SIZE_LIMIT ? { key, overLimit: true } : { key };
     });
   },
 

@@ -17,6 +17,7 @@ import {
   Table,
   Textarea,
   useAppContext,
+  useUnsaved,
 } from '../../kit/index.ts';
 import { type Category, categoryStatus } from './handover-rules.ts';
 
@@ -97,6 +98,7 @@ export function TransmittalLetterDialog({
   onClose,
 }: Omit<DialogProps, 'project'> & { letter: Letter; onChange: (letter: Letter) => void }) {
   const { settings } = useAppContext();
+  useUnsaved(Boolean(letter.recipient || letter.company || letter.notes));
   const sender = settings.company_name || DISPLAY_NAME;
   const paragraphs = letterParagraphs(letter, categories);
   const bound = (key: keyof Letter) => ({

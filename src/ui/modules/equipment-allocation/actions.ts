@@ -21,12 +21,13 @@ export async function saveAllocation(allocation: Saved<'equipment_allocations'>)
 export async function deleteAllocation({ id, cost_entry_id }: Allocation): Promise<Outcome<unknown>> {
   const question = { title: 'Delete Allocation?', message: 'The auto-posted cost entry (if any) will also be removed.', danger: true };
   if (!(await confirm(question))) return { ok: false };
-  if (cost_entry_id) {
+  const deleted = await act(() => api.deleteEquipmentAllocation(id), { failed: 'Delete failed' });
+  if (deleted.ok && cost_entry_id) {
     await act(() => api.deleteCostEntry(cost_entry_id), {
       failed: error => `Allocation deleted, but the linked cost entry could not be removed${error && `: ${error}`}`,
     });
   }
-  return act(() => api.deleteEquipmentAllocation(id), { failed: 'Delete failed' });
+  return deleted;
 }
 
 /** Earlier versions kept allocations on this computer only. */

@@ -11,7 +11,9 @@ import {
   type RecordList,
   StatusBadge,
   Switch,
+  UnsavedHere,
   useMayWrite,
+  useUnsavedPart,
 } from '../../kit/index.ts';
 import { useProjects } from '../../shell/index.ts';
 import { EQUIPMENT_STATUSES } from './choices.ts';
@@ -115,6 +117,7 @@ function EquipmentCard({ unit, maintenance, list }: { unit: Unit; maintenance: M
 export function UnitCards({ list }: { list: Fleet }) {
   const { rows, maintenance } = list.context;
   const [status, setStatus] = useState('');
+  const unsaved = useUnsavedPart();
   if (rows.length === 0) {
     return (
       <EmptyState
@@ -129,18 +132,17 @@ export function UnitCards({ list }: { list: Fleet }) {
     .filter(({ units }) => units.length > 0)
     .map(filter => ({ ...filter, name: `${filter.label} (${filter.units.length})` }));
   const chosen = filters.find(filter => filter.value === status) ?? filters[0];
+  // Another filter may take away a card whose form is being filled in.
+  const choose = async (name: string) => (await unsaved.mayLeave()) && setStatus(filters.find(filter => filter.name === name)!.value);
   const byUnit = groupBy(maintenance, entry => entry.equipment_id);
   return (
     <div className="equipment">
-      <Switch
-        label="Status"
-        names={filters.map(({ name }) => name)}
-        value={chosen.name}
-        onChange={name => setStatus(filters.find(filter => filter.name === name)!.value)}
-      />
-      {chosen.units.map(unit => (
-        <EquipmentCard key={unit.id} unit={unit} maintenance={byUnit.get(unit.id) ?? []} list={list} />
-      ))}
+      <Switch label="Status" names={filters.map(({ name }) => name)} value={chosen.name} onChange={choose} />
+      <UnsavedHere value={unsaved.here}>
+        {chosen.units.map(unit => (
+          <EquipmentCard key={unit.id} unit={unit} maintenance={byUnit.get(unit.id) ?? []} list={list} />
+        ))}
+      </UnsavedHere>
     </div>
   );
 }

@@ -6,10 +6,11 @@ import { act, confirm, devicePosition, type Project, readAgain, stored, toast } 
 import { isStrictGeofence, LAST_RATE, LAST_WORKER, NOT_SAVED, readStore } from './store.ts';
 
 const LONG_NOTICE = { duration: 5000 };
+const OVER_LIMIT = 'This punch is saved. The time clock now holds more than 20 MB of punches: it keeps every one, but answers more slowly.';
 
 export type ClockInForm = Required<Pick<Punch, 'worker_name' | 'trade' | 'scope' | 'hourly_rate'>>;
 
-export async function readPosition(maxAge = 60_000) {
+async function readPosition(maxAge = 60_000) {
   const position = await devicePosition({ timeout: 10_000, maxAge });
   return position && { lat: position.lat, lon: position.lng, accuracy: position.accuracy };
 }
@@ -59,6 +60,7 @@ export async function clockIn(form: ClockInForm, project: Project | undefined, o
     created_at: now.toISOString(),
   });
   if (saved.ok && outside) toast.error(`Flagged: ${where} — entry marked for review`, LONG_NOTICE);
+  if (saved.ok && saved.value.overLimit) toast(OVER_LIMIT, { duration: 10_000 });
   return saved.ok;
 }
 

@@ -3,12 +3,24 @@ import type { Punch } from '../../../contract/labour.ts';
 import { breakMinutes, formatDuration, isOpenPunch, punchDate, workedMinutes } from '../../../rules/labour/punches.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, sumOf } from '../../../rules/values/values.ts';
-import { choices, Figures, figure, register, SettingsHelpBox, StatusBadge, showDialog, useAppContext, useRead } from '../../kit/index.ts';
+import {
+  choices,
+  Figures,
+  figure,
+  register,
+  SettingsHelpBox,
+  StatusBadge,
+  showDialog,
+  toast,
+  useAppContext,
+  useRead,
+} from '../../kit/index.ts';
+import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { deletePunch } from './actions.ts';
 import { ClockCard } from './clock-card.tsx';
 import { GeofenceDialog } from './geofence-dialog.tsx';
 import { PayrollExport } from './payroll-export.tsx';
-import { listGeofences, listPunches } from './store.ts';
+import { listGeofences, listPunches, useReadErrors } from './store.ts';
 import { clockTime, coordinates } from './texts.ts';
 import { useNow } from './use-now.ts';
 
@@ -44,8 +56,10 @@ function Totals({ punches }: { punches: readonly Punch[] }) {
 function ClockFace({ punches }: { punches: readonly Punch[] }) {
   const { project } = useAppContext();
   const { data: fences } = useRead(listGeofences);
+  const error = useReadErrors(errors => errors.entries);
   return (
     <>
+      <ReadFailure error={error} text="Could not read the time clock. This computer's last copy is shown" />
       <div className="time-clock">
         <ClockCard open={punches.find(isOpenPunch)} fence={project && fences?.[project.id]} />
       </div>
@@ -66,6 +80,12 @@ function positionPin(punch: Punch) {
       />
     </span>
   );
+}
+
+/** Never from the mirror, which may lack hours. */
+function exportPayroll(punches: readonly Punch[], province: string | null | undefined): void {
+  if (useReadErrors.getState().entries !== undefined) toast.error('Payroll cannot be exported until the time clock has been read');
+  else void showDialog(close => <PayrollExport punches={punches} province={province} onClose={close} />);
 }
 
 export const LiveClock = register(
@@ -107,8 +127,7 @@ export const LiveClock = register(
         hint: 'Regular / overtime hours per worker for a pay period',
         icon: <FileSpreadsheet />,
         reads: true,
-        run: (_punches, { context }) =>
-          void showDialog(close => <PayrollExport punches={context.rows} province={context.project?.province} onClose={close} />),
+        run: (_punches, { context }) => exportPayroll(context.rows, context.project?.province),
       },
     ],
     csv: {

@@ -1,7 +1,8 @@
+import { create } from 'zustand';
 import type { Geofence, Punch, TimeClockList } from '../../../contract/labour.ts';
 import type { Answer } from '../../../contract/operation.ts';
 import { api } from '../../api.ts';
-import { act, stored } from '../../kit/index.ts';
+import { stored } from '../../kit/index.ts';
 
 interface Documents {
   entries: Punch[];
@@ -39,11 +40,16 @@ export async function readStore<Key extends TimeClockList>(key: Key): Promise<An
   return { success: true, data: mirror };
 }
 
+/** Why a list could not be read, while its mirror is shown in its place. */
+export const useReadErrors = create<Partial<Record<TimeClockList, string>>>(() => ({}));
+
 /** For showing only: nothing is ever saved on the strength of the mirror. */
 async function readOrMirror<Key extends TimeClockList>(key: Key): Promise<Answer<Documents[Key]>> {
-  const read = await act(() => readStore(key), { failed: () => '' });
-  if (!read.ok) console.warn('[TimeClock] DB read failed:', key);
-  return { success: true, data: read.ok ? (read.value as Documents[Key]) : mirrorOf(key) };
+  const read = await readStore(key).catch((error: Error) => ({ success: false as const, error: error.message }));
+  useReadErrors.setState({ [key]: read.success ? undefined : read.error });
+  if (read.success) return read;
+  console.warn('[TimeClock] DB read failed:', read.error);
+  return { success: true, data: mirrorOf(key) };
 }
 
 export const listPunches = () => readOrMirror('entries');
