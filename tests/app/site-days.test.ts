@@ -12,7 +12,7 @@ import { type MakersService, startMakersService } from '../support/cloud.ts';
 import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { downloadedText, siteScreen, switchProject } from '../support/site-screen.ts';
 
-const MODULES = ['daily-reports', 'fieldlog', 'time-clock', 'equipment-allocation', 'site-photos', 'safety'];
+const MODULES = ['daily-reports', 'fieldlog', 'time-clock', 'equipment-allocation', 'cost-control', 'site-photos', 'safety'];
 const SITE = { latitude: 43.65, longitude: -79.38 };
 const TODAY = toIsoDate(new Date());
 
@@ -205,7 +205,7 @@ it('a crew time sheet is added by keyboard and pushed once', async () => {
   }
 });
 
-it('equipment is allocated and changed, and every cost then stands once', async () => {
+it('equipment is allocated and changed', async () => {
   const old = { equipment_id: 1, project_id: 1, date: '2020-01-06', alloc_type: 'hourly' };
   const legacy = [
     { ...old, id: 7, hours: 3 },
@@ -218,19 +218,32 @@ it('equipment is allocated and changed, and every cost then stands once', async 
 
   await ui.button('Allocate Equipment').click();
   await ui.field('Equipment').selectOption('1');
-  await ui.button('Save & Post').dblclick();
+  // Not with the pointer: the notices of the steps before may lie over the button.
+  await ui.button('Save & Post').evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
   await ui.shows('Allocation saved');
   await ui.button('Edit', ui.row('$680.00')).click();
   await ui.field('Charge Type').selectOption('daily');
   await ui.field('Days').fill('1.5');
   await page.keyboard.press('Enter');
   await ui.shows('Allocation updated');
-  expect(costs()).toMatchObject([
-    { amount: 4372.8 },
-    { amount: 80 },
-    { amount: 350 },
-    { amount: 600, description: 'Equipment: Loader — 1.5d' },
-  ]);
+});
+
+it('cost control then shows each cost once, and none for the flagged punch', async () => {
+  await showModule(page, 'cost-control');
+  await ui.tab('Cost Entries & AC');
+  await ui.screen.locator('.figure', { hasText: 'Actual Cost to Date' }).getByText('$5,402.80').waitFor();
+  await ui.shows('4 cost entries');
+  for (const entry of [
+    /Field crew labour — 12 workers × 8h.*\$4,372\.80/,
+    /Labour — Luc \(Laborer\) — 2\.00 h.*\$80\.00/,
+    /Time sheet — Ana.*\$350\.00/,
+    /Equipment: Loader — 1\.5d.*\$600\.00/,
+  ]) {
+    expect(await ui.screen.getByRole('row').filter({ hasText: entry }).count(), String(entry)).toBe(1);
+  }
 });
 
 const picture = () =>

@@ -11,9 +11,11 @@ const SIZE_LIMIT = 20 * 1024 * 1024;
 
 type Change = { put?: unknown; remove?: unknown[] };
 
+/** Null for a list that is missing or does not parse. A failed read throws: taken for an empty store, it would be filled from an old mirror. */
 function stored(key: string): unknown {
+  const text = value<string>('select data from time_clock_store where key = ?', key);
   try {
-    return JSON.parse(value<string>('select data from time_clock_store where key = ?', key) || 'null');
+    return JSON.parse(text || 'null');
   } catch {
     return null;
   }

@@ -26,7 +26,7 @@ import { mergeVoiceReport } from './voice-report.ts';
 const newLine = (fields: LogLine) => () => ({ id: Date.now() + Math.random(), ...fields });
 
 const HEAD: Field<Report>[] = [
-  text('report_number', 'Report #', { placeholder: 'Auto' }),
+  text('report_number', 'Report #', { placeholder: 'Auto', autoFocus: true }),
   date('report_date', 'Date'),
   text('created_by', 'Prepared By', { placeholder: 'Superintendent name' }),
 ];

@@ -12,6 +12,8 @@ interface Documents {
 
 /** This computer's copies of the two documents. */
 const MIRRORS = { entries: 'hbk.timeClockEntries', geofences: 'hbk.timeClockGeofences' };
+/** The newest only: the browser's storage holds about 5 MB, and once full it keeps no setting of any other screen. */
+const MIRRORED_PUNCHES = 2000;
 const EMPTY: Documents = { entries: [], geofences: {} };
 
 export const LAST_WORKER = 'hbk.timeClock.lastWorker';
@@ -31,7 +33,7 @@ export async function readStore<Key extends TimeClockList>(key: Key): Promise<An
   const answer = await api.getTimeClock(key);
   if (!answer.success) return answer;
   if (isDocument(key, answer.data)) {
-    stored.set(MIRRORS[key], answer.data);
+    stored.set(MIRRORS[key], Array.isArray(answer.data) ? answer.data.slice(0, MIRRORED_PUNCHES) : answer.data);
     return { success: true, data: answer.data };
   }
   const mirror = mirrorOf(key);
