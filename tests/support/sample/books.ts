@@ -92,5 +92,4 @@ export default async function fillBooks({ api, day, projects }: Sample) {
   for (const { id, name } of await data(api.getVendors())) {
     if (name in businessNumbers) await data(api.saveVendor({ id, name, recipient_type: '3', bn15: businessNumbers[name] }));
   }
-  await api.saveSettings({ cra_filer_bn15: '800000002RZ0001' });
 }
