@@ -1,3 +1,4 @@
+import ExcelJS from 'exceljs';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { data } from '../support/answer.ts';
@@ -228,6 +229,45 @@ it('renames and removes a scope with its records only after naming them', async 
   await shows(card('Actual Cost to Date'), '$0.00');
 });
 
+it('offers the lines of an uploaded cost sheet one after another', async () => {
+  const workbook = new ExcelJS.Workbook();
+  workbook.addWorksheet('Costs').addRows([
+    ['Description', 'Amount'],
+    ['Studs', 100],
+    ['Board', 200],
+  ]);
+  await tab('Cost Entries & AC');
+  const chooser = page.waitForEvent('filechooser');
+  await button('Upload Cost Sheet').click();
+  await (await chooser).setFiles({
+    name: 'costs.xlsx',
+    mimeType: 'application/octet-stream',
+    buffer: Buffer.from(await workbook.xlsx.writeBuffer()),
+  });
+  await button('Apply to Form', dialog('Review Extracted Data')).click();
+  const form = dialog('New Cost Entry');
+  for (const line of ['Line 1 of 2', 'Line 2 of 2']) {
+    await form.getByText(line).waitFor();
+    await form.getByLabel('Scope').fill('Drywall');
+    await form.getByLabel('Description').press('Enter');
+  }
+  await shows(card('Actual Cost to Date'), '$300.00');
+  await form.waitFor({ state: 'hidden' });
+});
+
+it('sets the budget of a division on its one line', async () => {
+  await tab('MasterFormat Budget');
+  const form = dialog('Add / Set Budget for a Division');
+  for (const amount of ['700', '900']) {
+    await button('By Division').click();
+    await form.getByLabel('MasterFormat Division').selectOption('03');
+    if (amount === '700') await form.getByLabel('Scope').fill('Concrete Work');
+    await form.getByLabel('Original Budget').fill(amount);
+    await page.keyboard.press('Enter');
+    await shows(card('Revised Budget'), `$40,${amount}.00`);
+  }
+});
+
 it('edits the contract amount and the dates where they stand', async () => {
   await screen().getByRole('button', { name: 'Contract:' }).click();
   await page.getByLabel('Contract amount').fill('-5');
@@ -249,7 +289,7 @@ it('records one snapshot a day, and moves a cash flow row without touching its n
   await button('Record Snapshot').click();
   await button('Overwrite', dialog('Snapshot already recorded today')).click();
   await button('Record Snapshot').waitFor();
-  expect(await stored('getEvmSnapshots')).toMatchObject([{ bac: 40_000, cpi: null }]);
+  expect(await stored('getEvmSnapshots')).toMatchObject([{ bac: 40_900, cpi: null }]);
 
   await button('Add Entry').click();
   await page.getByLabel('Amount ($)').fill('1000');

@@ -18,13 +18,15 @@ export function focusFirstField(panel: HTMLElement): void {
   (first ?? panel).focus();
 }
 
-/** The focus goes to the first field on opening and back on closing. */
-function useFocusWithin(panel: RefObject<HTMLElement | null>) {
+/** The focus goes to the first field on opening, or when its module shows again, and back on closing. */
+function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
   // Read while it is drawn: a field that asks for the focus has it before any effect.
   const [before] = useState(() => document.activeElement);
   useLayoutEffect(() => {
+    if (shown && !panel.current!.contains(document.activeElement)) focusFirstField(panel.current!);
+  }, [panel, shown]);
+  useLayoutEffect(() => {
     const element = panel.current!;
-    if (!element.contains(document.activeElement)) focusFirstField(element);
     return () => {
       // Another dialog may have opened on the way out, and keeps the focus that it took.
       const here = document.activeElement === document.body || element.contains(document.activeElement);
@@ -72,7 +74,7 @@ export function Overlay({
   const pressed = useRef<EventTarget>(null);
   const shown = useContext(ModuleVisible);
   const layer = useLayer(busy ? {} : { Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
-  useFocusWithin(panel);
+  useFocusWithin(panel, shown);
   return createPortal(
     <InLayer.Provider value={layer}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the ground beside the panel; the keyboard closes with Escape. */}
