@@ -2,7 +2,14 @@ import type { Row } from '../schema/tables.ts';
 import type { TreeToSave } from './estimate-tree.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
-type Component = Row<'component_library'>;
+export type LibraryRate = Row<'component_library'>;
+
+export interface LibraryCategory {
+  category: string;
+  /** Its rates, with or without a scope. */
+  count: number;
+  scopes: string[];
+}
 
 export type TradeTemplate = Row<'trade_templates'> & { assemblies: Row<'template_assemblies'>[]; components: Row<'template_components'>[] };
 
@@ -32,16 +39,16 @@ export const estimatingLibrary = {
   updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>(),
   deleteEstimateSheetTemplate: write<(id: Id) => { id: Id } | { error: string }>(),
 
-  listComponentLibrary: read<(query?: string) => Component[]>({ later: true }),
-  listLibraryCategories: read<() => string[]>({ later: true }),
-  listLibraryScopes: read<() => string[]>({ later: true }),
-  listLibraryCategoryTree: read<() => { category: string; count: number; scopes: unknown[] }[]>({ later: true }),
-  listLibraryByCategory: read<(filter?: { category?: string; scope?: string; q?: string }) => Component[]>({ later: true }),
+  listComponentLibrary: read<(query?: string) => LibraryRate[]>(),
+  listLibraryCategories: read<() => string[]>(),
+  listLibraryScopes: read<() => string[]>(),
+  listLibraryCategoryTree: read<() => LibraryCategory[]>(),
+  listLibraryByCategory: read<(filter?: { category?: string; scope?: string; q?: string }) => LibraryRate[]>(),
   repairLibraryScopes: write<(options?: { force?: boolean }) => { updated: number; scanned: number }>(),
   ...records('component_library', { save: 'saveLibraryComponent', remove: 'deleteLibraryComponent' }),
-  deleteLibraryCategory: write<(category: string) => { deleted: number }>({ later: true }),
-  incrementLibraryUseCount: write<(id: Id) => { id: Id }>({ later: true }),
-  recordPriceHistory: write<(price: Saved<'component_price_history'>) => { id: Id }>({ later: true }),
+  deleteLibraryCategory: write<(category: string) => { deleted: number }>(),
+  incrementLibraryUseCount: write<(id: Id) => { id: Id }>(),
+  recordPriceHistory: write<(price: Saved<'component_price_history'>) => { id: Id }>(),
   ...records('component_price_history', {
     list: 'getPriceHistory',
     by: 'library_component_id',
@@ -66,10 +73,8 @@ export const estimatingLibrary = {
       tradeName: string;
       authority?: string;
     }) => { rate_pct: number; class_code: string | null; source: string; pattern: string } | { rate_pct: null }
-  >({ later: true }),
-  seedWsibDefaults: write<(authority?: string) => { inserted: number; authority: string } | { skipped: true; count: number }>({
-    later: true,
-  }),
+  >(),
+  seedWsibDefaults: write<(authority?: string) => { inserted: number; authority: string } | { skipped: true; count: number }>(),
 
   ...records('takeoff_sessions', {
     list: 'takeoffListSessions',

@@ -116,7 +116,7 @@ export const estimating = {
   ...records('estimate_revisions', { save: 'saveEstimateRevision', remove: 'deleteEstimateRevision' }),
   getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>(),
 
-  listEstimateTradeNames: read<() => string[]>({ later: true }),
+  listEstimateTradeNames: read<() => string[]>(),
   matchLibraryRates: read<
     (estimate: Id) => {
       component_id: Id;
@@ -125,7 +125,7 @@ export const estimating = {
       library_labour_rate: number;
       library_material_rate: number;
     }[]
-  >({ later: true }),
+  >(),
   getComparableBids:
     read<(like: { tradeName: string; unit?: string; excludeEstimateId?: Id | null; limit?: number }) => ComparableBidsCohort>(),
   getProductivityStats: read<(options?: { scope?: string | null }) => ProductivityStats>(),

@@ -1,5 +1,7 @@
 import type { HandlerTable } from '../core/dispatcher.ts';
 import { estimateBenchmarks } from './benchmarks.ts';
+import { burdenRates } from './burden-rates.ts';
+import { libraryMatching, rateLibrary } from './library.ts';
 import { buyout } from './buyout.ts';
 import { estimateCopies } from './copies.ts';
 import { estimateExports } from './exports.ts';
@@ -22,6 +24,9 @@ export const estimatingHandlers: HandlerTable[] = [
   takeoffImport,
   buyout,
   sampleProject,
+  rateLibrary,
+  libraryMatching,
   libraryScopeRepair,
+  burdenRates,
   takeoffSessions,
 ];

@@ -41,7 +41,7 @@ export { matchOptions, mergeCustomOptions } from './data/match.ts';
 export { type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition, type Position } from './data/position.ts';
 export { readAgain, readAgainOnly, useFreshRead, useRead, useReads } from './data/read.ts';
-export { readNumber } from './data/read-number.ts';
+export { cellNumber, readNumber } from './data/read-number.ts';
 export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';
 export { confirm, type Question } from './dialogs/confirm.tsx';
@@ -56,12 +56,16 @@ export { DocumentUpload, type DocumentUploadProps, uploadDocument } from './form
 export * from './form/fields.tsx';
 export * from './form/form.tsx';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
+export { ColumnMapper, type ColumnMapping, findColumns } from './import-export/column-mapping.tsx';
 export * from './import-export/export.tsx';
 export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
 export {
   type CellStyle,
   listSheet,
   MONEY_FORMAT,
+  openFirstSheet,
+  sheetLines,
+  shownIn,
   type StyledCell,
   saveWorkbook,
   sheetNames,

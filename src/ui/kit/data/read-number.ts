@@ -12,3 +12,14 @@ export function readNumber(text: string, whole = false): number | null | undefin
   if (!PLAIN.test(plain)) return undefined;
   return whole ? Math.trunc(Number(plain)) : Number(plain);
 }
+
+/** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m" and "($40)" are read as meant. 0 when there is none. */
+export function cellNumber(cell: unknown): number {
+  if (typeof cell === 'number') return cell;
+  const text = String(cell ?? '')
+    .trim()
+    .replace(/^\(([$\d.,]+)\)$/, '-$1');
+  const [leading] = /^-?\$?\s*[-+]?[\d.,]*(e[-+]?\d+)?/i.exec(text)!;
+  const number = readNumber(text) ?? readNumber(leading) ?? Number.parseFloat(leading.replace(/[$,\s]/g, ''));
+  return Number.isFinite(number) ? number : 0;
+}

@@ -136,7 +136,7 @@ export async function saveWorkbook(sheets: readonly Worksheet[], name: string): 
 }
 
 /** What a cell shows: of a formula its result, of a day YYYY-MM-DD. */
-function shownIn(value: CellValue): SheetCell {
+export function shownIn(value: CellValue): SheetCell {
   if (value === null || value === undefined) return '';
   if (value instanceof Date) return value.toISOString().slice(0, 10);
   if (typeof value !== 'object') return typeof value === 'number' ? value : String(value);
@@ -145,17 +145,33 @@ function shownIn(value: CellValue): SheetCell {
   return 'result' in value ? shownIn(value.result) : '';
 }
 
-/** The first sheet of a workbook, its first row taken as the headings. */
-export async function readFirstSheet(file: Blob): Promise<{ headers: string[]; rows: SheetRow[] }> {
+/** The first sheet of a workbook, if it has one. What cannot be opened is refused with the end of a sentence. */
+export async function openFirstSheet(file: Blob): Promise<ExcelSheet | undefined> {
   const book = await emptyWorkbook();
   try {
     await book.xlsx.load(await file.arrayBuffer());
   } catch {
     throw new Error('it is no Excel workbook (.xlsx), or is protected with a password. Save an older one as .xlsx first.');
   }
+  return book.worksheets[0];
+}
+
+/** The reader repeats a merged value in all its cells. A text merged downwards does belong to each row; a number must count once. */
+function listedValue(cell: ExcelCell): SheetCell {
+  const value = shownIn(cell.value);
+  return cell.master === cell || (cell.master.col === cell.col && typeof value === 'string') ? value : '';
+}
+
+/** The rows that hold something, each from column A on. */
+export function sheetLines(sheet: ExcelSheet | undefined): SheetCell[][] {
   const lines: SheetCell[][] = [];
-  book.worksheets[0]?.eachRow(row => lines.push(Array.from({ length: row.cellCount }, (_, at) => shownIn(row.getCell(at + 1).value))));
-  const [head = [], ...rest] = lines;
+  sheet?.eachRow(row => lines.push(Array.from({ length: row.cellCount }, (_, index) => listedValue(row.getCell(index + 1)))));
+  return lines.filter(line => line.some(cell => cell !== ''));
+}
+
+/** The first sheet of a workbook, its first row taken as the headings. */
+export async function readFirstSheet(file: Blob): Promise<{ headers: string[]; rows: SheetRow[] }> {
+  const [head = [], ...rest] = sheetLines(await openFirstSheet(file));
   const headers = head.map(cell => String(cell).trim());
   return {
     headers: headers.filter(Boolean),

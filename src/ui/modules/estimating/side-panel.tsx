@@ -1,5 +1,6 @@
 import { PanelLeftClose, PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
+import { useEditor, useEditorState } from './store.ts';
 import { IconButton } from './controls.tsx';
 
 const SIDES = {
@@ -16,7 +17,9 @@ interface SidePanelProps {
 
 /** A panel beside the worksheet that collapses to a narrow rail. */
 export function SidePanel({ side, rail, children }: SidePanelProps) {
-  const [isOpen, setOpen] = useState(true);
+  const editor = useEditor();
+  const isOpen = useEditorState(state => !state.collapsedPanels[side]);
+  const setOpen = (opens: boolean) => editor.setState(state => ({ collapsedPanels: { ...state.collapsedPanels, [side]: !opens } }));
   const { open, collapse, Open, Collapse } = SIDES[side];
   return (
     <aside className={`estimate-side ${side} ${isOpen ? '' : 'collapsed'}`}>

@@ -26,6 +26,11 @@ export interface EditorState {
   proposalScopes: readonly string[];
   /** `ALL_SCOPES` or the key of a trade. */
   scope: string;
+  collapsedPanels: { left?: boolean; right?: boolean };
+  /** The unit price sheet lies over the middle column. */
+  showsUnitPrices?: boolean;
+  /** The formula sheet holds work that is neither exported nor pushed. It is no part of the tree, so no save keeps it. */
+  sheetUnsaved?: boolean;
   // What must outlast scrolling, by assembly key: rows out of view are not mounted.
   folded: Readonly<Record<string, boolean>>;
   notesShown: Readonly<Record<string, boolean>>;
@@ -65,6 +70,7 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
     view,
     proposalScopes: [],
     scope: ALL_SCOPES,
+    collapsedPanels: {},
     folded: withStoredFolds({}, opened),
     notesShown: {},
   }));

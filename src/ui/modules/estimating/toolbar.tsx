@@ -7,6 +7,8 @@ import {
   FileSpreadsheet,
   FileText,
   FolderOpen,
+  FileUp,
+  Sheet,
   ListChecks,
   Lock,
   Mail,
@@ -46,6 +48,7 @@ import {
   pushToProcurement,
   pushToScheduleOfValues,
 } from './pushes.tsx';
+import { importQuantities } from './panels/import-quantities.tsx';
 import { AUTOSAVE_KEY, DEFAULT_AUTOSAVE_SECONDS, saveNow } from './saving.ts';
 import { isUnsaved, useEditor, useEditorState } from './store.ts';
 
@@ -185,6 +188,7 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
         entries={[
           { label: 'Documents', line: 'all project files', icon: <FolderOpen />, run: () => showDocuments(project) },
           mayWrite && { label: 'Auto-price from library', icon: <WandSparkles />, run: () => autoPriceFromLibrary(editor) },
+          mayWrite && { label: 'Import Excel / CSV takeoff', icon: <FileUp />, run: () => importQuantities(editor) },
         ]}
       />
       <MenuButton
@@ -208,6 +212,12 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
           ]}
         />
       )}
+      <ActionButton
+        label="Excel Sheet"
+        hint="Open Excel Sheet — drop in an .xlsx, use 380+ Excel formulas, export back"
+        icon={<Sheet />}
+        run={() => editor.setState({ view: 'sheet' })}
+      />
       <ActionButton
         label="Proposal"
         hint="Open the polished client-facing Proposal builder — pick which scopes to include"

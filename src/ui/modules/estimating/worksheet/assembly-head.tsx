@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, Copy, Link2, Link2Off, Trash2 } from 'lucide-react';
+import { BookmarkPlus, ChevronDown, ChevronRight, Copy, Link2, Link2Off, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import { netPrimaryQuantity } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
@@ -8,6 +8,7 @@ import { Badge, Input } from '../../../kit/index.ts';
 import { IconButton } from '../controls.tsx';
 import { copyAssembly, patchAssembly, patchRows } from '../edits.ts';
 import { formatAmount } from '../formats.ts';
+import { saveAssemblyAsTemplate } from '../panels/save-template.tsx';
 import { useEditor, useEditorState } from '../store.ts';
 import { confirmDeleteAssembly, focusField } from './actions.ts';
 import { PrimaryQtyBar } from './quantity-bar.tsx';
@@ -136,6 +137,9 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
         )}
         <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
           <Copy />
+        </IconButton>
+        <IconButton label="Save assembly as reusable template" onClick={() => saveAssemblyAsTemplate(editor, assembly)}>
+          <BookmarkPlus />
         </IconButton>
         <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
           N

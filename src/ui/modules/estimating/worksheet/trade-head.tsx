@@ -10,6 +10,7 @@ import { ActionButton, Badge, Input } from '../../../kit/index.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
 import { patchTrade } from '../edits.ts';
 import { formatQuantities } from '../formats.ts';
+import { WallButtons } from '../panels/wall-buttons.tsx';
 import { useEditor } from '../store.ts';
 import { addNewAssembly, deleteTradeWithUndo } from './actions.ts';
 import { ComparableBidsBadge } from './comparable-bids.tsx';
@@ -86,6 +87,7 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
         >
           {drywall.label}
         </button>
+        {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
         <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
         <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
           <Trash2 />

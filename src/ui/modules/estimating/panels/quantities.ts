@@ -1,0 +1,59 @@
+/** Reads a list of quantities and rates from a workbook or CSV text. */
+import { normalized } from '../../../../rules/values/values.ts';
+import { cellNumber, decodeText, findColumns, openFirstSheet, readCsv, sheetLines } from '../../../kit/index.ts';
+import type { QuantityRow } from '../added-rows.ts';
+
+const COLUMNS = {
+  name: { patterns: [/^(name|description|component)$/] },
+  qty: { patterns: [/^(qty|quantity)$/] },
+  unit: { patterns: [/^unit$/] },
+  labour: { patterns: [/labou?r|^lab$/] },
+  // The whole word only: "Estimated Cost" has these letters too.
+  material: { patterns: [/material/, /(^|[^a-z])mat($|[^a-z])/] },
+  subcategory: { patterns: [/subcategory|^category$|^subcat$/] },
+};
+
+/** With an error there are no rows. `text` is what was read, unless it was a workbook. */
+export interface QuantityList {
+  rows: QuantityRow[];
+  error?: string;
+  text?: string;
+}
+
+const refusal = (error: string): QuantityList => ({ rows: [], error });
+
+function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityList {
+  if (lines.length === 0) return refusal('Need at least a header row and one data row');
+  const column = findColumns(header, COLUMNS);
+  if (column.name < 0) return refusal('Sheet must have a "Name" column');
+  const rows = lines
+    .map(cells => ({
+      name: String(cells[column.name] ?? '').trim(),
+      qty: cellNumber(cells[column.qty]),
+      unit: normalized(cells[column.unit]) || 'sqft',
+      labour_rate: cellNumber(cells[column.labour]),
+      material_rate: cellNumber(cells[column.material]),
+      subcategory: String(cells[column.subcategory] ?? ''),
+    }))
+    .filter(row => row.name);
+  return rows.length > 0 ? { rows } : refusal('No valid rows found');
+}
+
+export const readQuantityText = (text: string): QuantityList => ({
+  ...(text.trim() ? parseQuantityRows(readCsv(text, { trim: true })) : { rows: [] }),
+  text,
+});
+
+export async function readQuantityFile(file: File): Promise<QuantityList> {
+  if (!/\.xlsx?$/i.test(file.name)) {
+    const text = decodeText(await file.arrayBuffer());
+    return text.trim() ? readQuantityText(text) : parseQuantityRows([]);
+  }
+  try {
+    const sheet = await openFirstSheet(file);
+    if (!sheet) throw new Error('No worksheet found in the file');
+    return parseQuantityRows(sheetLines(sheet));
+  } catch (error) {
+    return refusal(`Could not read Excel file: ${(error as Error).message}`);
+  }
+}

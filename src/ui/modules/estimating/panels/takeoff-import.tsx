@@ -1,0 +1,170 @@
+import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
+import type { Id } from '../../../../contract/operation.ts';
+import type { Trade } from '../../../../rules/estimating/tree.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
+import { api } from '../../../api.ts';
+import {
+  ActionButton,
+  aboveZero,
+  act,
+  type Column,
+  ColumnMapper,
+  type ColumnMapping,
+  cellNumber,
+  chooseFile,
+  decodeText,
+  FormField,
+  findColumns,
+  Modal,
+  readCsv,
+  Select,
+  Table,
+  toast,
+  useBusy,
+  useRead,
+} from '../../../kit/index.ts';
+import { FileUp } from 'lucide-react';
+import { addAssemblies } from '../edits.ts';
+import { useEditor } from '../store.ts';
+import { type TemplateHead, templatesOfTrade } from './templates.ts';
+import { TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow, takeoffWall, templateOfType } from './walls.ts';
+
+/** What was chosen in the dialog. It is still there when the dialog opens again. */
+export interface TakeoffChoices {
+  file?: { name: string; header: string[]; lines: string[][]; mapping: ColumnMapping<TakeoffField> };
+  defaultTemplateId?: Id;
+}
+
+const PREVIEW_ROWS = 8;
+
+const PREVIEW_COLUMNS: Column<TakeoffRow & { id: number; template: string }>[] = [
+  { key: 'id', label: '#' },
+  { key: 'ptype', label: 'P-Type' },
+  { key: 'lf', label: 'LF', align: 'right' },
+  { key: 'height', label: 'H', align: 'right' },
+  { label: 'sqft', align: 'right', value: row => cellNumber(row.lf) * cellNumber(row.height), as: aboveZero(formatQuantity) },
+  { key: 'floor', label: 'Floor' },
+  { key: 'template', label: 'Template' },
+];
+
+/** Each template once, however many walls use it. A failed read throws: walls without their lines would be priced at nothing. */
+async function readTemplates(heads: readonly (TemplateHead | undefined)[]): Promise<Map<TemplateHead | undefined, TradeTemplate | null>> {
+  const templates = new Map<TemplateHead | undefined, TradeTemplate | null>();
+  for (const head of new Set(heads)) {
+    if (!head) continue;
+    const answer = await api.getTradeTemplate(head.id);
+    if (!answer.success) throw new Error(answer.error);
+    templates.set(head, answer.data);
+  }
+  return templates;
+}
+
+interface TakeoffImportProps {
+  trade: Trade;
+  choices: TakeoffChoices;
+  onChange: (choices: TakeoffChoices) => void;
+  onClose: () => void;
+}
+
+export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: TakeoffImportProps) {
+  const editor = useEditor();
+  const { data: allTemplates = [], loading } = useRead(api.listTradeTemplates);
+  const templates = trade.name ? templatesOfTrade(allTemplates, trade.name) : [];
+  const { file, defaultTemplateId } = choices;
+  const rows = file?.lines.map(cells => takeoffRow(cells, file.mapping)) ?? [];
+  const fallback = templates.find(({ id }) => id === defaultTemplateId);
+  const templateOf = (row: TakeoffRow) => templateOfType(row.ptype, templates, fallback);
+
+  async function browse() {
+    const chosen = await chooseFile('.csv,text/csv');
+    if (!chosen) return;
+    const text = decodeText(await chosen.arrayBuffer());
+    if (text.includes('\0')) return toast.error(`Import failed: ${chosen.name} is no CSV file`);
+    const [header = [], ...lines] = readCsv(text);
+    const mapping = file?.header.length === header.length ? file.mapping : findColumns(header, TAKEOFF_COLUMNS);
+    onChange({ ...choices, file: { name: chosen.name, header, lines, mapping } });
+  }
+
+  const canImport = rows.length > 0 && !loading;
+  const [runImport, isImporting] = useBusy(async () => {
+    if (!file || !canImport) return;
+    if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
+    const walls = rows.filter(row => cellNumber(row.lf) > 0);
+    const heads = walls.map(templateOf);
+    const read = await act(() => readTemplates(heads), { failed: error => `Import failed: ${error || 'unknown'}` });
+    if (!read.ok) return;
+    const assemblies = walls.map((row, index) => takeoffWall(row, read.value.get(heads[index])));
+    if (assemblies.length > 0) editor.change(addAssemblies(trade.client_id, assemblies));
+    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}`);
+    onClose();
+  });
+
+  const preview = rows
+    .slice(0, PREVIEW_ROWS)
+    .map((row, index) => ({ ...row, id: index + 1, template: templateOf(row)?.template_name ?? '(none — empty assembly)' }));
+  return (
+    <Modal
+      size="lg"
+      title={`Import takeoff CSV — ${trade.name || 'Trade'}`}
+      onClose={onClose}
+      onConfirm={runImport}
+      confirmDisabled={isImporting}
+      footer={
+        <>
+          <ActionButton label="Cancel" disabled={isImporting} run={onClose} />
+          <ActionButton
+            tone="main"
+            label={isImporting ? 'Importing…' : `Import ${plural(rows.length, 'row')}`}
+            disabled={!canImport || isImporting}
+            run={runImport}
+          />
+        </>
+      }
+    >
+      <div className="estimating-overlay stack">
+        <div className="line">
+          <ActionButton label="CSV File" icon={<FileUp />} run={browse} />
+          {file && (
+            <span className="text-green">
+              ✓ {file.name} — {rows.length} data rows · {file.header.length} columns
+            </span>
+          )}
+        </div>
+        {templates.length > 0 && (
+          <FormField label="Default P-Type template" hint="(used when CSV's P-Type column doesn't match a template name)">
+            <Select value={fallback?.id ?? ''} onChange={event => onChange({ ...choices, defaultTemplateId: Number(event.target.value) })}>
+              <option value="">(empty assembly — no components)</option>
+              {templates.map(({ id, template_name, is_default }) => (
+                <option key={id} value={id}>
+                  {is_default ? `${template_name} ★` : template_name}
+                </option>
+              ))}
+            </Select>
+          </FormField>
+        )}
+        {file && file.header.length > 0 && (
+          <>
+            <ColumnMapper
+              fields={TAKEOFF_COLUMNS}
+              columns={file.header}
+              value={file.mapping}
+              onChange={mapping => onChange({ ...choices, file: { ...file, mapping } })}
+            />
+            {rows.length > 0 && (
+              <>
+                <h4>
+                  Preview (first {preview.length} of {rows.length} rows)
+                </h4>
+                <Table columns={PREVIEW_COLUMNS} data={preview} sortable={false} />
+              </>
+            )}
+            <p className="quiet">
+              Expected CSV columns: <strong>P-Type, LF, Height, Floor, Notes</strong> (column order doesn't matter — map them above).
+            </p>
+          </>
+        )}
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,58 @@
+/** Measured walls as assemblies: one typed into the P-type dialog, or many from a takeoff file. */
+import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
+import { newAssembly } from '../../../../rules/estimating/tree.ts';
+import { roundMoney } from '../../../../rules/values/money.ts';
+import { normalized } from '../../../../rules/values/values.ts';
+import type { Row } from '../../../../schema/tables.ts';
+import { type ColumnMapping, cellNumber } from '../../../kit/index.ts';
+import { componentFromTemplate } from '../added-rows.ts';
+import type { NewAssembly } from '../edits.ts';
+import type { TemplateHead } from './templates.ts';
+
+export const wallLines = (lines: readonly Row<'template_components'>[]) => lines.map(line => ({ ...componentFromTemplate(line), is_custom: 1 }));
+
+export const TAKEOFF_COLUMNS = {
+  ptype: { label: 'P-Type', required: true, patterns: [/^p[-_\s]?type$/, /^type$/, /^wall[-_\s]?type$/] },
+  lf: { label: 'LF', required: true, patterns: [/^lf$/, /^length$/, /lin.*ft/, /lineal/] },
+  height: { label: 'Height', patterns: [/^h(eight)?$/, /^ht$/] },
+  floor: { label: 'Floor', patterns: [/^floor$/, /^level$/, /^area$/] },
+  notes: { label: 'Notes', patterns: [/^note/, /^remark/, /^description$/, /^desc/] },
+};
+
+export type TakeoffField = keyof typeof TAKEOFF_COLUMNS;
+export type TakeoffRow = Record<TakeoffField, string>;
+
+export const takeoffRow = (cells: readonly string[], { ptype, lf, height, floor, notes }: ColumnMapping<TakeoffField>): TakeoffRow => ({
+  ptype: cells[ptype] ?? '',
+  lf: cells[lf] ?? '',
+  height: cells[height] ?? '',
+  floor: cells[floor] ?? '',
+  notes: cells[notes] ?? '',
+});
+
+/** The equal name wins, then one that has the type as a word: "P1" must not take "P10 Shaft" from "P1" or "P1 — Standard". */
+export function templateOfType(type: string, templates: readonly TemplateHead[], fallback?: TemplateHead): TemplateHead | undefined {
+  const wanted = normalized(type);
+  if (!wanted) return undefined;
+  const words = (text: string) => ` ${text.replace(/[^\p{L}\p{N}.]+/gu, ' ').trim()} `;
+  const named = (fits: (name: string) => boolean) => templates.find(template => fits(normalized(template.template_name)));
+  return named(name => name === wanted) ?? named(name => words(name).includes(words(wanted))) ?? named(name => name.includes(wanted)) ?? fallback;
+}
+
+export function takeoffWall(row: TakeoffRow, template?: TradeTemplate | null): NewAssembly {
+  const length = cellNumber(row.lf);
+  const height = cellNumber(row.height);
+  const type = row.ptype.trim();
+  return {
+    assembly: newAssembly({
+      name: template?.assemblies[0]?.name || type || 'Imported',
+      tag: `${type || 'IMP'} @ ${height || '?'}'`,
+      length_lf: length,
+      height_ft: height > 0 ? height : null,
+      primary_qty: height > 0 ? roundMoney(length * height) : null,
+      level: row.floor.trim() || null,
+      notes: row.notes || null,
+    }),
+    components: wallLines(template?.components ?? []),
+  };
+}

@@ -1,0 +1,220 @@
+/** A grid of cell contents and their values. A value is worked out when it is asked for, and all are forgotten at every change. */
+import { type AstExpression, type CallExpression, parse, parseA1Ref, tokenize } from '@borgar/fx';
+import { callFunction } from './functions.ts';
+import { COMPARISONS, compare, elementwise, errors, isError, type Matrix, type Operand, readEntry, single, toNumber, toText, type Value, withoutNoise } from './values.ts';
+
+/** A text that begins with "=" is a formula. */
+export type Content = string | number | boolean;
+
+/** Counted from 0. */
+export interface Address {
+  row: number;
+  col: number;
+}
+
+/** Its edges belong to it. */
+export interface Area {
+  top: number;
+  left: number;
+  bottom: number;
+  right: number;
+}
+
+export const isFormula = (content: Content): content is `=${string}` => typeof content === 'string' && content.startsWith('=');
+
+export function parseFormula(formula: string): AstExpression | undefined {
+  try {
+    return parse(tokenize(formula));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Amounts that cancel out give 0, and not the noise of their last digits. */
+const add = (a: number, b: number) => (withoutNoise(a) === -withoutNoise(b) ? 0 : a + b);
+
+const ARITHMETIC: Record<string, (a: number, b: number) => Value> = {
+  '+': add,
+  '-': (a, b) => add(a, -b),
+  '*': (a, b) => a * b,
+  '/': (a, b) => (b === 0 ? errors.div0 : a / b),
+  '^': (a, b) => a ** b,
+};
+
+function applyOperator(operator: string, a: Value, b: Value): Value {
+  if (operator in ARITHMETIC) return ARITHMETIC[operator](toNumber(a), toNumber(b));
+  if (operator in COMPARISONS) return COMPARISONS[operator](compare(a, b));
+  return operator === '&' ? toText(a) + toText(b) : errors.error;
+}
+
+const UNARY_OPERATORS: Record<string, (value: Value) => Value> = {
+  '+': value => value,
+  '-': value => 0 - toNumber(value),
+  '%': value => toNumber(value) / 100,
+};
+
+/** The value of a cell in a cycle, and of all that depend on it. It is thrown, so that no IFERROR makes a number of it. */
+const CIRCULAR = Symbol('circular');
+/** Formulas that wait for one another on the call stack. A longer chain is worked off in pieces, from its far end. */
+const MAX_DEPTH = 100;
+/** A larger range ends at the edge of the grid, as whole rows and columns do. */
+const MAX_RANGE_CELLS = 10_000;
+
+export class SheetEngine {
+  readonly #contents: Content[][];
+  readonly #cols: number;
+  readonly #formulas = new Map<string, AstExpression | undefined>();
+  readonly #areas = new Map<string, Area | Error>();
+  /** By `#keyOf`: what formulas read from a cell. */
+  readonly #values = new Map<number, Value | typeof CIRCULAR>();
+  readonly #inProgress = new Set<number>();
+
+  constructor(contents: readonly (readonly Content[])[]) {
+    this.#contents = contents.map(row => [...row]);
+    this.#cols = contents[0]?.length ?? 0;
+  }
+
+  getCellContent({ row, col }: Address): Content {
+    return this.#contents[row]?.[col] ?? '';
+  }
+
+  setCellContent({ row, col }: Address, content: Content): void {
+    if (this.#contents[row]?.[col] === undefined) return;
+    this.#contents[row][col] = content;
+    this.#values.clear();
+  }
+
+  /** A date, an amount or a percentage stays the text that was typed; formulas read it as its number. */
+  getCellValue(address: Address): Value {
+    const content = this.getCellContent(address);
+    if (isFormula(content)) return this.#resolve(address);
+    if (typeof content !== 'string') return content;
+    const entry = readEntry(content);
+    return entry && !entry.format ? entry.number : content || null;
+  }
+
+  #keyOf = ({ row, col }: Address) => row * this.#cols + col;
+
+  #resolve(address: Address): Value {
+    const pending = [address];
+    while (pending.length > 0) {
+      const next = pending.at(-1)!;
+      this.#inProgress.delete(this.#keyOf(next));
+      try {
+        this.#read(next, 0);
+        pending.pop();
+      } catch (thrown) {
+        if (thrown === CIRCULAR) pending.pop();
+        else {
+          // The chain was too long: `thrown` is the cell to work out first.
+          this.#inProgress.add(this.#keyOf(next));
+          pending.push(thrown as Address);
+        }
+      }
+    }
+    const value = this.#values.get(this.#keyOf(address)) ?? null;
+    return value === CIRCULAR ? errors.ref : value;
+  }
+
+  #read(address: Address, depth: number): Value {
+    const content = this.getCellContent(address);
+    if (typeof content !== 'string') return content;
+    if (content === '') return null;
+    const key = this.#keyOf(address);
+    let value = this.#values.get(key);
+    if (value === undefined) {
+      value = isFormula(content) ? this.#calculate(content, address, depth) : (readEntry(content)?.number ?? content);
+      this.#values.set(key, value);
+    }
+    if (value === CIRCULAR) throw CIRCULAR;
+    return value;
+  }
+
+  #calculate(formula: string, address: Address, depth: number): Value | typeof CIRCULAR {
+    const key = this.#keyOf(address);
+    if (this.#inProgress.has(key)) throw CIRCULAR;
+    if (depth > MAX_DEPTH) throw address;
+    if (!this.#formulas.has(formula)) this.#formulas.set(formula, parseFormula(formula));
+    const tree = this.#formulas.get(formula);
+    this.#inProgress.add(key);
+    try {
+      return tree ? single(this.#evaluate(tree, address, depth + 1)) : errors.error;
+    } catch (thrown) {
+      if (thrown === CIRCULAR) return CIRCULAR;
+      if (isError(thrown)) return errors.error;
+      throw thrown;
+    } finally {
+      this.#inProgress.delete(key);
+    }
+  }
+
+  /** A null node is an argument that was left out. */
+  #evaluate(node: AstExpression | null, cell: Address, depth: number): Operand {
+    if (node === null) return null;
+    const operands = (nodes: readonly (AstExpression | null)[]) => nodes.map(operand => this.#evaluate(operand, cell, depth));
+    switch (node.type) {
+      case 'Literal':
+        return node.value;
+      case 'ErrorLiteral':
+        return Object.values(errors).find(error => error.message === node.value.toUpperCase()) ?? errors.error;
+      case 'ReferenceIdentifier':
+        return this.#range(node.value, address => this.#read(address, depth));
+      case 'ArrayExpression':
+        return node.elements.map(row => operands(row).map(single));
+      case 'UnaryExpression':
+        return elementwise(operands(node.arguments), UNARY_OPERATORS[node.operator] ?? (() => errors.error));
+      case 'BinaryExpression':
+        return elementwise(operands(node.arguments), (a, b) => applyOperator(node.operator, a, b));
+      case 'CallExpression':
+        return this.#call(node, cell, depth);
+      default:
+        return errors.name;
+    }
+  }
+
+  #call({ callee, arguments: args }: CallExpression, cell: Address, depth: number): Operand {
+    const name = callee.type === 'Identifier' ? callee.name.toUpperCase().replace(/^(_XL(FN|WS)\.)+/, '') : '';
+    // These three need to know where a range lies, and not only what it holds.
+    if (name === 'ROW' || name === 'COLUMN') {
+      const numberOf = ({ row, col }: Address) => (name === 'ROW' ? row : col) + 1;
+      if (!args[0]) return numberOf(cell);
+      const numbers = args[0].type === 'ReferenceIdentifier' ? this.#range(args[0].value, numberOf) : errors.value;
+      return isError(numbers) ? numbers : name === 'ROW' ? numbers.map(([first]) => [first]) : [numbers[0]];
+    }
+    const unlessSubtotal = (address: Address) => (/^=.*\bSUBTOTAL\(/is.test(String(this.getCellContent(address))) ? null : this.#read(address, depth));
+    return callFunction(
+      name,
+      args.map(arg =>
+        name === 'SUBTOTAL' && arg?.type === 'ReferenceIdentifier' ? this.#range(arg.value, unlessSubtotal) : this.#evaluate(arg, cell, depth),
+      ),
+    );
+  }
+
+  #range(reference: string, read: (address: Address) => Value): Matrix | Error {
+    let area = this.#areas.get(reference);
+    if (!area) {
+      area = this.#areaOf(reference);
+      this.#areas.set(reference, area);
+    }
+    if (isError(area)) return area;
+    const matrix: Matrix = [];
+    for (let row = area.top; row <= area.bottom; row++) {
+      const values: Value[] = [];
+      for (let col = area.left; col <= area.right; col++) values.push(read({ row, col }));
+      matrix.push(values);
+    }
+    return matrix;
+  }
+
+  /** There are no other sheets and no named ranges. */
+  #areaOf(reference: string): Area | Error {
+    const parsed = parseA1Ref(reference);
+    if (!parsed || !('range' in parsed)) return errors.name;
+    if (parsed.context?.length) return errors.ref;
+    const { range } = parsed;
+    const [top, left] = [range.top ?? 0, range.left ?? 0];
+    const [bottom, right] = [range.bottom ?? Number.POSITIVE_INFINITY, range.right ?? Number.POSITIVE_INFINITY];
+    if ((bottom - top + 1) * (right - left + 1) <= MAX_RANGE_CELLS) return { top, left, bottom, right };
+    return { top, left, bottom: Math.max(top, Math.min(bottom, this.#contents.length - 1)), right: Math.max(left, Math.min(right, this.#cols - 1)) };
+  }
+}

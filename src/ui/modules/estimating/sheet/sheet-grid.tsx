@@ -1,0 +1,182 @@
+import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { Input } from '../../../kit/index.ts';
+import type { Address, Content, SheetEngine } from './engine.ts';
+import { addressText, areaBetween, COLUMN_LETTERS, moved } from './grid.ts';
+import { displayText, isError, type Value } from './values.ts';
+
+/** With a `corner`, the range from the selected cell to it is marked. */
+export interface Selection {
+  cell: Address;
+  corner?: Address;
+}
+
+type Step = readonly [down: number, right: number];
+
+const ARROWS: Record<string, Step> = { ArrowUp: [-1, 0], ArrowDown: [1, 0], ArrowLeft: [0, -1], ArrowRight: [0, 1] };
+
+function commitStep({ key, shiftKey }: KeyboardEvent): Step | undefined {
+  if (key === 'Tab') return [0, shiftKey ? -1 : 1];
+  return key === 'Enter' ? [1, 0] : undefined;
+}
+
+const classOf = (value: Value) => (isError(value) ? 'text-red' : typeof value === 'number' ? 'amount' : undefined);
+
+interface GridRowProps {
+  row: number;
+  values: Value[];
+  // Given only to the rows that they concern, so that a move or a key redraws no others.
+  markedFrom?: number;
+  markedTo?: number;
+  selectedCol?: number;
+  editor?: ReactNode;
+}
+
+const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol, editor }: GridRowProps) => (
+  <tr>
+    <th scope="row">{row + 1}</th>
+    {values.map((value, col) => (
+      <td key={col} className={classOf(value)} aria-current={col === selectedCol || undefined} data-marked={(col >= markedFrom && col <= markedTo) || undefined}>
+        {(col === selectedCol && editor) || displayText(value)}
+      </td>
+    ))}
+  </tr>
+));
+
+const COLUMN_HEADS = (
+  <thead>
+    <tr>
+      <th aria-label="Row" />
+      {COLUMN_LETTERS.map(letter => (
+        <th key={letter} scope="col">
+          {letter}
+        </th>
+      ))}
+    </tr>
+  </thead>
+);
+
+function addressAt({ target }: MouseEvent): Address | undefined {
+  const cell = target instanceof HTMLInputElement ? null : (target as HTMLElement).closest('td');
+  return cell ? { row: (cell.parentElement as HTMLTableRowElement).sectionRowIndex, col: cell.cellIndex - 1 } : undefined;
+}
+
+interface SheetGridProps {
+  engine: SheetEngine;
+  values: Value[][];
+  selection: Selection;
+  onSelect: (selection: Selection) => void;
+  onCommit: (address: Address, content: Content) => void;
+}
+
+/** The formula bar and the cells. An edit is always on the selected cell, and is committed when its field loses the focus. */
+export function SheetGrid({ engine, values, selection, onSelect, onCommit }: SheetGridProps) {
+  const { cell, corner } = selection;
+  const [edit, setEdit] = useState<{ text: string; inBar: boolean }>();
+  const grid = useRef<HTMLDivElement>(null);
+  const isCancelling = useRef(false);
+  const storedText = displayText(engine.getCellContent(cell));
+
+  useLayoutEffect(() => grid.current!.focus(), []);
+  useLayoutEffect(() => {
+    const { row, col } = selection.corner ?? selection.cell;
+    grid.current!.querySelector('tbody')!.rows[row].cells[col + 1].scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [selection]);
+
+  const focusGrid = () => grid.current!.focus({ preventScroll: true });
+  const fieldProps = {
+    autoComplete: 'off',
+    spellCheck: false,
+    onBlur() {
+      if (edit && !isCancelling.current && edit.text !== storedText) onCommit(cell, edit.text);
+      setEdit(undefined);
+    },
+    onKeyDown(event: KeyboardEvent) {
+      const step = commitStep(event);
+      if (event.nativeEvent.isComposing || (!step && event.key !== 'Escape')) return;
+      event.preventDefault();
+      isCancelling.current = !step;
+      focusGrid();
+      isCancelling.current = false;
+      if (step) onSelect({ cell: moved(cell, step) });
+    },
+  };
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.target !== event.currentTarget) return;
+    const { key } = event;
+    const step = ARROWS[key] ?? commitStep(event);
+    // AltGr, which types "@" and "$" on some keyboards, arrives as Ctrl with Alt.
+    const isShortcut = event.metaKey || event.ctrlKey !== event.altKey;
+    if (key in ARROWS && event.shiftKey) onSelect({ cell, corner: moved(corner ?? cell, step) });
+    else if (step) {
+      const next = moved(cell, step);
+      // At the edges Tab leaves the grid, or the keyboard could never reach the toolbar again.
+      if (key === 'Tab' && next.col === cell.col) return;
+      onSelect({ cell: next });
+    } else if (key === 'F2') setEdit({ text: storedText, inBar: false });
+    else if (key === 'Delete' || key === 'Backspace') onCommit(cell, '');
+    else if (key.length === 1 && !isShortcut) setEdit({ text: key, inBar: false });
+    else return;
+    event.preventDefault();
+  }
+
+  function onMouseDown(event: MouseEvent) {
+    const address = addressAt(event);
+    if (!address) return;
+    // Commits an edit while its cell is still the selected one.
+    focusGrid();
+    event.preventDefault();
+    onSelect(event.shiftKey ? { cell, corner: address } : { cell: address });
+  }
+
+  const editor =
+    edit &&
+    (edit.inBar ? (
+      <span>{edit.text}</span>
+    ) : (
+      <input {...fieldProps} autoFocus aria-label={`Cell ${addressText(cell)}`} value={edit.text} onChange={event => setEdit({ text: event.target.value, inBar: false })} />
+    ));
+  const marked = corner && areaBetween(cell, corner);
+
+  return (
+    <>
+      <div className="formula-bar one-line">
+        <output aria-label="Selected cell">{addressText(cell)}</output>
+        <Input
+          {...fieldProps}
+          aria-label="Formula"
+          placeholder="Type a value or =FORMULA"
+          value={edit?.text ?? storedText}
+          onFocus={() => setEdit({ text: storedText, inBar: true })}
+          onChange={event => setEdit({ text: event.target.value, inBar: true })}
+        />
+      </div>
+      <div
+        ref={grid}
+        className="sheet-grid"
+        role="application"
+        aria-label="Sheet"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the grid takes the keys for all its cells.
+        tabIndex={0}
+        onKeyDown={onKeyDown}
+        onMouseDown={onMouseDown}
+        onDoubleClick={event => addressAt(event) && setEdit({ text: storedText, inBar: false })}
+      >
+        <table>
+          {COLUMN_HEADS}
+          <tbody>
+            {values.map((cells, row) => (
+              <GridRow
+                key={row}
+                row={row}
+                values={cells}
+                {...(marked && row >= marked.top && row <= marked.bottom && { markedFrom: marked.left, markedTo: marked.right })}
+                {...(row === cell.row && { selectedCol: cell.col, editor })}
+              />
+            ))}
+          </tbody>
+        </table>
+      </div>
+    </>
+  );
+}

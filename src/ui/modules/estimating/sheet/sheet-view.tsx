@@ -1,0 +1,141 @@
+/** The free-form spreadsheet of an estimate. It is loaded on first use, with the formula parser and the function library. */
+import { ArrowLeft, Download, Eraser, Send, Upload } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { plural } from '../../../../rules/values/text.ts';
+import { ActionButton, act, Badge, chooseFile, saveWorkbook, toast, useKeys, useMayWrite } from '../../../kit/index.ts';
+import { pushSheetRows, type QuantityRow } from '../added-rows.ts';
+import { saveIfUnsaved } from '../saving.ts';
+import { useEditor } from '../store.ts';
+import { type Address, type Content, SheetEngine } from './engine.ts';
+import { areaBetween, emptyGrid, gridOf, type PushMapping } from './grid.ts';
+import { mayDropSheet } from './leaving.ts';
+import { PushDialog } from './push-dialog.tsx';
+import { type Selection, SheetGrid } from './sheet-grid.tsx';
+import type { Value } from './values.ts';
+import { exportName, readWorkbook, worksheetOf } from './workbook.ts';
+import './sheet.css';
+
+interface Sheet {
+  engine: SheetEngine;
+  values: Value[][];
+  fileName?: string;
+}
+
+/** A row whose values are as before stays the same list, and is not redrawn. */
+const valuesOf = (engine: SheetEngine, before?: Value[][]) =>
+  gridOf(address => engine.getCellValue(address)).map((row, index) =>
+    before?.[index].every((value, col) => value === row[col]) ? before[index] : row,
+  );
+
+function newSheet(contents: Content[][] = emptyGrid(), fileName?: string): Sheet {
+  const engine = new SheetEngine(contents);
+  return { engine, values: valuesOf(engine), fileName };
+}
+
+const FIRST_CELL: Selection = { cell: { row: 0, col: 0 } };
+
+export default function SheetView() {
+  const editor = useEditor();
+  const mayWrite = useMayWrite();
+  const [sheet, setSheet] = useState(() => newSheet());
+  const { engine, fileName } = sheet;
+  const [selection, setSelection] = useState(FIRST_CELL);
+  const [mapping, setMapping] = useState<PushMapping>({ name: 0, unit: 1, qty: 2, labour_rate: 3, material_rate: 4 });
+  const [isPushing, setPushing] = useState(false);
+
+  const markUnsaved = (sheetUnsaved: boolean) => editor.setState({ sheetUnsaved });
+  useEffect(() => () => editor.setState({ sheetUnsaved: false }), [editor]);
+  useKeys({
+    async 'Ctrl+S'() {
+      await saveIfUnsaved(editor);
+      toast('The sheet is not saved with the estimate', { description: 'Export it or push its rows to keep your work.' });
+    },
+  });
+
+  function commit(address: Address, content: Content) {
+    if (content === engine.getCellContent(address)) return;
+    engine.setCellContent(address, content);
+    setSheet({ ...sheet, values: valuesOf(engine, sheet.values) });
+    markUnsaved(true);
+  }
+
+  async function importWorkbook() {
+    const file = await chooseFile('.xlsx,.xls,.csv');
+    if (!file) return;
+    const read = await act(() => readWorkbook(file), { failed: error => `Could not read workbook: ${error || 'unknown'}` });
+    if (!read.ok) return;
+    if (!read.value) return toast.error('No sheet found in workbook');
+    if (!(await mayDropSheet(editor))) return;
+    const { contents, rows, cols, cellsLeftOut } = read.value;
+    setSheet(newSheet(contents, file.name));
+    setSelection(FIRST_CELL);
+    markUnsaved(false);
+    // A sum over cells that were left out is no longer the workbook's.
+    const warning = { description: `Left out: ${plural(cellsLeftOut, 'cell')} beyond row 100 or column Z.`, duration: 8000 };
+    toast.success(`Imported ${file.name} — ${rows} rows × ${cols} cols`, cellsLeftOut > 0 ? warning : undefined);
+  }
+
+  async function exportWorkbook() {
+    const saved = await act(() => saveWorkbook([worksheetOf(engine)], exportName(fileName)), { done: 'Exported XLSX' });
+    if (saved.ok) markUnsaved(false);
+  }
+
+  function clear() {
+    setSheet(newSheet());
+    setSelection({ cell: selection.cell });
+    markUnsaved(false);
+    toast.success('Cleared');
+  }
+
+  function push(rows: QuantityRow[]) {
+    pushSheetRows(editor, rows);
+    setPushing(false);
+    markUnsaved(false);
+    toast.success(`Pushed ${plural(rows.length, 'component')} to estimate`);
+  }
+
+  async function goBack() {
+    if (await mayDropSheet(editor)) editor.setState({ view: 'estimate' });
+  }
+
+  return (
+    <div className="sheet-view">
+      <div className="estimate-toolbar">
+        <ActionButton label="Back to estimate" hint="Back to structured estimate" icon={<ArrowLeft />} run={goBack} />
+        <h1>Excel Sheet</h1>
+        <Badge tone="green">Free-form spreadsheet · 380+ Excel functions · XLSX import/export</Badge>
+      </div>
+      <div className="estimate-toolbar sheet-tools">
+        <ActionButton label="Import XLSX" icon={<Upload />} run={importWorkbook} />
+        <ActionButton label="Export XLSX" icon={<Download />} run={exportWorkbook} />
+        <ActionButton label="Clear" icon={<Eraser />} run={clear} />
+        <hr />
+        <ActionButton
+          label="Push to Estimate"
+          hint="Push the selected range into the estimate as new components (opens column-mapping dialog)"
+          tone="main"
+          icon={<Send />}
+          disabled={!mayWrite}
+          run={() => setPushing(true)}
+        />
+        <span className="file-name cut">{fileName}</span>
+        <Badge title="Formula.js engine: SUM, IF, VLOOKUP, INDEX, MATCH, SUMPRODUCT, ROUND and many more">380+ Excel functions</Badge>
+      </div>
+      <SheetGrid engine={engine} values={sheet.values} selection={selection} onSelect={setSelection} onCommit={commit} />
+      <p className="sheet-help">
+        Click a cell to select · Shift-click to mark a range · Double-click or F2 to edit · Type =SUM(A1:A10), =VLOOKUP(...), =IF(...) · Tab /
+        Enter to move · Esc to cancel
+      </p>
+      {isPushing && (
+        <PushDialog
+          engine={engine}
+          area={areaBetween(selection.cell, selection.corner ?? selection.cell)}
+          mapping={mapping}
+          onMap={setMapping}
+          onPush={push}
+          onClose={() => setPushing(false)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,86 @@
+/** The sheet from and to an .xlsx workbook. */
+import { isFunction, tokenize, translateFormulaToA1, translateFormulaToR1C1 } from '@borgar/fx';
+import type { Cell, CellErrorValue } from 'exceljs';
+import { openFirstSheet, shownIn, type Worksheet } from '../../../kit/index.ts';
+import { type Content, isFormula, parseFormula, type SheetEngine } from './engine.ts';
+import { emptyGrid, gridOf } from './grid.ts';
+import { dayNumberOf, errors, isError, readEntry, type Value, withoutNoise } from './values.ts';
+
+/** A filled-down cell only names the first of its kind. The reader's own translation would also turn a text "P1" into "P2". */
+function formulaOf(cell: Cell): string | undefined {
+  const { formula, sharedFormula } = cell.value as { formula?: string; sharedFormula?: string };
+  if (!sharedFormula) return formula && `=${formula}`;
+  return translateFormulaToA1(translateFormulaToR1C1(`=${cell.worksheet.getCell(sharedFormula).formula}`, sharedFormula), cell.address);
+}
+
+function contentOf(cell: Cell): Content {
+  const { value } = cell;
+  // The other cells of a merged range repeat the value of its first.
+  if (cell.master !== cell || value === null || value === undefined) return '';
+  if (typeof value !== 'object') return value;
+  if (value instanceof Date) {
+    // Hours worked are stored as dates too, and must keep their fraction of a day.
+    const day = withoutNoise(dayNumberOf(value.getTime()));
+    return Number.isInteger(day) ? shownIn(value) : day;
+  }
+  if ('error' in value) return `=${value.error}`;
+  return formulaOf(cell)?.replace(/_xl(fn|ws)\./g, '') ?? shownIn(value);
+}
+
+/** The first sheet as a grid, with the size of what was filled in and the number of cells that lay beyond the grid. */
+export async function readWorkbook(file: Blob) {
+  const sheet = await openFirstSheet(file);
+  if (!sheet) return undefined;
+  const read = { contents: emptyGrid(), rows: 1, cols: 1, cellsLeftOut: 0 };
+  sheet.eachRow((cells, row) =>
+    cells.eachCell((cell, col) => {
+      const content = contentOf(cell);
+      if (content === '') return;
+      if (read.contents[row - 1]?.[col - 1] === undefined) read.cellsLeftOut++;
+      else {
+        read.contents[row - 1][col - 1] = content;
+        read.rows = Math.max(read.rows, row);
+        read.cols = Math.max(read.cols, col);
+      }
+    }),
+  );
+  return read;
+}
+
+/** The file format marks the functions that came after 2007, among them nearly all with a dot. Without the mark they open as #NAME?. */
+const NEWER_FUNCTION =
+  /^(?!ERROR\.TYPE|ISO\.CEILING|.*\.INTL$)(.+\..+|CONCAT|TEXTJOIN|IFS|IFNA|SWITCH|MAXIFS|MINIFS|DAYS|XOR|ISOWEEKNUM|NUMBERVALUE|UNIQUE|UNICHAR|UNICODE)$/;
+
+const storedFormula = (formula: string) =>
+  tokenize(formula)
+    .map(token => (isFunction(token) ? token.value.toUpperCase().replace(NEWER_FUNCTION, '_xlfn.$&') : token.value))
+    .join('')
+    .slice(1);
+
+function storedResult(value: Value) {
+  if (!isError(value)) return value ?? undefined;
+  // Workbooks do not know "#ERROR!".
+  return { error: (value === errors.error ? errors.value : value).message } as CellErrorValue;
+}
+
+/** Typed numbers, amounts and dates go out as numbers. A formula that cannot be read goes out as text: it would spoil the whole file. */
+export const worksheetOf = (engine: SheetEngine): Worksheet => ({
+  name: 'Estimate',
+  rows: [],
+  finish(sheet) {
+    for (const address of gridOf(address => address).flat()) {
+      const content = engine.getCellContent(address);
+      if (content === '') continue;
+      const cell = sheet.getCell(address.row + 1, address.col + 1);
+      const entry = readEntry(String(content));
+      if (entry?.format) cell.numFmt = entry.format;
+      cell.value =
+        isFormula(content) && parseFormula(content)
+          ? { formula: storedFormula(content), result: storedResult(engine.getCellValue(address)) }
+          : (entry?.number ?? content);
+    }
+  },
+});
+
+export const exportName = (importedName?: string): string =>
+  importedName ? `${importedName.replace(/\.xlsx?$/i, '')}-edited.xlsx` : 'estimate-sheet.xlsx';

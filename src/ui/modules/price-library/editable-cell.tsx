@@ -1,0 +1,69 @@
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { numberFormat } from '../../../rules/values/money.ts';
+import { num } from '../../../rules/values/values.ts';
+import { LIBRARY_UNITS } from './choices.ts';
+import { NumberInput, Select, TextInput, useMayWrite } from '../../kit/index.ts';
+
+/** Shows a value as a button, and in its place `editor` from a click until Enter, Escape or leaving. The editor commits by itself. */
+function EditableCell({ editor, children }: { editor: ReactNode; children: ReactNode }) {
+  const [isEditing, setEditing] = useState(false);
+  const cell = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    if (!isEditing) return;
+    const field = cell.current!.querySelector<HTMLElement>('input, select')!;
+    field.focus();
+    if (field instanceof HTMLInputElement) field.select();
+  }, [isEditing]);
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (!isEditing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    flushSync(() => setEditing(false));
+    cell.current!.querySelector('button')!.focus();
+  }
+
+  if (!useMayWrite()) return children;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys and the blur of the field inside.
+    <span ref={cell} className="editable" onKeyDown={onKeyDown} onBlur={() => setEditing(false)}>
+      {isEditing ? (
+        editor
+      ) : (
+        <button type="button" className="cut" title="Click to edit" onClick={() => setEditing(true)}>
+          {children}
+        </button>
+      )}
+    </span>
+  );
+}
+
+interface CellProps<Value> {
+  label: string;
+  value: Value | null;
+  onChange: (value: Value) => void;
+}
+
+export function TextCell({ label, value, onChange, children = value || '—' }: CellProps<string> & { children?: ReactNode }) {
+  const commit = (text: string) => text.trim() !== (value ?? '') && onChange(text.trim());
+  return <EditableCell editor={<TextInput aria-label={label} value={value} onChange={commit} />}>{children}</EditableCell>;
+}
+
+export const RateCell = ({ label, value, onChange }: CellProps<number>) => (
+  <EditableCell editor={<NumberInput ariaLabel={label} value={value} empty={0} onChange={rate => onChange(rate ?? 0)} />}>
+    {numberFormat('en-CA', 2, 2).format(num(value))}
+  </EditableCell>
+);
+
+export function UnitCell({ label, value, onChange }: CellProps<string>) {
+  const unit = value || 'sqft';
+  const commit = ({ currentTarget }: { currentTarget: HTMLSelectElement }) => currentTarget.value !== unit && onChange(currentTarget.value);
+  const editor = (
+    <Select aria-label={label} defaultValue={unit} onBlur={commit} onKeyDown={event => event.key === 'Enter' && commit(event)}>
+      {[...new Set([...LIBRARY_UNITS, unit])].map(option => (
+        <option key={option}>{option}</option>
+      ))}
+    </Select>
+  );
+  return <EditableCell editor={editor}>{unit.toUpperCase()}</EditableCell>;
+}
