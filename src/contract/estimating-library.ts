@@ -68,12 +68,13 @@ export const estimatingLibrary = {
     order: 'trade_pattern',
     all: { order: 'authority, trade_pattern' },
   }),
-  lookupWsibRate: read<
-    (trade: {
-      tradeName: string;
-      authority?: string;
-    }) => { rate_pct: number; class_code: string | null; source: string; pattern: string } | { rate_pct: null }
-  >(),
+  lookupWsibRate:
+    read<
+      (trade: {
+        tradeName: string;
+        authority?: string;
+      }) => { rate_pct: number; class_code: string | null; source: string; pattern: string } | { rate_pct: null }
+    >(),
   seedWsibDefaults: write<(authority?: string) => { inserted: number; authority: string } | { skipped: true; count: number }>(),
 
   ...records('takeoff_sessions', {

@@ -117,15 +117,16 @@ export const estimating = {
   getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>(),
 
   listEstimateTradeNames: read<() => string[]>(),
-  matchLibraryRates: read<
-    (estimate: Id) => {
-      component_id: Id;
-      name: string;
-      trade_name: string;
-      library_labour_rate: number;
-      library_material_rate: number;
-    }[]
-  >(),
+  matchLibraryRates:
+    read<
+      (estimate: Id) => {
+        component_id: Id;
+        name: string;
+        trade_name: string;
+        library_labour_rate: number;
+        library_material_rate: number;
+      }[]
+    >(),
   getComparableBids:
     read<(like: { tradeName: string; unit?: string; excludeEstimateId?: Id | null; limit?: number }) => ComparableBidsCohort>(),
   getProductivityStats: read<(options?: { scope?: string | null }) => ProductivityStats>(),

@@ -1,10 +1,10 @@
 import type { HandlerTable } from '../core/dispatcher.ts';
 import { estimateBenchmarks } from './benchmarks.ts';
 import { burdenRates } from './burden-rates.ts';
-import { libraryMatching, rateLibrary } from './library.ts';
 import { buyout } from './buyout.ts';
 import { estimateCopies } from './copies.ts';
 import { estimateExports } from './exports.ts';
+import { libraryMatching, rateLibrary } from './library.ts';
 import { libraryScopeRepair } from './library-scopes.ts';
 import { estimatePushes } from './pushes.ts';
 import { estimateRecords } from './records.ts';

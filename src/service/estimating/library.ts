@@ -49,7 +49,9 @@ export const rateLibrary: Handlers<
       scopes: [...new Set(members.flatMap(({ scope }) => scope || []))],
     }));
   },
-  deleteLibraryCategory: category => ({ deleted: run('delete from component_library where category = ? collate nocase', category).changes }),
+  deleteLibraryCategory: category => ({
+    deleted: run('delete from component_library where category = ? collate nocase', category).changes,
+  }),
   incrementLibraryUseCount(id) {
     run("update component_library set use_count = coalesce(use_count, 0) + 1, last_used_at = datetime('now') where id = ?", id);
     return { id };
@@ -59,7 +61,9 @@ export const rateLibrary: Handlers<
 
 export const libraryMatching: Handlers<typeof estimating, 'listEstimateTradeNames' | 'matchLibraryRates'> = {
   listEstimateTradeNames: () =>
-    names("select name from estimate_trades where name <> '' union select trade_name from trade_templates where trade_name <> '' order by 1"),
+    names(
+      "select name from estimate_trades where name <> '' union select trade_name from trade_templates where trade_name <> '' order by 1",
+    ),
   /** For each line the oldest rate of the same name that is filed under the name of the line's scope. */
   matchLibraryRates: estimate =>
     rows(

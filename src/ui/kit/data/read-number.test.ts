@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { readNumber } from './read-number.ts';
+import { cellNumber, readNumber } from './read-number.ts';
 
 it.each([
   ['$1,234,567.89', 1234567.89],
@@ -19,3 +19,15 @@ it.each([
 ])('reads %j as %j', (typed, number) => expect(readNumber(typed)).toBe(number));
 
 it('cuts what must be whole', () => expect(readNumber('12.7', true)).toBe(12));
+
+it.each([
+  ['1,200', 1200],
+  ['$12.50/sf', 12.5],
+  ['1,240 lf', 1240],
+  ['12,5 m', 12.5],
+  ['($1,040.00)', -1040],
+  ['1.2E+03', 1200],
+  ['25 ea', 25],
+  ['1 1/2"', 1],
+  ['by others', 0],
+])('reads the cell %s of a file as %d', (cell, number) => expect(cellNumber(cell)).toBe(number));

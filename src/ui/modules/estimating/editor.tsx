@@ -1,11 +1,12 @@
-import { ArrowLeft } from 'lucide-react';
-import { memo, type RefObject, useCallback, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
+import { ArrowLeft, Layers, LayoutTemplate, Tags } from 'lucide-react';
+import { lazy, memo, type RefObject, Suspense, useCallback, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import {
   ActionButton,
   CompanySetupBanner,
   Modal,
   type Project,
+  Skeleton,
   showDialog,
   UnsavedHere,
   useKeys,
@@ -14,8 +15,12 @@ import {
 } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 import { CoverSheet } from './cover-sheet.tsx';
+import { ScopeSidebar } from './panels/scope-sidebar.tsx';
+import { TemplatesSidebar } from './panels/templates-sidebar.tsx';
+import { UnitPriceSheet } from './panels/unit-price-sheet.tsx';
 import { ProposalBuilder } from './proposal/builder.tsx';
 import { blankTree, loadTree, saveIfUnsaved, saveNow, useAutosave } from './saving.ts';
+import { SidePanel } from './side-panel.tsx';
 import { createEditor, type Editor, EditorContext, type EditorView, isUnsaved, useEditor, useEditorState } from './store.ts';
 import { SummaryGrid } from './summary/summary-grid.tsx';
 import { Toolbar } from './toolbar.tsx';
@@ -80,21 +85,50 @@ function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; ma
   return null;
 }
 
+const SheetView = lazy(() => import('./sheet/sheet-view.tsx'));
+
+const CoverAndWorksheet = memo(() => (
+  <div className="estimate-page">
+    <CoverSheet />
+    <Worksheet />
+    <SummaryGrid />
+  </div>
+));
+
+function MiddleColumn() {
+  const showsUnitPrices = useEditorState(state => state.showsUnitPrices);
+  return (
+    <div className="estimate-middle">
+      <div className="estimate-scroller" inert={showsUnitPrices}>
+        <CoverAndWorksheet />
+      </div>
+      {showsUnitPrices && <UnitPriceSheet />}
+    </div>
+  );
+}
+
 /** Selects neither tree nor totals, so that typing redraws only the pieces that show them. */
 const EstimateBody = memo(() => (
   <div className="estimate-body">
-    <div className="estimate-scroller">
-      <div className="estimate-page">
-        <CoverSheet />
-        <Worksheet />
-        <SummaryGrid />
-      </div>
-    </div>
+    <SidePanel side="left" rail={{ 'Trades & Scope': <Layers /> }}>
+      <ScopeSidebar />
+    </SidePanel>
+    <MiddleColumn />
+    <SidePanel side="right" rail={{ Templates: <LayoutTemplate />, 'Price Library': <Tags /> }}>
+      <TemplatesSidebar />
+    </SidePanel>
   </div>
 ));
 
 function ActiveView({ project, onBack }: { project: Project; onBack: () => void }) {
   const view = useEditorState(state => state.view);
+  if (view === 'sheet') {
+    return (
+      <Suspense fallback={<Skeleton />}>
+        <SheetView />
+      </Suspense>
+    );
+  }
   if (view === 'proposal') return <ProposalBuilder project={project} />;
   return (
     <>

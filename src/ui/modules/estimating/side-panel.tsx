@@ -1,7 +1,7 @@
 import { PanelLeftClose, PanelLeftOpen, PanelRightClose, PanelRightOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { useEditor, useEditorState } from './store.ts';
 import { IconButton } from './controls.tsx';
+import { useEditor, useEditorState } from './store.ts';
 
 const SIDES = {
   left: { open: 'Open scope / details panel', collapse: 'Collapse scope / details panel', Open: PanelLeftOpen, Collapse: PanelLeftClose },

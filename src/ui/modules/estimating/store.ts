@@ -29,8 +29,6 @@ export interface EditorState {
   collapsedPanels: { left?: boolean; right?: boolean };
   /** The unit price sheet lies over the middle column. */
   showsUnitPrices?: boolean;
-  /** The formula sheet holds work that is neither exported nor pushed. It is no part of the tree, so no save keeps it. */
-  sheetUnsaved?: boolean;
   // What must outlast scrolling, by assembly key: rows out of view are not mounted.
   folded: Readonly<Record<string, boolean>>;
   notesShown: Readonly<Record<string, boolean>>;

@@ -6,14 +6,14 @@ import {
   FileSignature,
   FileSpreadsheet,
   FileText,
-  FolderOpen,
   FileUp,
-  Sheet,
+  FolderOpen,
   ListChecks,
   Lock,
   Mail,
   Save,
   Share2,
+  Sheet,
   ShoppingCart,
   Wallet,
   WandSparkles,
@@ -38,6 +38,7 @@ import { Choice } from './controls.tsx';
 import { emailBid } from './email-bid.tsx';
 import { exportEstimateExcel, exportEstimatePdf } from './exports.tsx';
 import { formatAmount, formatSavedAgo } from './formats.ts';
+import { importQuantities } from './panels/import-quantities.tsx';
 import { generateQuickProposal } from './proposal/quick-proposal.ts';
 import { openProposalBuilder } from './proposal/scope-picker.tsx';
 import {
@@ -48,7 +49,6 @@ import {
   pushToProcurement,
   pushToScheduleOfValues,
 } from './pushes.tsx';
-import { importQuantities } from './panels/import-quantities.tsx';
 import { AUTOSAVE_KEY, DEFAULT_AUTOSAVE_SECONDS, saveNow } from './saving.ts';
 import { isUnsaved, useEditor, useEditorState } from './store.ts';
 

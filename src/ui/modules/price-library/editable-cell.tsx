@@ -2,8 +2,8 @@ import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState }
 import { flushSync } from 'react-dom';
 import { numberFormat } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
-import { LIBRARY_UNITS } from './choices.ts';
 import { NumberInput, Select, TextInput, useMayWrite } from '../../kit/index.ts';
+import { LIBRARY_UNITS } from './choices.ts';
 
 /** Shows a value as a button, and in its place `editor` from a click until Enter, Escape or leaving. The editor commits by itself. */
 function EditableCell({ editor, children }: { editor: ReactNode; children: ReactNode }) {

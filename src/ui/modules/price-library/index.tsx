@@ -98,7 +98,9 @@ export default function PriceLibraryModule() {
             </>
           )}
         </header>
-        {mayWrite && list.rates.length > 0 && <p className="edit-hint quiet small">Click any cell to edit. Enter to save · Esc to cancel.</p>}
+        {mayWrite && list.rates.length > 0 && (
+          <p className="edit-hint quiet small">Click any cell to edit. Enter to save · Esc to cancel.</p>
+        )}
         {list.failed ? (
           <Banner tone="red">Could not load the list</Banner>
         ) : list.filter ? (

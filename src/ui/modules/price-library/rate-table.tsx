@@ -51,7 +51,12 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
     { key: 'unit', label: 'Unit', width: 90, show: rate => <UnitCell {...cell(rate, 'unit', 'Unit')} /> },
     rateColumn('default_labour_rate', 'Labour $/unit'),
     rateColumn('default_material_rate', 'Material $/unit'),
-    { label: 'Total', align: 'right', value: rate => num(rate.default_labour_rate) + num(rate.default_material_rate), as: aboveZero(dollars) },
+    {
+      label: 'Total',
+      align: 'right',
+      value: rate => num(rate.default_labour_rate) + num(rate.default_material_rate),
+      as: aboveZero(dollars),
+    },
     mayWrite && { show: rate => <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => remove(rate)} /> },
   ];
   return columns.filter(column => column !== false);

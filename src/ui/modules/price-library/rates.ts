@@ -56,7 +56,8 @@ export function useRates(filter: RateFilter) {
       /** Answers whether the scope is gone. */
       async removeScope(category: string, scope: string): Promise<boolean> {
         const title = `Remove the entire "${scope}" scope from "${category}"?`;
-        if (!(await confirm({ title, message: 'All its rates will be deleted.', confirmLabel: 'Remove scope', danger: true }))) return false;
+        if (!(await confirm({ title, message: 'All its rates will be deleted.', confirmLabel: 'Remove scope', danger: true })))
+          return false;
         const listed = await act(() => api.listLibraryByCategory({ category, scope }), { failed: 'Could not delete' });
         if (!listed.ok) return false;
         let failures = 0;
@@ -72,7 +73,8 @@ export function useRates(filter: RateFilter) {
         const repaired = await act(() => api.repairLibraryScopes({ force: false }), {
           ask: {
             title: 'Re-apply proper sub-scope hierarchy?',
-            message: 'This patches rates that still have the legacy generic scope (e.g. all "Cladding" rows → ACM / EIFS / Fiber Cement / etc.).',
+            message:
+              'This patches rates that still have the legacy generic scope (e.g. all "Cladding" rows → ACM / EIFS / Fiber Cement / etc.).',
             confirmLabel: 'Repair',
           },
           done: ({ updated }) => (updated > 0 ? `Repaired ${plural(updated, 'rate scope')}` : 'Already up to date'),

@@ -52,7 +52,11 @@ function SaveFileCard({ editor, file }: { editor: Editor; file: File }) {
         <strong>{file.name}</strong>
         <p className="quiet">Save this file to the project without importing the rows.</p>
       </div>
-      {savedFile === file ? <Badge tone="green">Saved</Badge> : <ActionButton label="Save file to project" busyLabel="Saving…" run={save} />}
+      {savedFile === file ? (
+        <Badge tone="green">Saved</Badge>
+      ) : (
+        <ActionButton label="Save file to project" busyLabel="Saving…" run={save} />
+      )}
     </div>
   );
 }
@@ -86,7 +90,12 @@ function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: 
       footer={
         <>
           <ActionButton label="Cancel" run={onClose} />
-          <ActionButton tone="main" label={rows.length > 0 ? `Import ${plural(rows.length, 'row')}` : 'Import'} disabled={!canImport} run={runImport} />
+          <ActionButton
+            tone="main"
+            label={rows.length > 0 ? `Import ${plural(rows.length, 'row')}` : 'Import'}
+            disabled={!canImport}
+            run={runImport}
+          />
         </>
       }
     >
@@ -95,7 +104,14 @@ function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: 
         <ActionButton label={isReading ? 'Reading file…' : 'Browse Excel (.xlsx) or CSV file'} icon={<FileUp />} run={browse} />
         {file && <SaveFileCard editor={editor} file={file} />}
         <FormField label="Or paste CSV text:">
-          <Textarea rows={5} autoGrow={false} wrap="off" placeholder={SAMPLE} value={text} onChange={event => setList(readQuantityText(event.target.value))} />
+          <Textarea
+            rows={5}
+            autoGrow={false}
+            wrap="off"
+            placeholder={SAMPLE}
+            value={text}
+            onChange={event => setList(readQuantityText(event.target.value))}
+          />
         </FormField>
         {error && (
           <Banner tone="red" role="alert">

@@ -16,7 +16,11 @@ import { wallLines } from './walls.ts';
 const MEASURES = {
   length_lf: { label: 'Length (LF)', placeholder: '124', title: undefined },
   height_ft: { label: 'Height (ft)', placeholder: '9', title: undefined },
-  openings_count: { label: 'Openings (count)', placeholder: '0', title: 'Doors + windows ≥ 4 sf. Smaller → leave at 0 (cut & patch in field).' },
+  openings_count: {
+    label: 'Openings (count)',
+    placeholder: '0',
+    title: 'Doors + windows ≥ 4 sf. Smaller → leave at 0 (cut & patch in field).',
+  },
   openings_avg_sf: { label: 'Avg sf / opening', placeholder: '21', title: "Door 3'×7' = 21 · Window 3'×5' = 15 · Sliding door 6'×7' = 42" },
 };
 

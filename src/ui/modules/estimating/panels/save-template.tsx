@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { TRADE_PRESETS } from '../../../../data/estimating/trade-presets.ts';
 import { type Assembly, type Component, componentsOf, DEFAULT_SCOPE_COLOUR, type Trade } from '../../../../rules/estimating/tree.ts';
@@ -74,8 +75,11 @@ function SaveTemplateDialog({ source, onClose }: { source: Source; onClose: () =
       closed: onClose,
     },
   );
-  const checkbox = (key: 'isDefault' | 'includesRates') => (
-    <input type="checkbox" checked={form.draft[key]} onChange={event => form.set({ [key]: event.target.checked })} />
+  const checkbox = (key: 'isDefault' | 'includesRates', label: ReactNode) => (
+    <label className="one-line">
+      <input type="checkbox" checked={form.draft[key]} onChange={event => form.set({ [key]: event.target.checked })} />
+      {label}
+    </label>
   );
   return (
     <FormDialog form={form} title="Save as Template" saveLabel="Save Template">
@@ -87,13 +91,13 @@ function SaveTemplateDialog({ source, onClose }: { source: Source; onClose: () =
         <div>
           <Fields form={form} of={FIELDS} />
         </div>
-        <label className="one-line">
-          {checkbox('isDefault')}
+        {checkbox(
+          'isDefault',
           <span>
             Set as <strong>default</strong> template for "{form.draft.trade}"
-          </span>
-        </label>
-        <label className="one-line">{checkbox('includesRates')}Include current labour &amp; material rates as default pricing</label>
+          </span>,
+        )}
+        {checkbox('includesRates', 'Include current labour & material rates as default pricing')}
         {components.length > 0 && (
           <div>
             <h4>Components in this template ({components.length})</h4>

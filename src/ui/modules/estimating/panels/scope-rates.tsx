@@ -45,12 +45,16 @@ const ScopeBlock = memo(({ trade, unit, quantity, otherQuantities, labour, mater
         {quantity > 0 && <small>{quantityText(quantity, unit)}</small>}
       </div>
       {otherQuantities && (
-        <small title={`Mixed-unit scope — rate is total $ ÷ ${unit} qty (includes ancillary lf/ea components rolled into the per-${unit} rate)`}>
+        <small
+          title={`Mixed-unit scope — rate is total $ ÷ ${unit} qty (includes ancillary lf/ea components rolled into the per-${unit} rate)`}
+        >
           <span className="text-yellow">all-in /{unit}</span> includes {otherQuantities}
         </small>
       )}
       {quantity > 0 ? (
-        <Amounts of={{ Labour: rate(labour), Material: rate(material), Cost: rate(roundMoney(labour + material)), 'Bid Price': rate(bid) }} />
+        <Amounts
+          of={{ Labour: rate(labour), Material: rate(material), Cost: rate(roundMoney(labour + material)), 'Bid Price': rate(bid) }}
+        />
       ) : (
         <small>set qty to see $/unit</small>
       )}

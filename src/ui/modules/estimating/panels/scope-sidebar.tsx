@@ -89,7 +89,11 @@ function EquipmentList() {
       <p className="panel-note">Click to insert into the active scope. Rates default to $0 — fill in rental costs after inserting.</p>
       {EQUIPMENT_PRESETS.map(preset => (
         <div key={preset.name} className="panel-row">
-          <button type="button" disabled={!mayWrite} onClick={() => insertLibraryComponent(editor, { ...preset, subcategory: 'Equipment' })}>
+          <button
+            type="button"
+            disabled={!mayWrite}
+            onClick={() => insertLibraryComponent(editor, { ...preset, subcategory: 'Equipment' })}
+          >
             <span className="cut">{preset.name}</span>
             <small>{preset.unit.toUpperCase()}</small>
           </button>

@@ -21,7 +21,13 @@ function SaveForm({ onClose }: { onClose: () => void }) {
         save();
       }}
     >
-      <Input autoFocus aria-label="Template name" placeholder="Template name *" value={name} onChange={event => setName(event.target.value)} />
+      <Input
+        autoFocus
+        aria-label="Template name"
+        placeholder="Template name *"
+        value={name}
+        onChange={event => setName(event.target.value)}
+      />
       <Textarea
         rows={2}
         aria-label="Template description"
@@ -41,7 +47,12 @@ function SaveForm({ onClose }: { onClose: () => void }) {
 
 async function deleteSheetTemplate(id: Id, name: string): Promise<void> {
   const deleted = await act(() => api.deleteEstimateSheetTemplate(id), {
-    ask: { title: `Delete template "${name}"?`, message: 'The estimate-sheet template will be removed.', confirmLabel: 'Delete', danger: true },
+    ask: {
+      title: `Delete template "${name}"?`,
+      message: 'The estimate-sheet template will be removed.',
+      confirmLabel: 'Delete',
+      danger: true,
+    },
     failed: 'Could not delete template',
   });
   if (deleted.ok && 'error' in deleted.value) toast.error(deleted.value.error);

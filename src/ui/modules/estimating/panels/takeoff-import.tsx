@@ -1,3 +1,4 @@
+import { FileUp } from 'lucide-react';
 import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
 import type { Id } from '../../../../contract/operation.ts';
 import type { Trade } from '../../../../rules/estimating/tree.ts';
@@ -24,7 +25,6 @@ import {
   useBusy,
   useRead,
 } from '../../../kit/index.ts';
-import { FileUp } from 'lucide-react';
 import { addAssemblies } from '../edits.ts';
 import { useEditor } from '../store.ts';
 import { type TemplateHead, templatesOfTrade } from './templates.ts';

@@ -25,7 +25,12 @@ function TemplateRow({ template, intoActive }: TemplateRowProps) {
     act(() => api.setDefaultTemplate({ id, trade_name }), { done: `${name} is now default for ${trade_name}`, failed: 'Could not save' });
   const remove = () =>
     act(() => api.deleteTradeTemplate(id), {
-      ask: { title: `Delete "${name}"?`, message: 'This template will be permanently removed from the library.', confirmLabel: 'Delete', danger: true },
+      ask: {
+        title: `Delete "${name}"?`,
+        message: 'This template will be permanently removed from the library.',
+        confirmLabel: 'Delete',
+        danger: true,
+      },
       done: 'Template deleted',
       failed: 'Could not delete template',
     });
@@ -54,7 +59,13 @@ function BlankTradeField({ onAdd }: { onAdd: (name: string, color: string) => vo
   }
   return (
     <form className="one-line" onSubmit={submit}>
-      <Input autoFocus aria-label="Blank trade" placeholder="Trade name (e.g. Cladding)…" value={text} onChange={event => setText(event.target.value)} />
+      <Input
+        autoFocus
+        aria-label="Blank trade"
+        placeholder="Trade name (e.g. Cladding)…"
+        value={text}
+        onChange={event => setText(event.target.value)}
+      />
       <button type="submit" className="button">
         Add
       </button>
@@ -66,7 +77,8 @@ function BlankTradeField({ onAdd }: { onAdd: (name: string, color: string) => vo
 function useFolds(matching: ReadonlySet<string>) {
   const [folds, setFolds] = useState<{ all?: boolean; toggled: ReadonlyMap<string, boolean> }>({ toggled: new Map() });
   const keyOf = ({ name }: TemplateGroup) => `${matching.has(name)} ${name}`;
-  const isFolded = (group: TemplateGroup) => folds.toggled.get(keyOf(group)) ?? (!matching.has(group.name) && (folds.all ?? group.isPreset));
+  const isFolded = (group: TemplateGroup) =>
+    folds.toggled.get(keyOf(group)) ?? (!matching.has(group.name) && (folds.all ?? group.isPreset));
   return {
     isFolded,
     toggle: (group: TemplateGroup) => setFolds({ ...folds, toggled: new Map(folds.toggled).set(keyOf(group), !isFolded(group)) }),
@@ -89,7 +101,9 @@ export function TemplatesSidebar() {
     editor.change(addTrade(newTrade({ name, color })));
     setAdding(false);
   }
-  const rowOf = (template: TemplateHead) => <TemplateRow key={template.id} template={template} intoActive={matching.has(template.trade_name)} />;
+  const rowOf = (template: TemplateHead) => (
+    <TemplateRow key={template.id} template={template} intoActive={matching.has(template.trade_name)} />
+  );
 
   function drawGroup(group: TemplateGroup) {
     const { name } = group;

@@ -16,7 +16,10 @@ const nameKey = (name: string) =>
     .trim();
 
 /** The trades whose templates go into this scope in place of opening a new one. */
-export function matchingTradeNames(templates: readonly TemplateHead[], scope: Pick<Trade, 'name' | 'template_id'> | undefined): Set<string> {
+export function matchingTradeNames(
+  templates: readonly TemplateHead[],
+  scope: Pick<Trade, 'name' | 'template_id'> | undefined,
+): Set<string> {
   if (!scope) return new Set();
   const origin = templates.find(({ id }) => id === scope.template_id);
   const scopeKey = nameKey(scope.name);
@@ -63,7 +66,8 @@ export function listTemplates(templates: readonly TemplateHead[], matching: Read
 export function templatesOfTrade(templates: readonly TemplateHead[], tradeName: string): TemplateHead[] {
   const name = normalized(tradeName);
   const exact = templates.filter(template => template.trade_name === tradeName);
-  const isAlike = (template: TemplateHead) => normalized(template.trade_name).includes(name) || name.includes(normalized(template.trade_name));
+  const isAlike = (template: TemplateHead) =>
+    normalized(template.trade_name).includes(name) || name.includes(normalized(template.trade_name));
   return (exact.length > 0 ? exact : templates.filter(isAlike)).sort(
     (a, b) => num(b.is_default) - num(a.is_default) || a.template_name.localeCompare(b.template_name),
   );

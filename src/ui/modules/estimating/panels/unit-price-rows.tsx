@@ -70,7 +70,10 @@ function SaveStrip({ component, tradeName, onClose }: { component: Component; tr
   };
   const [save, isSaving] = useBusy(async () => {
     if (!item.name) return toast.error('Enter a component name');
-    const saved = await act(() => api.saveLibraryComponent(item), { done: `"${item.name}" saved to Rate Library`, failed: 'Failed to save' });
+    const saved = await act(() => api.saveLibraryComponent(item), {
+      done: `"${item.name}" saved to Rate Library`,
+      failed: 'Failed to save',
+    });
     if (saved.ok) onClose();
   });
   function onKeyDown(event: KeyboardEvent) {
@@ -84,8 +87,21 @@ function SaveStrip({ component, tradeName, onClose }: { component: Component; tr
       <div className="one-line">
         <BookmarkPlus />
         <strong>Save to Rate Library</strong>
-        <Input autoFocus aria-label="Library name" placeholder="Component name" value={name} onChange={event => setName(event.target.value)} onKeyDown={onKeyDown} />
-        <Input aria-label="Category" placeholder="Category" value={category} onChange={event => setCategory(event.target.value)} onKeyDown={onKeyDown} />
+        <Input
+          autoFocus
+          aria-label="Library name"
+          placeholder="Component name"
+          value={name}
+          onChange={event => setName(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+        <Input
+          aria-label="Category"
+          placeholder="Category"
+          value={category}
+          onChange={event => setCategory(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
         <ActionButton label={isSaving ? 'Saving…' : 'Save'} disabled={isSaving} run={save} />
         <ActionButton iconOnly label="Close" icon={<X />} run={onClose} />
       </div>

@@ -81,7 +81,13 @@ export function UnitPriceSheet() {
         <>
           <div className="tabs" role="tablist">
             {scopes.map(({ trade, assemblies }) => (
-              <button key={trade.client_id} type="button" role="tab" aria-selected={trade === scope.trade} onClick={() => select(trade.client_id)}>
+              <button
+                key={trade.client_id}
+                type="button"
+                role="tab"
+                aria-selected={trade === scope.trade}
+                onClick={() => select(trade.client_id)}
+              >
                 <ScopeDot trade={trade} /> {trade.name || 'Untitled'} {lineCount(assemblies) > 0 && <Badge>{lineCount(assemblies)}</Badge>}
               </button>
             ))}

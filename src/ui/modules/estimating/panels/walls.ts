@@ -9,7 +9,8 @@ import { componentFromTemplate } from '../added-rows.ts';
 import type { NewAssembly } from '../edits.ts';
 import type { TemplateHead } from './templates.ts';
 
-export const wallLines = (lines: readonly Row<'template_components'>[]) => lines.map(line => ({ ...componentFromTemplate(line), is_custom: 1 }));
+export const wallLines = (lines: readonly Row<'template_components'>[]) =>
+  lines.map(line => ({ ...componentFromTemplate(line), is_custom: 1 }));
 
 export const TAKEOFF_COLUMNS = {
   ptype: { label: 'P-Type', required: true, patterns: [/^p[-_\s]?type$/, /^type$/, /^wall[-_\s]?type$/] },
@@ -36,7 +37,9 @@ export function templateOfType(type: string, templates: readonly TemplateHead[],
   if (!wanted) return undefined;
   const words = (text: string) => ` ${text.replace(/[^\p{L}\p{N}.]+/gu, ' ').trim()} `;
   const named = (fits: (name: string) => boolean) => templates.find(template => fits(normalized(template.template_name)));
-  return named(name => name === wanted) ?? named(name => words(name).includes(words(wanted))) ?? named(name => name.includes(wanted)) ?? fallback;
+  return (
+    named(name => name === wanted) ?? named(name => words(name).includes(words(wanted))) ?? named(name => name.includes(wanted)) ?? fallback
+  );
 }
 
 export function takeoffWall(row: TakeoffRow, template?: TradeTemplate | null): NewAssembly {

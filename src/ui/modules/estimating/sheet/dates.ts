@@ -1,5 +1,5 @@
 /** Functions that count days. The library's own count milliseconds of local time, and are a day off across a clock change. */
-import { dayNumberOf, errors, type Operand, single, toMatrix, toNumber, utcDateOf } from './values.ts';
+import { dayNumberOf, errors, type Operand, readDate, single, toMatrix, toNumber, utcDateOf } from './values.ts';
 
 const LAST_DAY = 2_958_465;
 
@@ -20,12 +20,16 @@ export const DATE_FUNCTIONS: Record<string, (...args: Operand[]) => Operand> = {
     const [year, month, day] = parts.map(part => Math.trunc(toNumber(single(part))));
     return dayOf(dayNumberOf(Date.UTC(year < 1900 ? year + 1900 : year, month - 1, day)));
   },
+  DATEVALUE: text => readDate(String(single(text)).trim()) ?? errors.value,
   DAYS: (end, start) => dayOf(end) - dayOf(start),
   DATEDIF(start, end, unit) {
     const [from, to] = [start, end].map(day => utcDateOf(dayOf(day)));
     if (from > to) throw errors.num;
     const months =
-      (to.getUTCFullYear() - from.getUTCFullYear()) * 12 + to.getUTCMonth() - from.getUTCMonth() - Number(to.getUTCDate() < from.getUTCDate());
+      (to.getUTCFullYear() - from.getUTCFullYear()) * 12 +
+      to.getUTCMonth() -
+      from.getUTCMonth() -
+      Number(to.getUTCDate() < from.getUTCDate());
     const results: Record<string, number> = { D: dayOf(end) - dayOf(start), M: months, Y: Math.floor(months / 12), YM: months % 12 };
     return results[String(single(unit)).toUpperCase()] ?? errors.num;
   },

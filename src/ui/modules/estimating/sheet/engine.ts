@@ -1,7 +1,21 @@
 /** A grid of cell contents and their values. A value is worked out when it is asked for, and all are forgotten at every change. */
 import { type AstExpression, type CallExpression, parse, parseA1Ref, tokenize } from '@borgar/fx';
 import { callFunction } from './functions.ts';
-import { COMPARISONS, compare, elementwise, errors, isError, type Matrix, type Operand, readEntry, single, toNumber, toText, type Value, withoutNoise } from './values.ts';
+import {
+  COMPARISONS,
+  compare,
+  elementwise,
+  errors,
+  isError,
+  type Matrix,
+  type Operand,
+  readEntry,
+  single,
+  toNumber,
+  toText,
+  type Value,
+  withoutNoise,
+} from './values.ts';
 
 /** A text that begins with "=" is a formula. */
 export type Content = string | number | boolean;
@@ -181,11 +195,14 @@ export class SheetEngine {
       const numbers = args[0].type === 'ReferenceIdentifier' ? this.#range(args[0].value, numberOf) : errors.value;
       return isError(numbers) ? numbers : name === 'ROW' ? numbers.map(([first]) => [first]) : [numbers[0]];
     }
-    const unlessSubtotal = (address: Address) => (/^=.*\bSUBTOTAL\(/is.test(String(this.getCellContent(address))) ? null : this.#read(address, depth));
+    const unlessSubtotal = (address: Address) =>
+      /^=.*\bSUBTOTAL\(/is.test(String(this.getCellContent(address))) ? null : this.#read(address, depth);
     return callFunction(
       name,
       args.map(arg =>
-        name === 'SUBTOTAL' && arg?.type === 'ReferenceIdentifier' ? this.#range(arg.value, unlessSubtotal) : this.#evaluate(arg, cell, depth),
+        name === 'SUBTOTAL' && arg?.type === 'ReferenceIdentifier'
+          ? this.#range(arg.value, unlessSubtotal)
+          : this.#evaluate(arg, cell, depth),
       ),
     );
   }
@@ -215,6 +232,11 @@ export class SheetEngine {
     const [top, left] = [range.top ?? 0, range.left ?? 0];
     const [bottom, right] = [range.bottom ?? Number.POSITIVE_INFINITY, range.right ?? Number.POSITIVE_INFINITY];
     if ((bottom - top + 1) * (right - left + 1) <= MAX_RANGE_CELLS) return { top, left, bottom, right };
-    return { top, left, bottom: Math.max(top, Math.min(bottom, this.#contents.length - 1)), right: Math.max(left, Math.min(right, this.#cols - 1)) };
+    return {
+      top,
+      left,
+      bottom: Math.max(top, Math.min(bottom, this.#contents.length - 1)),
+      right: Math.max(left, Math.min(right, this.#cols - 1)),
+    };
   }
 }

@@ -3,7 +3,21 @@ import * as library from '@formulajs/formulajs';
 import { DATE_FUNCTIONS, dayNumberOfLocal } from './dates.ts';
 import { average, LOOKUP_FUNCTIONS, numbersAmong, sum, wildcardSource } from './lookups.ts';
 import { formatText } from './text-format.ts';
-import { attempt, compare, elementwise, errors, isError, type Operand, single, toBoolean, toMatrix, toNumber, toText, type Value, withoutNoise } from './values.ts';
+import {
+  attempt,
+  compare,
+  elementwise,
+  errors,
+  isError,
+  type Operand,
+  single,
+  toBoolean,
+  toMatrix,
+  toNumber,
+  toText,
+  type Value,
+  withoutNoise,
+} from './values.ts';
 
 type SheetFunction = (...args: Operand[]) => Operand;
 type ValueFunction = (...values: Value[]) => Value;
@@ -12,14 +26,15 @@ type LibraryFunction = (...args: unknown[]) => unknown;
 /** Dotted names are nested: FLOOR.MATH is a member of FLOOR. */
 const libraryEntries = (owner: object, prefix = ''): [string, LibraryFunction][] =>
   Object.entries(owner)
-    .filter(([name]) => name === name.toUpperCase())
+    .filter(([name, member]) => member && name === name.toUpperCase())
     .flatMap(([name, member]) => [
       ...(typeof member === 'function' ? [[prefix + name, member] as [string, LibraryFunction]] : []),
       ...libraryEntries(member, `${prefix}${name}.`),
     ]);
 
 function fromLibrary(result: unknown): Operand {
-  if (Array.isArray(result)) return result.length === 0 ? errors.na : result.map(row => [row].flat().map(cell => single(fromLibrary(cell))));
+  if (Array.isArray(result))
+    return result.length === 0 ? errors.na : result.map(row => [row].flat().map(cell => single(fromLibrary(cell))));
   if (result instanceof Date) return dayNumberOfLocal(result);
   if (typeof result === 'number') return Number.isFinite(result) ? result : errors.num;
   return result === undefined ? errors.value : (result as Value);
@@ -130,7 +145,10 @@ const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
   LEN: text => toText(text).length,
   LEFT: (text, count = 1) => toText(text).slice(0, characterCount(count)),
   RIGHT: (text, count = 1) => toText(text).slice(Math.max(0, toText(text).length - characterCount(count))),
-  MID: (text, start, count) => toText(text).slice(characterCount(toNumber(start) - 1)).slice(0, characterCount(count)),
+  MID: (text, start, count) =>
+    toText(text)
+      .slice(characterCount(toNumber(start) - 1))
+      .slice(0, characterCount(count)),
   EXACT: (a, b) => toText(a) === toText(b),
   FIND: findText((wanted, text) => text.indexOf(wanted)),
   SEARCH: findText((wanted, text) => text.search(new RegExp(wildcardSource(wanted), 'is'))),
@@ -141,7 +159,9 @@ const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
   },
 };
 
-for (const name of names('ABS SQRT POWER SIGN ODD ISEVEN ISODD EXP LN LOG LOG10 SIN COS TAN ASIN ACOS ATAN RADIANS DEGREES YEAR MONTH DAY WEEKDAY EDATE EOMONTH')) {
+for (const name of names(
+  'ABS SQRT POWER SIGN ODD ISEVEN ISODD EXP LN LOG LOG10 SIN COS TAN ASIN ACOS ATAN RADIANS DEGREES YEAR MONTH DAY WEEKDAY EDATE EOMONTH',
+)) {
   NUMBER_FUNCTIONS[name] = (...numbers) => single(libraryCall(name, ...numbers.map(withoutNoise)));
 }
 for (const name of names('UPPER LOWER PROPER TRIM')) VALUE_FUNCTIONS[name] = text => single(libraryCall(name, toText(text)));

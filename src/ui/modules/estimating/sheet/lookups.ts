@@ -1,5 +1,19 @@
 /** Look-ups and conditional sums. The library's own differ from a spreadsheet in case, wildcards, empty cells and misses. */
-import { COMPARISONS, compare, elementwise, errors, isError, type Matrix, type Operand, readEntry, single, toBoolean, toMatrix, toNumber, type Value } from './values.ts';
+import {
+  COMPARISONS,
+  compare,
+  elementwise,
+  errors,
+  isError,
+  type Matrix,
+  type Operand,
+  readEntry,
+  single,
+  toBoolean,
+  toMatrix,
+  toNumber,
+  type Value,
+} from './values.ts';
 
 type Test = (value: Value) => boolean;
 
@@ -21,7 +35,8 @@ function testOf(criterion: Value): Test {
   if (typeof criterion !== 'string') return equalTo(criterion ?? 0);
   const [, operator = '=', text] = /^(<>|<=|>=|[<>=])?(.*)$/s.exec(criterion)!;
   const wanted = readEntry(text)?.number ?? (/^(true|false)$/i.test(text) ? toBoolean(text) : text);
-  if (operator !== '=' && operator !== '<>') return value => typeof value === typeof wanted && COMPARISONS[operator](compare(value, wanted));
+  if (operator !== '=' && operator !== '<>')
+    return value => typeof value === typeof wanted && COMPARISONS[operator](compare(value, wanted));
   const isEqual: Test = text === '' ? value => value === null || (criterion === '' && value === '') : equalTo(wanted);
   return operator === '=' ? isEqual : value => !isEqual(value);
 }

@@ -35,7 +35,12 @@ const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol,
   <tr>
     <th scope="row">{row + 1}</th>
     {values.map((value, col) => (
-      <td key={col} className={classOf(value)} aria-current={col === selectedCol || undefined} data-marked={(col >= markedFrom && col <= markedTo) || undefined}>
+      <td
+        key={col}
+        className={classOf(value)}
+        aria-current={col === selectedCol || undefined}
+        data-marked={(col >= markedFrom && col <= markedTo) || undefined}
+      >
         {(col === selectedCol && editor) || displayText(value)}
       </td>
     ))}
@@ -134,7 +139,13 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
     (edit.inBar ? (
       <span>{edit.text}</span>
     ) : (
-      <input {...fieldProps} autoFocus aria-label={`Cell ${addressText(cell)}`} value={edit.text} onChange={event => setEdit({ text: event.target.value, inBar: false })} />
+      <input
+        {...fieldProps}
+        autoFocus
+        aria-label={`Cell ${addressText(cell)}`}
+        value={edit.text}
+        onChange={event => setEdit({ text: event.target.value, inBar: false })}
+      />
     ));
   const marked = corner && areaBetween(cell, corner);
 

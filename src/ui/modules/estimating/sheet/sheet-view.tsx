@@ -1,14 +1,25 @@
 /** The free-form spreadsheet of an estimate. It is loaded on first use, with the formula parser and the function library. */
 import { ArrowLeft, Download, Eraser, Send, Upload } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { plural } from '../../../../rules/values/text.ts';
-import { ActionButton, act, Badge, chooseFile, saveWorkbook, toast, useKeys, useMayWrite } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  Badge,
+  chooseFile,
+  confirm,
+  type Question,
+  saveWorkbook,
+  toast,
+  useKeys,
+  useMayWrite,
+  useUnsaved,
+} from '../../../kit/index.ts';
 import { pushSheetRows, type QuantityRow } from '../added-rows.ts';
 import { saveIfUnsaved } from '../saving.ts';
 import { useEditor } from '../store.ts';
 import { type Address, type Content, SheetEngine } from './engine.ts';
 import { areaBetween, emptyGrid, gridOf, type PushMapping } from './grid.ts';
-import { mayDropSheet } from './leaving.ts';
 import { PushDialog } from './push-dialog.tsx';
 import { type Selection, SheetGrid } from './sheet-grid.tsx';
 import type { Value } from './values.ts';
@@ -34,6 +45,15 @@ function newSheet(contents: Content[][] = emptyGrid(), fileName?: string): Sheet
 
 const FIRST_CELL: Selection = { cell: { row: 0, col: 0 } };
 
+const DISCARD_SHEET: Question = {
+  title: 'Discard the sheet?',
+  message: 'The sheet is not saved with the estimate. Export it or push its rows to keep your work.',
+  confirmLabel: 'Discard sheet',
+  cancelLabel: 'Keep editing',
+  defaultNo: true,
+  danger: true,
+};
+
 export default function SheetView() {
   const editor = useEditor();
   const mayWrite = useMayWrite();
@@ -43,8 +63,10 @@ export default function SheetView() {
   const [mapping, setMapping] = useState<PushMapping>({ name: 0, unit: 1, qty: 2, labour_rate: 3, material_rate: 4 });
   const [isPushing, setPushing] = useState(false);
 
-  const markUnsaved = (sheetUnsaved: boolean) => editor.setState({ sheetUnsaved });
-  useEffect(() => () => editor.setState({ sheetUnsaved: false }), [editor]);
+  // Nothing stores the sheet: what is neither exported nor pushed goes with the view.
+  const [isUnsaved, setUnsaved] = useState(false);
+  useUnsaved(isUnsaved, { question: DISCARD_SHEET });
+  const mayDropSheet = async () => !isUnsaved || confirm(DISCARD_SHEET);
   useKeys({
     async 'Ctrl+S'() {
       await saveIfUnsaved(editor);
@@ -56,7 +78,7 @@ export default function SheetView() {
     if (content === engine.getCellContent(address)) return;
     engine.setCellContent(address, content);
     setSheet({ ...sheet, values: valuesOf(engine, sheet.values) });
-    markUnsaved(true);
+    setUnsaved(true);
   }
 
   async function importWorkbook() {
@@ -65,11 +87,11 @@ export default function SheetView() {
     const read = await act(() => readWorkbook(file), { failed: error => `Could not read workbook: ${error || 'unknown'}` });
     if (!read.ok) return;
     if (!read.value) return toast.error('No sheet found in workbook');
-    if (!(await mayDropSheet(editor))) return;
+    if (!(await mayDropSheet())) return;
     const { contents, rows, cols, cellsLeftOut } = read.value;
     setSheet(newSheet(contents, file.name));
     setSelection(FIRST_CELL);
-    markUnsaved(false);
+    setUnsaved(false);
     // A sum over cells that were left out is no longer the workbook's.
     const warning = { description: `Left out: ${plural(cellsLeftOut, 'cell')} beyond row 100 or column Z.`, duration: 8000 };
     toast.success(`Imported ${file.name} — ${rows} rows × ${cols} cols`, cellsLeftOut > 0 ? warning : undefined);
@@ -77,25 +99,25 @@ export default function SheetView() {
 
   async function exportWorkbook() {
     const saved = await act(() => saveWorkbook([worksheetOf(engine)], exportName(fileName)), { done: 'Exported XLSX' });
-    if (saved.ok) markUnsaved(false);
+    if (saved.ok) setUnsaved(false);
   }
 
   function clear() {
     setSheet(newSheet());
     setSelection({ cell: selection.cell });
-    markUnsaved(false);
+    setUnsaved(false);
     toast.success('Cleared');
   }
 
   function push(rows: QuantityRow[]) {
     pushSheetRows(editor, rows);
     setPushing(false);
-    markUnsaved(false);
+    setUnsaved(false);
     toast.success(`Pushed ${plural(rows.length, 'component')} to estimate`);
   }
 
   async function goBack() {
-    if (await mayDropSheet(editor)) editor.setState({ view: 'estimate' });
+    if (await mayDropSheet()) editor.setState({ view: 'estimate' });
   }
 
   return (
@@ -123,8 +145,8 @@ export default function SheetView() {
       </div>
       <SheetGrid engine={engine} values={sheet.values} selection={selection} onSelect={setSelection} onCommit={commit} />
       <p className="sheet-help">
-        Click a cell to select · Shift-click to mark a range · Double-click or F2 to edit · Type =SUM(A1:A10), =VLOOKUP(...), =IF(...) · Tab /
-        Enter to move · Esc to cancel
+        Click a cell to select · Shift-click to mark a range · Double-click or F2 to edit · Type =SUM(A1:A10), =VLOOKUP(...), =IF(...) · Tab
+        / Enter to move · Esc to cancel
       </p>
       {isPushing && (
         <PushDialog

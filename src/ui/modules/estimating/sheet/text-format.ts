@@ -9,7 +9,10 @@ function formatDate(dayNumber: number, format: string): string {
   return format.toLowerCase().replace(/y+|m+|d+/g, code => {
     if (code[0] === 'y') return String(date.getUTCFullYear()).slice(code.length > 2 ? 0 : 2);
     if (code.length <= 2) return String(code[0] === 'm' ? date.getUTCMonth() + 1 : date.getUTCDate()).padStart(code.length, '0');
-    return date.toLocaleDateString('en-US', { [code[0] === 'm' ? 'month' : 'weekday']: code.length === 3 ? 'short' : 'long', timeZone: 'UTC' });
+    return date.toLocaleDateString('en-US', {
+      [code[0] === 'm' ? 'month' : 'weekday']: code.length === 3 ? 'short' : 'long',
+      timeZone: 'UTC',
+    });
   });
 }
 

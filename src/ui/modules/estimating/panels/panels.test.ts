@@ -1,0 +1,117 @@
+import { describe, expect, it } from 'vitest';
+import { treeWith } from '../../../../../tests/support/estimate.ts';
+import { calcEstimateTotals } from '../../../../rules/estimating/calculation.ts';
+import { findColumns, workbookBytes } from '../../../kit/index.ts';
+import { readQuantityFile, readQuantityText } from './quantities.ts';
+import { listTemplates, matchingTradeNames, type TemplateHead, templatesOfTrade } from './templates.ts';
+import { adjustRates, listedAssemblies, priceRows } from './unit-prices.ts';
+import { TAKEOFF_COLUMNS, takeoffWall, templateOfType } from './walls.ts';
+
+const heads = (...templates: [trade: string, name: string, more?: Partial<TemplateHead>][]) =>
+  templates.map(
+    ([trade_name, template_name, more], id) => ({ id: id + 1, trade_name, template_name, is_seeded: 1, ...more }) as TemplateHead,
+  );
+
+describe('templates', () => {
+  const templates = heads(['Cladding', 'EIFS Wall — Standard'], ['Cladding', 'ACM Panel'], ['Interiors', 'Drywall Partition — Standard']);
+
+  it.each([
+    ['Drywall #2', null, ['Interiors']],
+    ['North face', 2, ['Cladding']],
+    ['', null, []],
+  ])('the scope "%s" made from template %s takes %j', (name, template_id, expected) =>
+    expect([...matchingTradeNames(templates, { name, template_id })]).toEqual(expected),
+  );
+
+  it('lists matching trades first; a search finds a whole trade, or single templates', () => {
+    const listed = (search: string) =>
+      listTemplates(templates, new Set(['Interiors']), search).groups.map(group => [group.name, group.templates.length]);
+    expect(listed('').slice(0, 2)).toEqual([
+      ['Interiors', 1],
+      ['General Conditions', 0],
+    ]);
+    expect([listed('cladd'), listed('EIFS')]).toEqual([[['Cladding', 2]], [['Cladding', 1]]]);
+  });
+
+  it('falls back to trades of a like name only when none has the very name', () => {
+    const walls = heads(['Drywall', 'P2'], ['Interior Drywall', 'P9', { is_default: 1 }], ['Roofing', 'TPO']);
+    expect(['Drywall', 'drywall'].map(name => templatesOfTrade(walls, name).map(({ id }) => id))).toEqual([[1], [2, 1]]);
+  });
+});
+
+describe('a takeoff file', () => {
+  it('finds its columns by the best pattern', () =>
+    expect(findColumns(['Type', 'Lin. Ft', ' P-Type', 'LF', 'Ht', 'Remarks'], TAKEOFF_COLUMNS)).toEqual({
+      ptype: 2,
+      lf: 3,
+      height: 4,
+      floor: -1,
+      notes: 5,
+    }));
+
+  const templates = heads(['', 'P10 Shaft'], ['', 'P1'], ['', 'P20 Chase'], ['', 'P2 — Standard']);
+  it.each([
+    ['p1', 'P1'],
+    ['P2', 'P2 — Standard'],
+    ['haf', 'P10 Shaft'],
+    ['P7', 'P20 Chase'],
+    ['  ', undefined],
+  ])('type "%s" takes %s', (type, name) => expect(templateOfType(type, templates, templates[2])?.template_name).toBe(name));
+
+  it('makes a wall of a row without type and height', () =>
+    expect(takeoffWall({ ptype: '', lf: '1,240', height: '', floor: '', notes: '' }).assembly).toMatchObject({
+      name: 'Imported',
+      tag: "IMP @ ?'",
+      length_lf: 1240,
+      primary_qty: null,
+    }));
+});
+
+describe('a list of quantities', () => {
+  it('is read with inch marks, amounts and a misleading header', () =>
+    expect(readQuantityText('\ufeffName,Qty,Estimated Cost,Mat $\r\n1/2" board,"1,200",999,$12.50\r\n,5\r\nTape,3').rows).toMatchObject([
+      { name: '1/2" board', qty: 1200, unit: 'sqft', material_rate: 12.5 },
+      { name: 'Tape', qty: 3, material_rate: 0 },
+    ]));
+
+  it('counts a merged quantity once, and gives a merged unit to each row', async () => {
+    const rows = [[], ['Name', 'Qty', 'Unit'], ['Track', 40, 'LF'], ['Clips']];
+    const bytes = await workbookBytes([
+      { name: 'Takeoff', rows, finish: sheet => ['B3:B4', 'C3:C4'].map(range => sheet.mergeCells(range)) },
+    ]);
+    expect((await readQuantityFile(new File([bytes], 'list.XLSX'))).rows).toMatchObject([
+      { qty: 40, unit: 'lf' },
+      { qty: 0, unit: 'lf' },
+    ]);
+  });
+
+  it.each([
+    ['list.csv', '', 'Need at least a header row'],
+    ['list.csv', 'Item,Qty\nTape,3', 'Sheet must have a "Name" column'],
+    ['list.csv', 'Name,Qty\n,3', 'No valid rows found'],
+    ['list.xls', 'no workbook', 'Could not read Excel file: it is no Excel workbook'],
+  ])('%s holding %j is refused', async (name, text, error) =>
+    expect(await readQuantityFile(new File([text], name))).toMatchObject({ rows: [], error: expect.stringContaining(error) }),
+  );
+});
+
+describe('the unit price sheet', () => {
+  const lines = [
+    { name: 'Board', qty_inherits: 1, calc_mode: 'area', calc_factor: 2, labour_rate: 1, material_rate: 2, material_wastage_pct: 10 },
+    { name: 'Trim', calc_mode: 'length', labour_rate: 12.5, material_rate: 1 },
+    { name: 'Trim credit', qty: 0, labour_rate: -100 },
+  ];
+  const tree = treeWith({}, [[{}, [{ length_lf: 10, height_ft: 9, primary_qty: 90 }, ...lines]]]);
+  const listed = (filter: string) => listedAssemblies(calcEstimateTotals(tree).tradeTotals[0], filter);
+
+  it('totals lines by their wall formulas', () =>
+    expect(priceRows(listed(''), new Set()).at(-1)).toMatchObject({ labour: 180 + 125, material: expect.closeTo(396 + 10) }));
+
+  it.each([
+    [5, [1, 13.125, -105]],
+    [-150, [1, 0, 0]],
+  ])('adjusts the filtered labour rates by %d %%', (percent, rates) => {
+    const { components } = adjustRates(listed('TRIM'), percent, 'Labour')(tree);
+    expect(components.map(line => [line.labour_rate, line.material_rate])).toEqual(rates.map((rate, index) => [rate, 2 - index]));
+  });
+});

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest';
+import { workbookBytes } from '../../../kit/index.ts';
+import { SheetEngine } from './engine.ts';
+import { emptyGrid, rowsToPush } from './grid.ts';
+import { readWorkbook, worksheetOf } from './workbook.ts';
+
+it('imports each filled-down formula as its own, a merged value once, and tells what lay beyond the grid', async () => {
+  const bytes = await workbookBytes([
+    {
+      name: 'Walls',
+      rows: [[{ value: 500, span: 2 }]],
+      finish(sheet) {
+        sheet.fillFormula('B2:B3', 'IF(A2="P1",$A$1,0)', [0, 0]);
+        sheet.getCell('C1').value = new Date('2026-03-02');
+        sheet.getCell('A150').value = 1;
+      },
+    },
+  ]);
+  const { contents, ...size } = (await readWorkbook(new Blob([bytes])))!;
+  expect(contents[0].slice(0, 3)).toEqual([500, '', '2026-03-02']);
+  expect(contents[2][1]).toBe('=IF(A3="P1",$A$1,0)');
+  expect(size).toEqual({ rows: 3, cols: 3, cellsLeftOut: 1 });
+});
+
+function sheetWith(...rows: string[][]) {
+  const contents = emptyGrid();
+  for (const [index, row] of rows.entries()) contents[index].splice(0, row.length, ...row);
+  return new SheetEngine(contents);
+}
+
+it('reads back what it exported, with typed amounts as numbers', async () => {
+  const engine = sheetWith(['Board', '1,200', '2026-03-02', '=ceiling.math(B1/32)', '=1+']);
+  const read = await readWorkbook(new Blob([await workbookBytes([worksheetOf(engine)])]));
+  expect(read!.contents[0].slice(0, 5)).toEqual(['Board', 1200, '2026-03-02', '=CEILING.MATH(B1/32)', '=1+']);
+});
+
+it('pushes named rows, with errors and columns outside the range as empty', () => {
+  const engine = sheetWith([' Board ', 'SF', '1,200', '$12.50', '9'], ['', 'lf', '3'], ['Track', '', '=1/0', '=1.1*3']);
+  const mapping = { name: 0, unit: 1, qty: 2, labour_rate: 3, material_rate: 4 };
+  expect(rowsToPush(engine, { top: 0, left: 0, bottom: 2, right: 3 }, mapping)).toEqual([
+    { name: 'Board', unit: 'sf', qty: 1200, labour_rate: 12.5, material_rate: 0 },
+    { name: 'Track', unit: 'sqft', qty: 0, labour_rate: 3.3, material_rate: 0 },
+  ]);
+});
