@@ -26,7 +26,7 @@ import { mergeVoiceReport } from './voice-report.ts';
 const newLine = (fields: LogLine) => () => ({ id: Date.now() + Math.random(), ...fields });
 
 const HEAD: Field<Report>[] = [
-  text('report_number', 'Report #', { placeholder: 'Auto', autoFocus: true }),
+  text('report_number', 'Report #', { placeholder: 'Auto' }),
   date('report_date', 'Date'),
   text('created_by', 'Prepared By', { placeholder: 'Superintendent name' }),
 ];
@@ -155,6 +155,8 @@ export function DailyReportEditor({ report, formRef, onClose, onSaved }: EditorP
   });
   formRef.current = form;
   useAutomaticWeather(form);
+  const editor = useRef<HTMLElement>(null);
+  useEffect(() => editor.current?.querySelector('input')?.focus(), []);
 
   const fetchNow = async () => {
     const fill = await fetchWeather();
@@ -163,7 +165,7 @@ export function DailyReportEditor({ report, formRef, onClose, onSaved }: EditorP
     toast.success(fill.text);
   };
   return (
-    <section className="stack editor" aria-label="Daily report">
+    <section ref={editor} className="stack editor" aria-label="Daily report">
       <div className="banner tone-blue">
         <span className="grow">
           <strong>Voice Field Report</strong> · Speak naturally — AI fills crew, work, delays and safety automatically

@@ -63,7 +63,7 @@ export function DailyReportView({ report, projectName }: { report: Report; proje
           <p className="quiet">Prepared by: {report.created_by || '—'}</p>
         </div>
       </header>
-      <div className="side-by-side">
+      <div className="sheet-row">
         <Section title="Weather">
           {report.weather}
           {(high || low) && ` · H: ${high || '—'}°C / L: ${low || '—'}°C`}
@@ -71,12 +71,12 @@ export function DailyReportView({ report, projectName }: { report: Report; proje
         <Section title="Crew on Site">{report.crew_count || 0} workers</Section>
       </div>
       <Section title="Work Performed">{report.work_performed || 'None recorded'}</Section>
-      <div className="side-by-side">
+      <div className="sheet-row">
         <Section title="Materials Delivered">{report.materials_used || 'None'}</Section>
         <Section title="Equipment on Site">{report.equipment_used || 'None'}</Section>
         <Section title="Visitors">{report.visitors || 'None'}</Section>
       </div>
-      <div className="side-by-side">
+      <div className="sheet-row">
         <Section title="Delays" warning={delays ? 'yellow' : undefined}>
           {delays || 'None'}
         </Section>
