@@ -39,6 +39,7 @@ interface Open {
 /** Of the screen, for a centred window: the rest is room for the title bar that the system puts around it. */
 const LARGEST_SHARE = 0.9;
 const TITLE_BAR = 40;
+const SETTLING_MS = 500;
 
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
@@ -63,12 +64,13 @@ export function keepWindows(options: WindowsOptions) {
     await browser!.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  async function readBounds(one: Open): Promise<void> {
+  async function readBounds(one: Open, settled = false): Promise<void> {
     const { bounds } = await placed(one);
     const { left: x, top: y, width, height, windowState } = bounds;
-    // While a window is being maximised it has the new size a moment before the new state.
     const fillsScreen =
       windowState === 'normal' && (await workAreas()).some(area => width >= area.width && height >= area.height - TITLE_BAR);
+    // While a window is maximised, brought back or closed, it can have the full size and the normal state for a moment.
+    if (fillsScreen && !settled) return void setTimeout(() => quietly(readBounds(one, true)), SETTLING_MS).unref();
     if (windowState === 'normal' && !fillsScreen) one.last.bounds = { x, y, width, height };
     if (windowState === 'minimized') return;
     const maximized = windowState !== 'normal';
@@ -122,6 +124,8 @@ export function keepWindows(options: WindowsOptions) {
       else quietly(say(one, 'Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
     } else if (method === 'Page.loadEventFired' && one.arrived) {
       one.loaded = true;
+      // The opening page reports no resize, and the window manager may have maximised the window meanwhile.
+      quietly(readBounds(one));
       // Nothing to go back to.
       quietly(say(one, 'Page.resetNavigationHistory'));
       one.events.loaded?.();

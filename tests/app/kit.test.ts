@@ -191,6 +191,20 @@ it('takes a date as it is typed, and saves nothing while one is half typed or im
   expect(saves('savePermit').map(permit => permit.expiry_date)).toEqual(['2027-01-10', '']);
 });
 
+it('does not save without an amount that cannot be read, also when Save is clicked straight from the field', async () => {
+  await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
+  const save = dialog('Edit Permit').getByRole('button', { name: 'Save Permit' });
+  const fee = dialog('Edit Permit').locator('.number-input input').first();
+  await fee.fill('1234,567');
+  await save.click();
+  await notice('"1234,567" is not a number').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('1,234.56');
+  await save.click();
+  await dialog('Edit Permit').waitFor({ state: 'hidden' });
+  expect(saves('savePermit').map(permit => Object.values(permit))).toEqual([expect.arrayContaining([1234.56])]);
+});
+
 it('keeps a form with all that was typed when the save is refused', async () => {
   line.refuse.set('savePermit', 'The books are closed');
   await addPermit();
@@ -248,19 +262,37 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await pickProject(FIRST);
 });
 
-it('offers no change to those who may only read', async () => {
-  const token = await page.evaluate(() => localStorage.getItem('hbk_session_token'));
-  const { data } = await callService<{ data: { roles: { id: number; name: string }[] } }>(page, 'localAuth.listRoles', token);
-  const role = data.roles.find(one => one.name === 'viewer')!.id;
-  const account = { username: 'reader', display_name: 'Reader', email: 'reader@example.com', password: 'Only-4-reading', role_id: role };
-  await callService(page, 'localAuth.createUser', { token, ...account });
-  const session = await callService<{ data: { session: { token: string } } }>(page, 'localAuth.login', {
-    username: 'reader',
-    password: account.password,
+/** Reloads the window as a new user of this role. */
+async function signInAs(roleName: string): Promise<void> {
+  const token = await page.evaluate(() => {
+    sessionStorage['admin'] ??= localStorage.getItem('hbk_session_token');
+    localStorage.setItem('hbk_session_token', sessionStorage['admin']);
+    return sessionStorage['admin'] as string;
   });
-  await page.evaluate(given => localStorage.setItem('hbk_session_token', given), session.data.session.token);
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  const { data } = await callService<{ data: { roles: { id: number; name: string }[] } }>(page, 'localAuth.listRoles', token);
+  const role_id = data.roles.find(role => role.name === roleName)!.id;
+  const login = { username: roleName, password: 'Only-4-testing' };
+  await callService(page, 'localAuth.createUser', { token, ...login, display_name: roleName, email: `${roleName}@example.com`, role_id });
+  const session = await callService<{ data: { session: { token: string } } }>(page, 'localAuth.login', login);
+  await page.evaluate(token => localStorage.setItem('hbk_session_token', token), session.data.session.token);
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+}
+
+it('offers a site supervisor neither to delete nor to archive a project', async () => {
+  await signInAs('field');
+  for (const [module, offered] of [['landing', 'View project'], ['project-setup', 'Edit']]) {
+    await showModule(page, module!);
+    await rows().first().getByRole('button', { name: offered }).waitFor();
+    expect(await rows().getByRole('button', { name: /Delete|Archive/ }).count()).toBe(0);
+    expect(await rows().getByRole('option', { name: 'Archived' }).count()).toBe(0);
+  }
+});
+
+it('offers no change to those who may only read', async () => {
+  await signInAs('viewer');
   await showModule(page, 'regulatory');
   await expect.poll(() => rows().count()).toBe(9);
   expect(await screen().getByRole('button').allInnerTexts()).toEqual(expect.arrayContaining(['Export CSV', 'Print']));

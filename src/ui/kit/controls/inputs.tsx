@@ -213,6 +213,22 @@ export interface NumberInputProps {
   'aria-required'?: boolean;
 }
 
+/** A press on Save makes the field lose the focus first. If the field refuses its text then, the save must not go on without it. */
+function cancelClickInProgress({ currentTarget: field, relatedTarget: pressed }: FocusEvent<HTMLInputElement>): void {
+  if (!pressed?.matches('button:active')) return;
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  const cancel = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    listening.abort();
+    field.focus();
+  };
+  window.addEventListener('click', cancel, options);
+  // The press may end beside the button, without a click.
+  for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, () => listening.abort(), options);
+}
+
 /** The only field for numbers. It keeps the text while typing, commits on leaving or Enter and reverts on Escape; wheel and arrow keys never change it. */
 export function NumberInput(props: NumberInputProps) {
   const {
@@ -296,8 +312,8 @@ export function NumberInput(props: NumberInputProps) {
           const read = readNumber(text, whole);
           if (live && read !== undefined) tell(read ?? empty);
         }}
-        onBlur={() => {
-          commit();
+        onBlur={event => {
+          if (!commit()) cancelClickInProgress(event);
           setTyped(undefined);
         }}
         onKeyDown={onKeyDown}

@@ -95,6 +95,7 @@ interface ProjectTableProps extends Omit<SortHeaderProps, 'label' | 'field'> {
 function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
   const mayArchive = useLocalAuth().canWrite('project-setup');
   // On a small window the names of the projects need the room.
+  const isLaptop = useNarrowWindow(1439);
   const isSmall = useNarrowWindow(1200);
   const columns = useMemo((): Column<Project>[] => {
     const sorted = (field: keyof Project, label: string, column: Column<Project>): Column<Project> => ({
@@ -115,7 +116,7 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
     });
     return [
       { show: project => <i className="project-dot" style={colourOf(project)} />, fit: true },
-      ...(isSmall ? [] : [id]),
+      ...(isLaptop ? [] : [id]),
       sorted('name', 'Project', {
         show: project => <b title={[project.name, codeOf(project), clientOf(project)].filter(Boolean).join(' · ')}>{project.name}</b>,
       }),
@@ -142,7 +143,7 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
         fit: true,
       },
     ];
-  }, [view, onSort, onAction, mayArchive, isSmall]);
+  }, [view, onSort, onAction, mayArchive, isLaptop, isSmall]);
   return <Table columns={columns} data={projects} onRowClick={project => onAction('view', project)} label="Projects" />;
 }
 
