@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { setTimeout as delay } from 'node:timers/promises';
 import { type Browser, BrowserEnded, type BrowserEvent } from './browser.ts';
 import type { Bounds, DesktopWindow, Geometry, PdfOptions, WindowEvents, WindowPage } from './desktop.ts';
 import { guardPage, type PageWord } from './page-guard.ts';
@@ -40,6 +41,8 @@ interface Open {
 const LARGEST_SHARE = 0.9;
 const TITLE_BAR = 40;
 const SETTLING_MS = 500;
+/** The browser reports a new place before the window manager has applied it, so there is no state to wait for. */
+const WINDOW_MANAGER_MS = 100;
 
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
@@ -62,6 +65,20 @@ export function keepWindows(options: WindowsOptions) {
   async function place(one: Open, bounds: object): Promise<void> {
     const { windowId } = await placed(one);
     await browser!.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  /**
+   * The browser opens a window maximised when it was so last time, and a window manager ignores new bounds until it is normal
+   * again. They must be in place before it is maximised anew, since "Restore" returns to them.
+   */
+  async function placeNormally(one: Open, bounds: Partial<Placed['bounds']>, toBeMaximized: boolean): Promise<void> {
+    const wasMaximized = (await placed(one)).bounds.windowState !== 'normal';
+    if (wasMaximized) {
+      await place(one, { windowState: 'normal' });
+      await delay(WINDOW_MANAGER_MS);
+    }
+    await place(one, bounds);
+    if (toBeMaximized) await delay(WINDOW_MANAGER_MS);
   }
 
   async function readBounds(one: Open, settled = false): Promise<void> {
@@ -271,7 +288,7 @@ export function keepWindows(options: WindowsOptions) {
     ]);
     const { bounds, maximized } = await placeOf(page);
     const { x: left, y: top, width, height } = bounds;
-    if (width) await place(one, { left, top, width, height });
+    if (width) await placeNormally(one, { left, top, width, height }, maximized);
     await readBounds(one);
     if (maximized) {
       await one.window.maximize();

@@ -283,10 +283,17 @@ async function signInAs(roleName: string): Promise<void> {
 
 it('offers a site supervisor neither to delete nor to archive a project', async () => {
   await signInAs('field');
-  for (const [module, offered] of [['landing', 'View project'], ['project-setup', 'Edit']]) {
+  for (const [module, offered] of [
+    ['landing', 'View project'],
+    ['project-setup', 'Edit'],
+  ]) {
     await showModule(page, module!);
     await rows().first().getByRole('button', { name: offered }).waitFor();
-    expect(await rows().getByRole('button', { name: /Delete|Archive/ }).count()).toBe(0);
+    expect(
+      await rows()
+        .getByRole('button', { name: /Delete|Archive/ })
+        .count(),
+    ).toBe(0);
     expect(await rows().getByRole('option', { name: 'Archived' }).count()).toBe(0);
   }
 });
