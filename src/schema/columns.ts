@@ -62,7 +62,8 @@ export interface Rules<Name extends string> {
   closed?: true;
   /** An index on `project_id`. */
   byProject?: true;
-  indexes?: { name: string; on: string; unique?: true }[];
+  /** An index is known by its name: one whose columns or condition change needs a new name. */
+  indexes?: { name: string; on: string; unique?: true; where?: string }[];
   /** Columns that are unique together. */
   unique?: Name[];
   /** Texts compared without case. */

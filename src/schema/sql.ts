@@ -65,6 +65,7 @@ export interface Index {
   table: string;
   on: string;
   unique?: boolean;
+  where?: string;
 }
 
 export function indexesOf(table: string, { rules }: Table<Columns>): Index[] {
@@ -73,5 +74,5 @@ export function indexesOf(table: string, { rules }: Table<Columns>): Index[] {
   return indexes;
 }
 
-export const createIndex = ({ name, table, on, unique }: Index) =>
-  `create ${unique ? 'unique ' : ''}index ${quoted(name)} on ${quoted(table)} (${on})`;
+export const createIndex = ({ name, table, on, unique, where }: Index) =>
+  `create ${unique ? 'unique ' : ''}index ${quoted(name)} on ${quoted(table)} (${on})${where ? ` where ${where}` : ''}`;

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
+import { pdfOf } from '../support/drawing.ts';
 import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 const PROJECT = 1;
@@ -38,13 +39,13 @@ it('an order is raised, received in two parts, billed and matched', async () => 
   await form.getByLabel('Net Amount').fill('1000');
   const tax = form.getByLabel('HST (13%) (CAD)');
   await expect.poll(() => tax.inputValue()).toBe('130.00');
-  await tax.fill('0');
+  await tax.fill('125');
   await form.getByLabel('Vendor').fill('kingsway');
   await page.getByRole('option', { name: 'Kingsway Glass' }).click();
   await form.getByRole('button', { name: 'Save' }).click();
   await row('Sealed units').waitFor();
   expect(await read('getPurchaseOrders', PROJECT)).toMatchObject([
-    { po_number: expect.stringMatching(/^PO-\d{4}-001$/), vendor_id: vendorId, tax_amount: 0 },
+    { po_number: expect.stringMatching(/^PO-\d{4}-001$/), vendor_id: vendorId, tax_amount: 125 },
   ]);
 
   const receipt = dialog(/^Receive Goods/).getByLabel('Value received');
@@ -64,7 +65,7 @@ it('an order is raised, received in two parts, billed and matched', async () => 
   await screen().getByText('1 Unpaid').waitFor();
   const [bill] = await read('getInvoices', PROJECT);
   await read('saveInvoice', { id: bill!['id'], status: 'approved' });
-  await read('savePayment', { project_id: PROJECT, invoice_id: bill!['id'], amount: 1000 });
+  await read('savePayment', { project_id: PROJECT, invoice_id: bill!['id'], amount: 1125 });
   await screen().getByText('1 Matched').waitFor();
 });
 
@@ -127,16 +128,8 @@ it('a subcontractor is filled in from the vendor list, and a candidate is scored
   await row('25/100').waitFor();
 });
 
-/** A one-page PDF that shows a line of text, or none. */
-const pdfOf = (text: string) =>
-  Buffer.from(`%PDF-1.4
-1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
-2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
-3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
-4 0 obj <</Length ${text.length + 30}>> stream
-BT /F 10 Tf 20 700 Td (${text}) Tj ET
-endstream endobj
-trailer <</Root 1 0 R>>`);
+const certificate = (...lines: string[]) =>
+  pdfOf([{ entries: '/MediaBox [0 0 612 792]', content: `BT /F 10 Tf 14 TL 20 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET` }]);
 
 it('the scanner tells what it cannot read, and saves what it finds without touching the rest', async () => {
   await showModule(page, 'insurance');
@@ -151,10 +144,10 @@ it('the scanner tells what it cannot read, and saves what it finds without touch
   await page.getByText('Please upload a PDF file').waitFor();
   await scan('broken.pdf', 'application/pdf', Buffer.from('no PDF at all'));
   await page.getByText('Could not read PDF').waitFor();
-  await scan('scan.pdf', 'application/pdf', pdfOf(''));
+  await scan('scan.pdf', 'application/pdf', certificate());
   await scanner.getByText('There is no text in this PDF').waitFor();
   await scanner.getByRole('button', { name: 'Re-scan' }).click();
-  await scan('coi.pdf', 'application/pdf', pdfOf('Insurer: Northern Shield, Toronto Expiry Date: 03/04/2099'));
+  await scan('coi.pdf', 'application/pdf', certificate('Insurer: Northern Shield', 'Expiry Date: 03/04/2099'));
   await scanner.getByText('Fields extracted').waitFor();
 
   const [sub] = await read('getSubcontractors', PROJECT);

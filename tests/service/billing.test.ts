@@ -147,7 +147,10 @@ describe('holdback', () => {
   it('released by the owner is numbered once, and no number is given twice', async () => {
     const release = (fields: object = {}) => data(books.api.saveHoldbackRelease({ project_id: books.project, amount: 10, ...fields }));
     const [first, second] = [await release(), await release()];
-    await release({ sub_id: 4 });
+    await release({ sub_id: add('subcontractors') });
+    expect(await books.api.saveHoldbackRelease({ project_id: books.project, sub_id: add('subcontractors', { project_id: 999 }) })).toEqual(
+      refused('That subcontractor belongs to another project'),
+    );
     await data(books.api.deleteHoldbackRelease(first.id));
     await release({ id: second.id, amount: 20 });
     await release();

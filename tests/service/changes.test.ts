@@ -109,6 +109,15 @@ describe('a change order', () => {
     expect([co_number, (await data(books.api.getBudget(books.project)))[0].approved_cos]).toEqual(['CO-011', 40]);
   });
 
+  it('moves to the budget line of another scope, unless its division was chosen', async () => {
+    add('masterformat_budget', { scope: 'Doors', division_id: '08' });
+    add('masterformat_budget', { scope: 'Paint', division_id: '09' });
+    const [taken, chosen] = [await approved({ scope: 'Doors', co_value: 40 }), await approved({ scope: 'Doors', division_id: '01' })];
+    for (const { id } of [taken, chosen]) await save({ id, scope: 'Paint' });
+    expect((await data(books.api.getBudget(books.project))).map(line => line.approved_cos)).toEqual([0, 40]);
+    expect([value('select division_id from schedule_of_values'), rowById('change_orders', chosen.id)!.division_id]).toEqual(['09', '01']);
+  });
+
   it('is made from an RFI once, at the cost that the RFI names', async () => {
     const rfiId = add('rfis', { rfi_number: 7, question: 'Confirm slab thickness', cost_impact: 1200, cost_impact_estimate: 5 });
     const { id } = await data(books.api.convertRfiToCo({ rfiId }));

@@ -80,14 +80,15 @@ it('answers plain registers by their declaration', async () => {
   expect(await api.deleteLead(lead.id)).toEqual({ success: true, data: lead });
 });
 
-it('names the permit of an inspection and the item of a warranty claim while they are there', async () => {
+it('names the permit of an inspection and the item of a warranty claim, which goes with its warranty', async () => {
   const permit_id = insertRow('permits', { project_id: 1, permit_number: 'BP-1' }).id;
   const warranty_id = insertRow('warranties', { project_id: 1, item_name: 'Roof' }).id;
   await data(service.api.saveRegulatoryInspection({ project_id: 1, permit_id }));
   await data(service.api.saveWarrantyClaim({ project_id: 1, warranty_id }));
-  await data(service.api.deleteWarranty(warranty_id));
   expect(await data(service.api.getRegulatoryInspections(1))).toMatchObject([{ permit_number: 'BP-1' }]);
-  expect(await data(service.api.getWarrantyClaims(1))).toMatchObject([{ warranty_id, item_name: null }]);
+  expect(await data(service.api.getWarrantyClaims(1))).toMatchObject([{ warranty_id, item_name: 'Roof' }]);
+  await data(service.api.deleteWarranty(warranty_id));
+  expect(await data(service.api.getWarrantyClaims(1))).toEqual([]);
 });
 
 it('tells which e-mail campaigns are due', async () => {

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { SQL_COST_ACTUAL } from '../../src/rules/values/statuses.ts';
 import { database, rowById, rows, run, value } from '../../src/service/core/database.ts';
 import { today } from '../../src/service/core/today.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
@@ -224,4 +225,16 @@ describe('registers beside the money', () => {
     await data(books.api.saveContractClause({ title: ` ${'x'.repeat(300)}`, category: '' }));
     expect(await data(books.api.getContractClauses())).toMatchObject([{ title: 'x'.repeat(200), category: 'General', body: '' }]);
   });
+});
+
+it.each(['saveBudget', 'saveInvoice', 'savePurchaseOrder', 'saveSOV', 'saveCashflow'] as const)(
+  '%s refuses a project that is gone',
+  async save => {
+    expect(await books.api[save]({ project_id: 999 })).toEqual(refused('project 999 not found'));
+  },
+);
+
+it('the index of actual cost has the condition of the rule', () => {
+  // SQLite refuses to prepare this when it cannot see that the two agree.
+  expect(() => rows(`select amount from cost_entries indexed by idx_cost_entries_actual where ${SQL_COST_ACTUAL}`)).not.toThrow();
 });

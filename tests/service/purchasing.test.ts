@@ -8,6 +8,7 @@ import { startService, type TestService } from '../support/service.ts';
 let service: TestService;
 beforeEach(async () => {
   service = await startService();
+  insertRow('projects', { id: 1, name: 'Tower' });
 });
 afterEach(() => service.close());
 
@@ -48,6 +49,13 @@ describe('purchase orders', () => {
     const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
     await data(service.api.savePurchaseOrder({ project_id, amount: 1000, tax_amount: 120, status: 'received' }));
     expect(row('select amount, tax_amount, total from invoices')).toEqual({ amount: 1070, tax_amount: 50, total: 1120 });
+  });
+
+  it('pass their tax on to a bill drafted from receipts, in proportion to what arrived', async () => {
+    const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
+    const { id } = insertRow('purchase_orders', { project_id, amount: 1000, tax_amount: 120, received_amount: 1100 });
+    expect(await data(service.api.wiring.apFromPO(id))).toMatchObject({ variance: 100 });
+    expect(row('select amount, tax_amount, total from invoices')).toEqual({ amount: 1177, tax_amount: 55, total: 1232 });
   });
 
   it('are received by value and billed once, with what differs from the order', async () => {

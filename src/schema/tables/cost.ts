@@ -1,5 +1,11 @@
 import { date, integer, now, real, table, text, today } from '../columns.ts';
 
+const word = (column: string) => `lower(coalesce(nullif(trim(${column}, ' \t\n\r\u00a0\ufeff'), ''), ''))`;
+
+/** SQLite uses a partial index only for a query that repeats its condition, so this must equal `SQL_COST_ACTUAL`. A test checks it. */
+const IS_ACTUAL_COST = `${word('status')} not in ('rejected', 'cancelled', 'void', 'voided', 'disputed')
+  and (${word('status')} in ('approved', 'paid') or ${word('category')} in ('direct', 'material', 'labour', 'labor', 'equipment', 'other'))`;
+
 export const cost = {
   masterformat_budget: table(
     {
@@ -79,9 +85,8 @@ export const cost = {
       byProject: true,
       indexes: [
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
-        // All that the actual cost of projects, and of budget lines, is summed up from.
-        { name: 'idx_cost_entries_by_kind', on: 'project_id, status, category, division_id, amount' },
-        { name: 'idx_cost_entries_by_line', on: 'project_id, division_id, scope, status, category, amount' },
+        // Actual cost is summed from this alone. Its condition is tested when an entry is written, not on every read.
+        { name: 'idx_cost_entries_actual', on: 'project_id, division_id, scope, amount', where: IS_ACTUAL_COST },
         // A project's entries are read page by page in this order, without sorting them for each page.
         { name: 'idx_cost_entries_by_date', on: 'project_id, entry_date' },
         // Health scores and the portfolio's last cost dates are read from these alone.

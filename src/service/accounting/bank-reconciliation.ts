@@ -10,6 +10,7 @@ import { booksLockedThrough } from '../core/books-lock.ts';
 import { callerName } from '../core/caller.ts';
 import { inTransaction, row, rows, run } from '../core/database.ts';
 import { assertValidValues, insertRow } from '../core/writer.ts';
+import { existingProject } from '../projects/existing.ts';
 
 type Reconciliation = Row<'bank_reconciliations'>;
 
@@ -48,7 +49,8 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
     if (!project) throw new Error('Reconciliation needs a project');
     if (!beginsWithDate(date)) throw new Error('Enter the statement date');
     if (!balance || !Number.isFinite(Number(balance))) throw new Error('Enter the statement ending balance');
-    assertValidValues('bank_reconciliations', { statement_balance: balance });
+    assertValidValues('bank_reconciliations', { statement_balance: balance, opening_balance: request.opening_balance });
+    existingProject(project);
 
     return inTransaction(() => {
       const before = lastCompleted(project);

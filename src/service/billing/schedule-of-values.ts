@@ -5,6 +5,7 @@ import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 
 export const scheduleOf = (project: Id) =>
   rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
@@ -12,6 +13,7 @@ export const scheduleOf = (project: Id) =>
 export const scheduleOfValues: Handlers<typeof billing> = {
   /** One line, or all lines of a project in place of those it has. */
   saveSOV(record) {
+    assertProjectExists(record);
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);
     const { project_id, rows: lines, loaded = [] } = record;
     if (!project_id) throw new Error('The schedule of values needs a project');

@@ -87,7 +87,13 @@ const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.h
 
 /** An update may carry only some fields: the checks see it completed from the stored row. */
 export const settlement: Handlers<typeof billing> = {
-  saveInvoice: saving('invoices', { after: syncAfterEdit('invoice') }),
+  saveInvoice: saving('invoices', {
+    before(bill) {
+      assertProjectExists(bill);
+      return bill;
+    },
+    after: syncAfterEdit('invoice'),
+  }),
 
   getSettlements: project => ({
     payments: rows('select * from payments where project_id = ? order by payment_date desc, id desc', project),

@@ -91,12 +91,13 @@ export function postApproval(changeOrder: ChangeOrder): ChangeOrderPosting {
   return { ...result, je: 1 };
 }
 
-/** Keeps the postings in step with a change order that stays approved while its value, type, number or description is edited. */
+/** Keeps the postings in step with a change order that stays approved while its value, type, number, description or division is edited. */
 export function movePostings(previous: ChangeOrder, changeOrder: ChangeOrder): void {
   const { value, line, memo } = coPostings(changeOrder, today());
   const isRevalued = value !== coValue(previous);
   const isRenamed = changeOrder.co_number !== previous.co_number || changeOrder.description !== previous.description;
-  if (!isRevalued && !isRenamed) return;
+  const isMoved = changeOrder.division_id !== previous.division_id;
+  if (!isRevalued && !isRenamed && !isMoved) return;
 
   const [postedMemo] = memosOf(previous);
   if (postedMemo && memo) updateRow('journal_entries', postedMemo.id, { ...memo, entry_date: postedMemo.entry_date });
@@ -108,7 +109,11 @@ export function movePostings(previous: ChangeOrder, changeOrder: ChangeOrder): v
     if (isRevalued) postApproval({ ...changeOrder, contract_price_before: null, contract_price_after: null });
     return;
   }
-  updateRow('schedule_of_values', posted.id, { co_id: changeOrder.id, ...(isRenamed && line && { description: line.description }) });
+  updateRow('schedule_of_values', posted.id, {
+    co_id: changeOrder.id,
+    ...(isRenamed && line && { description: line.description }),
+    ...(isMoved && { division_id: changeOrder.division_id || null }),
+  });
   if (!isRevalued) return;
   revalueLine(posted, value);
   updateRow('change_orders', changeOrder.id, { contract_price_after: roundCents(num(changeOrder.contract_price_before) + value) });

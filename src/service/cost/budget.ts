@@ -2,30 +2,20 @@ import type { BudgetLine, cost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { type CostFields, rollUpBudget } from '../../rules/cost/costs.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { isActualCostEntry } from '../../rules/values/statuses.ts';
+import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import { setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
-import { existingProject } from '../projects/existing.ts';
-
-/** Tells a cost entry's status and category in one text. */
-const KIND = `coalesce(status, '') || '|' || coalesce(category, '')`;
+import { assertProjectExists, existingProject } from '../projects/existing.ts';
 
 /** The actual cost of a project, or of one of its divisions, as one approved entry for each scope and division. */
-export function actualCostsByLine(project: Id, division: string | null = null): CostFields[] {
-  const entries = `cost_entries where project_id = @project ${division === null ? '' : 'and division_id = @division'}`;
-  // Entries are many and their kinds few: applying the rule to the kinds is several times faster than to every entry.
-  const kinds = rows<CostFields & { kind: string }>(`select status, category, ${KIND} as kind from ${entries} group by status, category`, {
-    project,
-    division,
-  });
-  return rows(
-    `select division_id, scope, 'approved' as status, total(amount) as amount from ${entries}
-     and ${KIND} in (select value from json_each(@kinds)) group by division_id, scope`,
-    { project, division, kinds: JSON.stringify(kinds.filter(isActualCostEntry).map(({ kind }) => kind)) },
+export const actualCostsByLine = (project: Id, division: string | null = null): CostFields[] =>
+  rows(
+    `select division_id, scope, 'approved' as status, total(amount) as amount from cost_entries
+     where project_id = @project ${division === null ? '' : 'and division_id = @division'} and ${SQL_COST_ACTUAL} group by division_id, scope`,
+    { project, division },
   );
-}
 
 export const actualCostOf = (project: Id): number => roundCents(sumOf(actualCostsByLine(project), line => num(line.amount)));
 
@@ -47,6 +37,7 @@ export function budgetOf(project: number): BudgetLine[] {
 
 /** What transfers have moved is theirs to write: a form that was loaded before a transfer must not take it back. */
 function saveLine({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) {
+  assertProjectExists(line);
   return upsert('masterformat_budget', line, line.id);
 }
 

@@ -17,9 +17,17 @@ export const budgetScopes = (project: Id | null | undefined, containing = '') =>
     containing,
   );
 
-/** A cost or change order reaches its budget line by scope and division, so one without a division takes that of its scope. */
+const divisionOf = ({ project_id, scope }: Placed): string =>
+  scope ? divisionForScope(scope, budgetScopes(project_id, scopeKey(scope))) : '';
+
+/**
+ * A cost or change order reaches its budget line by scope and division, so one without a division takes that of its scope.
+ * A division that came with the scope also goes with it, or the record would reach no line at all.
+ */
 export function withDivision<Record extends Placed>(record: Record, stored?: Placed): Record {
-  const { project_id, scope, division_id } = { ...stored, ...record };
-  const division = !division_id && scope && divisionForScope(scope, budgetScopes(project_id, scopeKey(scope)));
+  const placed = { ...stored, ...record };
+  const leavesScope = stored?.division_id && record.division_id === undefined && scopeKey(placed.scope) !== scopeKey(stored.scope);
+  if (leavesScope && stored.division_id === divisionOf(stored)) return { ...record, division_id: divisionOf(placed) || null };
+  const division = !placed.division_id && divisionOf(placed);
   return division ? { ...record, division_id: division } : record;
 }

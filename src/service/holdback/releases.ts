@@ -4,7 +4,7 @@ import { holdbackInvoices, nextInSeries } from '../../rules/values/numbering.ts'
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld, stillHeld } from '../billing/position.ts';
-import { rows } from '../core/database.ts';
+import { existing, rows } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
@@ -17,6 +17,11 @@ function nextInvoiceNumber(project: Id): string {
     releases.map(release => release.invoice_number),
     holdbackInvoices,
   );
+}
+
+function assertOwnSubcontract({ project_id, sub_id }: Partial<Row<'holdback_releases'>>): void {
+  const subcontract = existing('subcontractors', sub_id, 'That subcontractor no longer exists');
+  if (subcontract.project_id !== Number(project_id)) throw new Error('That subcontractor belongs to another project');
 }
 
 export const holdbackReleases: Handlers<typeof holdback> = {
@@ -43,6 +48,7 @@ export const holdbackReleases: Handlers<typeof holdback> = {
   saveHoldbackRelease: saving('holdback_releases', {
     before(release, stored) {
       assertProjectExists(release);
+      if (release.sub_id && Number(release.sub_id) !== stored?.sub_id) assertOwnSubcontract({ ...stored, ...release });
       if (stored) return { ...release, invoice_number: release.invoice_number || stored.invoice_number };
       const number = release.project_id && !release.sub_id ? nextInvoiceNumber(release.project_id) : null;
       return { ...release, invoice_number: release.invoice_number || number, release_date: release.release_date || today() };

@@ -3,14 +3,16 @@ import type { purchasing } from '../../contract/purchasing.ts';
 import { vendorBillFromOrder } from '../../rules/law/tax.ts';
 import { provinceOf } from '../../rules/projects/projects.ts';
 import { addDaysIso } from '../../rules/values/dates.ts';
+import { roundCents } from '../../rules/values/money.ts';
 import { nextOrderNumber } from '../../rules/values/numbering.ts';
 import { SQL_BILL_LIVE } from '../../rules/values/statuses.ts';
-import { normalized } from '../../rules/values/values.ts';
+import { normalized, num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 import { setting } from '../settings/store.ts';
 
 type Order = Row<'purchase_orders'>;
@@ -34,11 +36,17 @@ export const billOf = (order: Order) =>
 export const vendorNameOf = (order: Order): string =>
   value<string>('select name from vendors where id = ?', order.vendor_id) ?? order.vendor_name ?? '';
 
+/** The amounts of a bill for this much of an order, before tax. It bears the order's tax in the same proportion. */
+export function billAmounts(order: Order, billed: number) {
+  const ordered = num(order.amount);
+  const tax = num(order.tax_amount) * (ordered ? billed / ordered : 1);
+  return vendorBillFromOrder(billed, roundCents(tax), provinceOf(rowById('projects', order.project_id), setting('market')));
+}
+
 /** Drafts the vendor's bill for what was ordered, unless the order has one. */
 function draftBill(order: Order): boolean {
   if (billOf(order)) return false;
   const number = order.po_number?.trim() || null;
-  const province = provinceOf(rowById('projects', order.project_id), setting('market'));
   upsert('invoices', {
     project_id: order.project_id,
     vendor_id: order.vendor_id || null,
@@ -47,7 +55,7 @@ function draftBill(order: Order): boolean {
     invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
     invoice_date: today(),
     due_date: addDaysIso(today(), DAYS_TO_PAY),
-    ...vendorBillFromOrder(order.amount, order.tax_amount, province),
+    ...billAmounts(order, num(order.amount)),
     po_id: order.id,
     status: 'pending',
     description: `Auto-drafted from received PO ${number ?? `#${order.id}`}`,
@@ -74,9 +82,11 @@ export const purchaseOrders: Handlers<typeof purchasing> = {
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
   savePurchaseOrder(order) {
     return inTransaction(() => {
-      const isNews = normalized(order.status) === 'received' && normalized(rowById('purchase_orders', order.id)?.status) !== 'received';
+      assertProjectExists(order);
+      const becomesReceived =
+        normalized(order.status) === 'received' && normalized(rowById('purchase_orders', order.id)?.status) !== 'received';
       const saved = upsert('purchase_orders', order, order.id);
-      const stored = isNews ? rowById('purchase_orders', saved.id) : undefined;
+      const stored = becomesReceived ? rowById('purchase_orders', saved.id) : undefined;
       if (!stored?.project_id) return saved;
       try {
         return inTransaction(() => draftBill(stored)) ? { ...saved, apDrafted: true as const } : saved;

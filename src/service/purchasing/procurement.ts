@@ -6,7 +6,7 @@ import { strictNum } from '../../rules/values/values.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
-import { billOf, orderNumberFor, vendorNameOf } from './orders.ts';
+import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
 const existingOrder = (id: number) => existing('purchase_orders', id, `purchase_order ${id} not found`);
 
@@ -74,7 +74,6 @@ const chain: Handlers<typeof wiring> = {
       const expected = expectedOrderValue(order);
       const received = strictNum(order.received_amount);
       const variance = roundCents(received - expected);
-      const total = received || expected;
       const drafted = upsert('invoices', {
         project_id: order.project_id,
         vendor_id: order.vendor_id,
@@ -82,9 +81,7 @@ const chain: Handlers<typeof wiring> = {
         invoice_number: `INV-${name}`,
         invoice_date: today(),
         received_date: today(),
-        amount: total,
-        tax_amount: 0,
-        total,
+        ...billAmounts(order, received || expected),
         division_id: order.division_id,
         status: 'pending',
         approval_status: 'pending',

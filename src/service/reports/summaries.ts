@@ -15,10 +15,7 @@ const AGGREGATES = [
   `select project_id, total(original_budget) as original_budget,
      coalesce(total(percent_complete * original_budget) / nullif(total(original_budget), 0), 0) as pct_complete
    from masterformat_budget group by project_id`,
-  // Added up first, so that the rule is applied to a few groups and not to every entry.
-  `select project_id, total(amount) as actual_cost
-   from (select project_id, status, category, total(amount) as amount from cost_entries group by project_id, status, category)
-   where ${SQL_COST_ACTUAL} group by project_id`,
+  `select project_id, total(amount) as actual_cost from cost_entries where ${SQL_COST_ACTUAL} group by project_id`,
   `select project_id, total(${SQL_CO_SIGNED}) as approved_co_total, count(*) as approved_co_count
    from change_orders where ${SQL_CO_APPROVED} group by project_id`,
 ];

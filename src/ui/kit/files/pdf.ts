@@ -81,9 +81,9 @@ async function readTextItems(file: Blob, maxPages = Number.POSITIVE_INFINITY) {
   }
 }
 
-/** The text of every page, line by line. */
-export async function extractPdfText(file: Blob): Promise<string> {
-  const pages = await readTextItems(file);
+/** The text of the first pages, or of all, line by line. */
+export async function extractPdfText(file: Blob, maxPages?: number): Promise<string> {
+  const pages = await readTextItems(file, maxPages);
   return pages
     .flatMap(items => {
       const pieces = items.flatMap(item => {
@@ -95,7 +95,3 @@ export async function extractPdfText(file: Blob): Promise<string> {
     })
     .join('\n');
 }
-
-/** One text for each of the first pages: its items in the order of the file, a blank between them. */
-export const pdfPageTexts = async (file: Blob, maxPages: number): Promise<string[]> =>
-  (await readTextItems(file, maxPages)).map(items => items.map(item => item.str).join(' '));

@@ -3,6 +3,8 @@ import { type CertificateFields, matchCertificateFields } from './certificate.ts
 
 it.each<[string, keyof CertificateFields, string]>([
   ['POLICY NUMBER: AB-12345 Effective', 'policyNumber', 'AB-12345'],
+  ['POLICY NUMBER\tPOLICY EFF\tPOLICY EXP', 'policyNumber', ''],
+  ["INSURER A :\tL'Union Co-opérative\tPolicy Number: AB-1234", 'insurer', "L'Union Co-opérative"],
   ['Policy No. 123', 'policyNumber', ''],
   ['under Pol. # CGL 4471-02 of', 'policyNumber', 'CGL 4471-02'],
   ['Insurer:  Northern  Shield Mutual, Toronto', 'insurer', 'Northern Shield Mutual'],

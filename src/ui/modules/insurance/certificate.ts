@@ -12,20 +12,23 @@ export interface CertificateFields {
 /** A pattern of any letter case, in which a blank stands for any run of white space. */
 const pattern = (...parts: string[]) => new RegExp(parts.join('').replaceAll(' ', String.raw`\s+`), 'im');
 
-const COMPANY = String.raw`([a-z][a-z\s&.,]{2,50}?)`;
-const COMPANY_AFTER_COLON = String.raw`\s*[:-]\s*${COMPANY}(?=[\n,\d]|$)`;
-const INSURED = String.raw`([a-z][a-z\d\s&.,'-]{2,60}?)`;
+const LETTER = 'a-zà-öø-ÿ';
+const COMPANY = String.raw`([${LETTER}][${LETTER}\s&.,'’-]{2,50}?)`;
+// A tab stands for the gap before the next column of a form.
+const COMPANY_AFTER_COLON = String.raw`\s*[:-]\s*${COMPANY}(?=[\t\n,\d]|$)`;
+const INSURED = String.raw`([${LETTER}][${LETTER}\d\s&.,'’-]{2,60}?)`;
 const DATE = String.raw`\s*(?:[:-]\s*)?(\d{1,2}[/-]\d{1,2}[/-]\d{2,4})`;
 const LIMIT = String.raw`\s*(?:[:$-]\s*)?(?:\$\s*)?([\d,]{4,})`;
 
 /** For each field its patterns, tried in order; the first group is the value. */
 const COI_FIELD_PATTERNS: Record<keyof CertificateFields, RegExp[]> = {
   policyNumber: [
-    pattern(String.raw`policy (?:no\.?|number|#)[:\s]+([a-z\d/-]{4,30})`),
+    // Without a digit it is the next heading of a table, as in "POLICY NUMBER  POLICY EFF".
+    pattern(String.raw`policy (?:no\.?|number|#)[:\s]+(?=[a-z/-]*\d)([a-z\d/-]{4,30})`),
     pattern(String.raw`(?:^|\s)(?:pol\.?(?:\s*#)?|policy\s*#)\s*([a-z]{1,4}[-\s]?\d{4}[\d-]*)`),
   ],
   insurer: [
-    pattern(String.raw`(?:insurer|insurance company|insurance co\.?)`, COMPANY_AFTER_COLON),
+    pattern(String.raw`(?:insurer(?: [a-f])?|insurance company|insurance co\.?)`, COMPANY_AFTER_COLON),
     pattern('(?:company name|insuring company)', COMPANY_AFTER_COLON),
     pattern(String.raw`(?:acord \d+|this is to certify)[^.]*?(?:insured by|with) `, COMPANY, String.raw`(?=[\n.])`),
   ],
@@ -35,8 +38,8 @@ const COI_FIELD_PATTERNS: Record<keyof CertificateFields, RegExp[]> = {
     pattern('valid (?:until|to|through)', DATE),
   ],
   insuredName: [
-    pattern(String.raw`insured\s*[:-]\s*`, INSURED, String.raw`(?=\n|,\s*\d|\s{3})`),
-    pattern(String.raw`(?:this certifies that|certificate holder)\s*(?:[:-]\s*)?`, INSURED, String.raw`(?=\n|is insured)`),
+    pattern(String.raw`insured\s*[:-]\s*`, INSURED, String.raw`(?=[\t\n]|,\s*\d|\s{3})`),
+    pattern(String.raw`(?:this certifies that|certificate holder)\s*(?:[:-]\s*)?`, INSURED, String.raw`(?=[\t\n]|is insured)`),
   ],
   generalLiabilityLimit: [pattern('(?:general aggregate|aggregate limit)', LIMIT), pattern('each occurrence', LIMIT)],
 };

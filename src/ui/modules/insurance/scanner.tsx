@@ -9,11 +9,11 @@ import {
   Banner,
   chooseFile,
   date,
+  extractPdfText,
   type Field,
   Fields,
   isPdfFile,
   Modal,
-  pdfPageTexts,
   text,
   toast,
   useBusy,
@@ -25,7 +25,7 @@ import { type CertificateFields, matchCertificateFields } from './certificate.ts
 const PAGES_READ = 4;
 const RAW_TEXT_SHOWN = 1200;
 
-const extractCertificateText = async (file: File) => (await pdfPageTexts(file, PAGES_READ)).map(page => `${page}\n`).join('');
+const extractCertificateText = async (file: File) => `${await extractPdfText(file, PAGES_READ)}\n`;
 
 type Reviewed = CertificateFields & { id: number };
 

@@ -24,14 +24,8 @@ import { ReceiptDialog } from './receipt-dialog.tsx';
 import { awaitsGoods, isOpenOrder, isPoOverdue, isReceived, orderTotal, type PurchaseOrder, purchaseTax } from './rules.ts';
 import { MATCH_TOLERANCE } from './three-way-match.ts';
 
-/** The service drafts the vendor's bill from the record that it is sent, so these go with every save. */
-function billFields(order: Partial<PurchaseOrder>): Partial<PurchaseOrder> {
-  const { po_number, vendor_id, vendor_name, amount, tax_amount, description, scope, division_id } = order;
-  return { po_number, vendor_id, vendor_name, amount, tax_amount, description, scope, division_id };
-}
-
 const changeStatus = (order: PurchaseOrder, status: string) =>
-  act(() => api.savePurchaseOrder({ ...billFields(order), id: order.id, project_id: order.project_id, status }), {
+  act(() => api.savePurchaseOrder({ id: order.id, project_id: order.project_id, status }), {
     done: ({ apDrafted }) => (apDrafted ? 'PO received — draft AP invoice created for review in Accounts Payable' : ''),
     failed: 'Status update failed',
   });
@@ -99,7 +93,6 @@ export const PurchaseOrders = register(
       status: 'draft',
       issue_date: null,
     }),
-    send: (changes, order) => ({ ...billFields(order), ...changes }),
     columns: [
       { key: 'po_number', fit: true },
       'vendor_name',

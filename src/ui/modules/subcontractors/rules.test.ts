@@ -43,6 +43,6 @@ it.each<[Prequalification, number]>([
   [{ emr_rate: '', bonding_capacity: null }, 0],
   [solid, 75],
   [{ ...solid, references_provided: 1, references_checked: 1, bank_reference: 1, emr_rate: '1.00' }, 100],
-  [{ emr_rate: '0' }, 10],
+  [{ emr_rate: '0', insurance_amount: '$2,000,000' }, 20],
   [{ emr_rate: '1.01', years_in_business: '4.9', insurance_amount: '1999999' }, 0],
 ])('scores %j as %i', (answers, score) => expect(prequalScore(answers)).toBe(score));

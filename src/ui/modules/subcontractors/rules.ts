@@ -69,7 +69,7 @@ const PREQUAL_CRITERIA: [points: number, isMet: (answers: Prequalification) => u
   [15, answers => answers.csa_compliant],
   [15, answers => answers.safety_program],
   [10, answers => answers.wsib_clearance],
-  [10, answers => num(answers.insurance_amount) >= 2_000_000],
+  [10, answers => num(answers.insurance_amount?.replace(/[$,\s]/g, '')) >= 2_000_000],
   [10, answers => num(answers.bonding_capacity?.replace(/[^\d.]/g, '')) > 0],
   [10, answers => answers.references_provided],
   [10, answers => answers.references_checked],

@@ -2,6 +2,9 @@ import type { QuoteItem } from '../../../../contract/bids.ts';
 
 const AMOUNT = String.raw`(,*\d[\d,]*(?:\.\d{1,2})?)$`;
 
+/** "-$500", "$-500", or "-500" in a column of its own. A dash that stands apart or touches the description is only a separator. */
+const CREDIT = new RegExp(String.raw`(?:[\s|]-\$|\$-|[\t|]\s*-)${AMOUNT}`, 'g');
+
 /** The ways in which a line ends in an amount, in the order in which they are tried. */
 const AMOUNT_FORMS = [
   // After a tab, a bar or a comma that does not group digits.
@@ -22,10 +25,12 @@ function readLine(text: string): QuoteItem {
     .trim()
     .replace(/^\d+[.):\s]+/, '')
     .replace(/^[-•*]\s*/, '');
-  for (const form of AMOUNT_FORMS) {
+  for (const form of [CREDIT, ...AMOUNT_FORMS]) {
     form.lastIndex = Math.max(0, line.length - SEARCHED_LENGTH);
     const match = form.exec(line);
-    if (match) return { desc: line.slice(0, match.index).trim() || line, amount: Number(match[1]!.replaceAll(',', '')) };
+    if (!match) continue;
+    const amount = Number(match[1]!.replaceAll(',', ''));
+    return { desc: line.slice(0, match.index).trim() || line, amount: form === CREDIT ? -amount : amount };
   }
   return { desc: line, amount: null };
 }
