@@ -138,6 +138,7 @@ it('starts a project from the budget, schedule of values and phases of another',
   ]);
   await callService(page, 'saveSOV', {
     project_id: source!.id,
+    loaded: (await callService<{ data: object[] }>(page, 'getSOV', source!.id)).data,
     rows: [{ division_id: '07', description: 'Roof', scheduled_value: 1200, pct_complete: '45.5%' }],
   });
   const lists = async (project: number) =>
