@@ -264,6 +264,21 @@ describe('the GST/HST return', () => {
     expect(await books.api.getGstHstReconciliation({ fromDate: '2026/04/01' })).toEqual(refused('invalid fromDate'));
   });
 
+  it.each([
+    ['ON', 1170, 130, [1170, 130]],
+    ['QC', 1347.75, 149.75, [450, 50]],
+    // Charged on the whole of the work, it is not put off.
+    ['ON', 1300, 0, [1300]],
+  ])('reports the tax on holdback when it is charged: %s, %d then %d', async (province, onClaim, onRelease, reported) => {
+    run('update projects set province = ? where id = ?', province, books.project);
+    claim(0, { gross_amount: 10_000 + onClaim, tax_amount: onClaim, holdback_amount: 1000, submitted_date: '2026-03-10' });
+    add('holdback_releases', { amount: 1000, tax_amount: onRelease, release_date: '2026-04-10' });
+    add('holdback_releases', { amount: 500, tax_amount: 65, release_date: '2026-04-10', sub_id: 1 });
+    const { months, totals } = await spring();
+    expect(months.map(month => month.outputTax)).toEqual(reported);
+    expect(totals).toMatchObject({ outputNetSales: 10_000, claimCount: 1 });
+  });
+
   it('claims no provincial tax, and no bill twice', async () => {
     run(`update projects set province = 'BC' where id = ?`, books.project);
     const cost = { amount: 1000, tax_amount: 120, entry_date: '2026-03-05' };

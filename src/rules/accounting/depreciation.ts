@@ -87,17 +87,22 @@ export function computeDepreciation(asset: AssetFields, today: string): Deprecia
   };
 }
 
-/** In use, and still worth more than its salvage value. */
+/** Bought, in use, within its useful life and worth more than its salvage value: only then does its book value fall. */
 export function isDepreciating(asset: AssetFields, today: string): boolean {
-  const { bookValue, salvage } = computeDepreciation(asset, today);
-  return asset.status === 'Active' && bookValue > salvage;
+  const { bookValue, salvage, remainingLife } = computeDepreciation(asset, today);
+  const isBought = monthKey(asset.purchase_date || today) <= monthKey(today);
+  return asset.status === 'Active' && isBought && remainingLife > 0 && bookValue > salvage;
+}
+
+/** The month's amount. The last one stops at the salvage value. */
+export function postingAmount(asset: AssetFields, today: string): number {
+  const { monthlyRate, bookValue, salvage } = computeDepreciation(asset, today);
+  return roundCents(Math.min(monthlyRate, bookValue - salvage));
 }
 
 /** Whether the month's posting still has something to write for this asset. */
 export const isDueForPosting = (asset: AssetFields, today: string): boolean =>
-  asset.last_depr_posted !== monthKey(today) &&
-  isDepreciating(asset, today) &&
-  roundCents(computeDepreciation(asset, today).monthlyRate) > 0;
+  asset.last_depr_posted !== monthKey(today) && isDepreciating(asset, today) && postingAmount(asset, today) > 0;
 
 const COST_SCOPES: Record<string, string> = {
   Vehicle: 'Vehicles & Equipment',
@@ -107,10 +112,10 @@ const COST_SCOPES: Record<string, string> = {
 
 /** The journal entry and the cost entry of an asset's depreciation for this month. */
 export function depreciationEntries(asset: AssetFields, today: string) {
-  const { monthlyRate, method, bookValue } = computeDepreciation(asset, today);
+  const { method, bookValue } = computeDepreciation(asset, today);
   const month = monthKey(today);
   const name = `${asset.name}${asset.cca_class ? ` (CCA Cl.${asset.cca_class})` : ''}`;
-  const common = { entry_date: today, amount: roundCents(monthlyRate) };
+  const common = { entry_date: today, amount: postingAmount(asset, today) };
   const rate = (num(asset.declining_rate) * 100).toFixed(0);
   return {
     journal: {

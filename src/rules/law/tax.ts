@@ -159,13 +159,16 @@ export function vendorBillFromOrder(
   return { amount: roundCents(total - recovered), tax_amount: recovered, total };
 }
 
+/** Of a tax that was charged at `gstHstRate`, what the federal return reports: all but Québec's own. */
+export const federalPart = (tax: unknown, province?: Province): number => (num(tax) * federalReturnRate(province)) / gstHstRate(province);
+
 type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
 /** What a cost entry or a vendor bill takes off the federal return. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
   const tax = num(record.tax_amount);
-  if (kind === 'bill') return (tax * federalReturnRate(province)) / gstHstRate(province);
+  if (kind === 'bill') return federalPart(tax, province);
   const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
   return isSplit ? num(record.tax_amount_gst_hst) : (tax * federalReturnRate(province)) / getTaxRate(province);
 }

@@ -1,11 +1,12 @@
 import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { claimWork } from '../../rules/billing/claim-amounts.ts';
 import { isSameBill } from '../../rules/cost/costs.ts';
-import { federalReturnRate, inputTaxCredit } from '../../rules/law/tax.ts';
+import { federalPart, federalReturnRate, inputTaxCredit, ownerSalesTax } from '../../rules/law/tax.ts';
 import { monthKey, quarterStart } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
-import { docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
+import { countOf, docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
 import { today } from '../core/today.ts';
@@ -15,7 +16,7 @@ type Dated<Document> = Document & { date: string | null; province: string | null
 
 /** One document's part in the return. */
 interface ReturnItem {
-  side: 'output' | 'input';
+  kind: 'claim' | 'release' | 'purchase';
   date: string | null;
   net: number;
   tax: number;
@@ -26,6 +27,7 @@ const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 /** The date that places a document `d` in the return. */
 const DATES = {
   progress_claims: { accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`, cash: 'd.paid_date' },
+  holdback_releases: { accrual: 'd.release_date', cash: 'd.release_date' },
   cost_entries: { accrual: 'd.entry_date', cash: `coalesce(nullif(d.payment_date, ''), d.entry_date)` },
   invoices: {
     accrual: 'd.invoice_date',
@@ -43,12 +45,26 @@ const documents = <Table extends keyof typeof DATES>(table: Table, fields: strin
     period,
   );
 
-/** The tax on a sale follows from its province, not from what the claim stored. */
-const sales = (period: Period): ReturnItem[] =>
-  documents('progress_claims', 'gross_amount, tax_amount, tax_excluded', `${IN_PERIOD} and ${SQL_CLAIM_LIVE}`, period).map(claim => {
-    const net = num(claim.gross_amount) - num(claim.tax_amount);
-    return { side: 'output', date: claim.date, net, tax: claim.tax_excluded ? 0 : net * federalReturnRate(claim.province) };
-  });
+/** The rate follows from the province. A claim that charged no tax on its holdback owes none on it until that is released. */
+function outputTaxOf(claim: Dated<Row<'progress_claims'>>): number {
+  if (claim.tax_excluded) return 0;
+  const [work, charged] = [claimWork(claim), Math.abs(num(claim.tax_amount))];
+  const isDeferred = charged > 0 && charged < ownerSalesTax(Math.abs(work), claim.province).total - 0.015;
+  return (isDeferred ? work - num(claim.holdback_amount) : work) * federalReturnRate(claim.province);
+}
+
+function sales(period: Period): ReturnItem[] {
+  const fields = 'gross_amount, tax_amount, holdback_amount, tax_excluded';
+  const claims = documents('progress_claims', fields, `${IN_PERIOD} and ${SQL_CLAIM_LIVE}`, period);
+  const releases = documents('holdback_releases', 'tax_amount', `${IN_PERIOD} and not coalesce(sub_id, 0) and tax_amount <> 0`, period);
+  return [
+    ...claims.map((claim): ReturnItem => ({ kind: 'claim', date: claim.date, net: claimWork(claim), tax: outputTaxOf(claim) })),
+    // Released holdback was a sale with its claim already: only its tax is new.
+    ...releases.map(
+      ({ date, tax_amount, province }): ReturnItem => ({ kind: 'release', date, net: 0, tax: federalPart(tax_amount, province) }),
+    ),
+  ];
+}
 
 /** A bill that also stands as a cost entry is claimed once: as the bill, in whichever period that falls. */
 function purchases(period: Period): ReturnItem[] {
@@ -63,7 +79,7 @@ function purchases(period: Period): ReturnItem[] {
   );
 
   const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
-    side: 'input',
+    kind: 'purchase',
     date: document.date,
     net: num(document.amount),
     tax: inputTaxCredit(document, kind, document.province),
@@ -77,12 +93,13 @@ function purchases(period: Period): ReturnItem[] {
 }
 
 function figuresOf(items: ReturnItem[]): GstHstFigures {
-  const [output, input] = (['output', 'input'] as const).map(side => items.filter(item => item.side === side));
+  const output = items.filter(item => item.kind !== 'purchase');
+  const input = items.filter(item => item.kind === 'purchase');
   const [outputTax, inputTax] = [output, input].map(side => sumOf(side, item => item.tax));
   return {
     outputTax: roundCents(outputTax),
     outputNetSales: roundCents(sumOf(output, item => item.net)),
-    claimCount: output.length,
+    claimCount: countOf(output, item => item.kind === 'claim'),
     inputTax: roundCents(inputTax),
     inputNetCost: roundCents(sumOf(input, item => item.net)),
     costEntryCount: input.length,

@@ -1,6 +1,12 @@
 import { CalendarCheck } from 'lucide-react';
 import type { Id } from '../../../../contract/operation.ts';
-import { type AssetFields, computeDepreciation, isDepreciating, isDueForPosting } from '../../../../rules/accounting/depreciation.ts';
+import {
+  type AssetFields,
+  computeDepreciation,
+  isDepreciating,
+  isDueForPosting,
+  postingAmount,
+} from '../../../../rules/accounting/depreciation.ts';
 import { monthKey, toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad, formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -31,7 +37,7 @@ export function PostingBanner({ project, assets }: { project: Id; assets: readon
       <div className="grow">
         <strong>Monthly Depreciation — {month}</strong>
         <p className="small">
-          {plural(active.length, 'active asset')} · Est. {formatWholeDollars(sumOf(active, asset => depreciationToday(asset).monthlyRate))}
+          {plural(active.length, 'active asset')} · Est. {formatWholeDollars(sumOf(active, asset => postingAmount(asset, today)))}
           /month {isPosted && <strong className="text-green">✓ Already posted this month</strong>}
         </p>
       </div>
