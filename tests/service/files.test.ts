@@ -100,6 +100,9 @@ describe('project folders', () => {
     await data(service.api.setRootFolder(root));
     expect(existsSync(root)).toBe(true);
     expect(await service.api.setRootFolder('/opt/jobs')).toEqual(refused(/^path_traversal/));
+    // Even for a superuser, a folder in its place keeps the trial file from being written.
+    mkdirSync(join(home, 'Locked', '.hbk-write-test'), { recursive: true });
+    expect(await service.api.setRootFolder(join(home, 'Locked'))).toEqual(refused(/^Folder is not writable/));
     expect(await data(service.api.getRootFolder())).toBe(root);
     expect(await data(service.api.resetRootFolder())).toBe(join(home, 'Documents', 'Harbrook'));
   });

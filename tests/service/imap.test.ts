@@ -81,7 +81,8 @@ it('says why it cannot sign in, and logs no password', async () => {
   expect(await data(imap.test())).toEqual({ ok: true });
   const cases: [Record<string, string>, RegExp][] = [
     [{ imap_password: 'wrong-secret' }, /^Authentication failed\.$/],
-    [{ imap_host: '127.0.0.1' }, /does not match certificate/],
+    [{ imap_host: '127.0.0.1' }, /^The mail server's certificate is not trusted/],
+    [{ imap_port: '9' }, /^The mail server refused the connection/],
     [{ imap_user: '' }, /^IMAP not configured/],
     [{ imap_tls: '0' }, /^TLS required/],
   ];

@@ -75,6 +75,8 @@ describe('sending', () => {
     for (const [message, text] of cases) expect(await send(message)).toEqual(refusal(text));
     await service.api.saveSettings({ smtp_pass: 'wrong' });
     expect(await send()).toEqual(refusal('Wrong user name or password'));
+    await service.api.saveSettings({ smtp_secure: '1' });
+    expect(await send()).toEqual(refusal('does not use SSL/TLS on this port'));
     await service.api.saveSettings({ smtp_host: '' });
     expect(await send()).toEqual(refusal('SMTP not configured'));
     expect([smtp.received, rows('select * from email_log')]).toEqual([[], []]);
@@ -98,7 +100,7 @@ describe('sending', () => {
       },
     });
     await service.api.saveSettings(dropping.settings);
-    expect(await send()).toEqual(refusal('does not match certificate'));
+    expect(await send()).toEqual(refusal('certificate is not trusted'));
     expect(dropping.logins).toEqual([]);
     await service.api.saveSettings({ smtp_host: 'localhost' });
     expect(await send()).toMatchObject({ success: false });
@@ -108,7 +110,7 @@ describe('sending', () => {
   it('keeps the password from a server that offers no encryption', async () => {
     // Leads to this computer, but is not one of the names trusted as loopback.
     await service.api.saveSettings({ smtp_host: '::ffff:127.0.0.1' });
-    expect(await send()).toMatchObject({ success: false });
+    expect(await send()).toEqual(refusal('offers no encryption'));
     expect(smtp.logins).toEqual([]);
   });
 });

@@ -3,6 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../../service/core/caller.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { errorText, fileReason } from '../../service/core/errors.ts';
+import { startReportSchedule } from '../../service/mail/scheduled-report.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { backupsAway } from './backups.ts';
@@ -26,7 +27,10 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
       if (fault) return refusal(fault);
       await backupsAway();
       const result = await replaceCompany();
-      if (result.ok) for (const window of desktop().windows()) window.notify('data:restored');
+      if (!result.ok) return result;
+      // The timer still follows the schedule of the replaced database.
+      startReportSchedule();
+      for (const window of desktop().windows()) window.notify('data:restored');
       return result;
     } catch (error) {
       return refusal(fileReason(error));

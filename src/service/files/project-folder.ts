@@ -8,6 +8,7 @@ import { desktop } from '../core/desktop.ts';
 import { removeSetting, setSetting, setting } from '../settings/store.ts';
 import { copyInto, pickedFile } from './copying.ts';
 import { assertInside, assertSafePath, usableName, usableRelativePath } from './paths.ts';
+import { assertWritableFolder } from './writable.ts';
 
 const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
 
@@ -25,7 +26,7 @@ export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRoo
   Handlers<typeof files, 'copyToProject'> = {
   getRootFolder: rootFolder,
   setRootFolder(path) {
-    mkdirSync(assertSafePath(path), { recursive: true });
+    assertWritableFolder(assertSafePath(path));
     setSetting('root_folder', path);
     return { ok: true };
   },

@@ -4,6 +4,7 @@ import type { ImapMessageSummary, imap } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { errorText } from '../core/errors.ts';
 import { secretSetting, setting } from '../settings/store.ts';
+import { connectionErrorText } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 30_000;
@@ -48,7 +49,7 @@ async function connected<T>(work: (client: ImapFlow) => Promise<T>): Promise<T> 
     return await work(client);
   } catch (error) {
     // The library words every refusal "Command failed". Its error is not kept as the cause: it holds the command that was sent.
-    throw new Error((error as { responseText?: string }).responseText || errorText(error));
+    throw new Error((error as { responseText?: string }).responseText || connectionErrorText(error));
   } finally {
     // The answer does not wait for the server's goodbye.
     client.logout().catch(() => client.close());

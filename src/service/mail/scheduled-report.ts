@@ -44,7 +44,7 @@ function armReportSchedule(scheduleType: string): void {
   reportScheduleTimer = (wait > MAX_TIMEOUT_MS ? setTimeout(armAgain, ONE_DAY_MS) : setTimeout(sendAndArm, wait)).unref();
 }
 
-/** At start-up. A report time that passed while the program was closed is not made up for. */
+/** At start-up and after a restore. A report time that passed while the program was closed is not made up for. */
 export function startReportSchedule(): void {
   try {
     armReportSchedule(setting('report_schedule'));

@@ -2,7 +2,7 @@ import type { mail, SmtpAccount } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { isOneLine, isRecord, textOrNone } from './send.ts';
-import { explainTimeout, smtpClient, storedAccount } from './smtp.ts';
+import { explainFailure, smtpClient, storedAccount } from './smtp.ts';
 
 const PORTS = [25, 465, 587, 2525];
 const DNS_NAME = /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i;
@@ -40,7 +40,7 @@ export function accountToTest(config: unknown): SmtpAccount {
 export const smtpCheck: Handlers<typeof mail, 'testSMTP'> = {
   async testSMTP(config) {
     const client = await smtpClient(accountToTest(config));
-    await client.verify().catch(explainTimeout);
+    await client.verify().catch(explainFailure);
     return { ok: true };
   },
 };

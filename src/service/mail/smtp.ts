@@ -1,6 +1,7 @@
 import type { SendMailOptions } from 'nodemailer';
 import type { SentEmail, SmtpAccount } from '../../contract/mail.ts';
 import { secretSetting, setting } from '../settings/store.ts';
+import { connectionErrorText } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 15_000;
@@ -36,9 +37,8 @@ export async function smtpClient({ host, port, secure, user, pass }: SmtpAccount
   });
 }
 
-/** The library's words for a time-out, such as "Greeting never received", mean little on their own. */
-export function explainTimeout(error: NodeJS.ErrnoException): never {
-  throw error.code === 'ETIMEDOUT' ? new Error(`The mail server did not answer in time (${error.message})`) : error;
+export function explainFailure(error: unknown): never {
+  throw new Error(connectionErrorText(error), { cause: error });
 }
 
 /** Hands a finished message to the company's mail server, once. It checks nothing and writes no `email_log` row. */
@@ -47,6 +47,6 @@ export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<Se
   if (!account.host) throw new Error(SMTP_NOT_CONFIGURED);
   const from = senderAddress();
   const client = await smtpClient(account);
-  const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(explainTimeout);
+  const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(explainFailure);
   return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
 }

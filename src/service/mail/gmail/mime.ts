@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import type { GmailOutgoing } from '../../../contract/mail.ts';
+import { escapeHtml } from '../../../rules/values/text.ts';
 import { isOneLine } from '../send.ts';
 
 const HTML_TYPE = 'Content-Type: text/html; charset="UTF-8"';
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
 
 const isAscii = (text: string) => !/\P{ASCII}/u.test(text);
 
@@ -42,7 +42,7 @@ export async function buildMime(message: GmailOutgoing): Promise<string> {
     ...optional('References', oneLine('references', message.references)),
     'MIME-Version: 1.0',
   ];
-  const body = message.html || (message.text ? `<pre>${message.text.replace(/[&<>]/g, sign => ENTITIES[sign]!)}</pre>` : '');
+  const body = message.html || (message.text ? `<pre>${escapeHtml(message.text)}</pre>` : '');
   if (!message.attachments?.length) return [...headers, HTML_TYPE, '', body].join('\r\n');
 
   const boundary = `tsl_${randomBytes(8).toString('hex')}`;

@@ -112,7 +112,7 @@ function MessageColumn({ mailbox }: { mailbox: Mailbox }) {
 export default function Inbox() {
   const mailbox = useMailbox();
   const [reply, setReply] = useState('');
-  useUnsaved(reply.trim() !== '');
+  useUnsaved(reply.trim() !== '', { companyWide: true });
   const { error, selected } = mailbox;
   if (!mailbox.hasAccount) return <SetUp />;
   if (error && isMailSetupError(error)) return <SetUp error={error} />;

@@ -14,14 +14,8 @@ async function changeRootFolder(): Promise<void> {
   if (folder) await act(() => api.setRootFolder(folder), { done: 'Root folder updated', failed: 'Could not set folder' });
 }
 
-async function showBackupFolder(): Promise<void> {
-  const backups = await act(api.getBackupFolder, { failed: 'No backup folder configured' });
-  if (!backups.ok) return;
-  // A chosen folder may lie on a drive outside the user's folders, which only the backup operation opens.
-  const open = backups.value.isDefault ? () => api.showInExplorer(backups.value.folder) : api.openBackupFolder;
-  const opened = await act<unknown>(open, { failed: 'Could not open backup folder' });
-  if (!opened.ok) console.error('[Settings] open backup folder failed:', opened.error);
-}
+/** Not through `showInExplorer`: its path guard keeps every window away from the backups. */
+const showBackupFolder = () => act(api.openBackupFolder, { failed: 'Could not open backup folder' });
 
 export function FileStoragePanel() {
   const { data: folder = '', loading, error } = useFreshRead(api.getRootFolder);

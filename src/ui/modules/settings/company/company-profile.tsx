@@ -16,6 +16,11 @@ const WeatherCityField = ({ id, value, onChange, form }: OwnProps<SettingValues>
 /** One field for two settings. They change only when the text is a whole pair, or empty. */
 function CoordinatesField({ id, form }: OwnProps<SettingValues>) {
   const [typed, setTyped] = useState<string>();
+  const refuseNonPair = () => {
+    const refused = typed !== undefined && !readCoordinates(typed);
+    if (refused) toast.error(`"${typed.trim()}" is not a pair of coordinates`);
+    return refused;
+  };
   return (
     <Input
       id={id}
@@ -26,8 +31,10 @@ function CoordinatesField({ id, form }: OwnProps<SettingValues>) {
         const pair = readCoordinates(target.value);
         if (pair) form.set(pair);
       }}
+      // Enter would save the form without this text and report success.
+      onKeyDown={event => event.key === 'Enter' && refuseNonPair() && event.preventDefault()}
       onBlur={() => {
-        if (typed && !readCoordinates(typed)) toast.error(`"${typed.trim()}" is not a pair of coordinates`);
+        refuseNonPair();
         setTyped(undefined);
       }}
     />

@@ -41,6 +41,7 @@ it('loses neither the answer nor a correction of a reopened single question', ()
   const opened = withFirstItem({ question: 'Old', items_json: '[]' } as Rfi);
   expect(printedItems({ ...opened, response: 'Yes' })).toMatchObject([{ number: '1', question: 'Old', response: 'Yes' }]);
   expect(rfiItems(followOverallFields({ ...opened, question: 'New' }, opened))).toMatchObject([{ question: 'New' }]);
+  expect(rfiItems(followOverallFields({ ...opened, drawing_reference: 'A-301' }, opened))).toMatchObject([{ drawing_reference: 'A-301' }]);
   const reworded = { ...opened, items_json: items({ question: 'Its own' }) };
   expect(followOverallFields({ ...reworded, question: 'New' }, reworded)).toEqual({});
 });

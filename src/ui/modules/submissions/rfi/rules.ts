@@ -66,8 +66,12 @@ export function withFirstItem(rfi: Rfi): Rfi {
 /** That copy follows a correction of the overall field, or the fillable PDF would go out with the old wording. */
 export function followOverallFields(draft: RfiRecord, before: RfiRecord): RfiRecord {
   const [item, ...others] = rfiItems(draft);
-  const copied = ITEM_CONTENT.filter(key => before[key] && before[key] === item?.[key] && before[key] !== draft[key]);
-  if (others.length > 0 || copied.length === 0) return {};
+  if (!item || others.length > 0) return {};
+  const same = ITEM_CONTENT.filter(key => (before[key] ?? '') === item[key]);
+  // An untouched copy also takes what is typed into an empty field; an item with words of its own does not.
+  const isCopy = hasContent(item) && same.length === ITEM_CONTENT.length;
+  const copied = same.filter(key => (isCopy || before[key]) && before[key] !== draft[key]);
+  if (copied.length === 0) return {};
   return { items_json: JSON.stringify([{ ...item, ...Object.fromEntries(copied.map(key => [key, draft[key] ?? ''])) }]) };
 }
 

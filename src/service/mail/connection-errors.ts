@@ -1,0 +1,25 @@
+import { errorText } from '../core/errors.ts';
+
+/** Matched against the error's code and text: the SMTP library replaces the system's code by one of its own. */
+const EXPLANATIONS: [RegExp, string][] = [
+  [/ETIMEDOUT|ETIMEOUT|CONNECT_TIMEOUT|GREETING_TIMEOUT/, 'The mail server did not answer in time'],
+  [/ENOTFOUND|EAI_AGAIN|EDNS/, 'The mail server was not found — check its name and your internet connection'],
+  [/ECONNREFUSED/, 'The mail server refused the connection — check its name and port'],
+  [/ECONNRESET|EPIPE|NoConnection|Connection closed/, 'The mail server dropped the connection'],
+  [/^ETLS/, 'The mail server offers no encryption, so your password was not sent'],
+  [
+    /altnames|self.signed certificate|certificate has expired|unable to (verify|get).*certificate/,
+    "The mail server's certificate is not trusted",
+  ],
+];
+const NOT_TLS = /SSL routines.*(wrong version number|packet length too long)/;
+
+/** A failed connection as a sentence, with the library's own words behind it for whoever runs the server. */
+export function connectionErrorText(error: unknown): string {
+  const text = errorText(error).trim();
+  if (NOT_TLS.test(text))
+    return 'The mail server does not use SSL/TLS on this port — it belongs to port 465 for sending and 993 for reading';
+  const signature = `${(error as NodeJS.ErrnoException).code} ${text}`;
+  const [, explanation] = EXPLANATIONS.find(([pattern]) => pattern.test(signature)) ?? [];
+  return explanation ? `${explanation} (${text})` : text;
+}
