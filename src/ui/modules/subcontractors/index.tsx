@@ -121,7 +121,7 @@ export default register(
       {
         label: 'Contract + HST',
         value: (sub, { project }) => contractTax(sub, provinceOf(project)).total,
-        as: value => formatCurrency(value),
+        show: (sub, { project }) => formatCurrency(contractTax(sub, provinceOf(project)).total),
         align: 'right',
       },
       'contact_name',
