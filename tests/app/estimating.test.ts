@@ -95,7 +95,7 @@ it('an estimate is typed with the keyboard, and has the same bid after reopening
   await open('Fit-out');
   await tab('Concrete').press('Enter');
   await field('Qty').first().focus();
-  await keys('3{Enter}1,000');
+  await keys('3{ArrowDown}1,000');
   await field('Labour rate').last().focus();
   await keys('2');
 
@@ -105,9 +105,8 @@ it('an estimate is typed with the keyboard, and has the same bid after reopening
 
   await addTrade('Permits');
   await button('Add Component').press('Enter');
-  await keys('Building permit{Tab}{Tab}1{Tab}{Tab}7');
-  await button('Toggle allowance').press('Enter');
-  await field('Allowance amount').focus();
+  // Tab stops at cells only; the arrows lead on to the allowance button and back.
+  await keys('Building permit{Tab}{Tab}1{Tab}{Tab}7{Tab}{Tab}{ArrowRight}{Enter}{ArrowLeft}');
   // The amount is still being typed when it is saved.
   await keys('10000{Control+s}');
   await saveState('Saved');

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { type ScopeFields, treeWith } from '../../../tests/support/estimate.ts';
-import { allocateScopeBid, calcEstimateTotals, calcScopeTotals, scopePrices } from './calculation.ts';
+import { allocateScopeBid, calcEstimateTotals, calcScopeTotals, includedTaxRate, scopePrices } from './calculation.ts';
 import { defaultDrywallWastage, isDrywallTrade } from './drywall.ts';
 import { calcComponentLine, type LineFields, type Measures } from './lines.ts';
 import {
@@ -126,6 +126,12 @@ describe('the bid', () => {
     expect(totals.summary).toMatchObject({ subtotal: 5000, equipmentSubtotal: 2000, ohAmount: 320 });
     expect(calcScopeTotals(tree.estimate, totals, [totals.tradeTotals[0]]).summary.ohAmount).toBe(160);
   });
+});
+
+test('a bid in a state of the United States carries no Canadian tax, and none is taken out of its contract', () => {
+  const tree = treeWith({ province: 'TX', include_tax: 1 }, [[{}, [{}, { qty: 1, material_rate: 1000 }]]]);
+  expect(calcEstimateTotals(tree).summary).toMatchObject({ finalTotal: 1270.5, gstHstAmount: 0, gstHstLabel: 'Sales tax' });
+  expect(includedTaxRate(tree.estimate)).toBe(0);
 });
 
 test('a copy stands behind its source, empty, and a copy of a copy stays in the family', () => {

@@ -2,8 +2,8 @@
  * Every figure of an estimate, in one pass over its tree. The answer is nested and in `sort_order`: scopes hold assemblies, which
  * hold priced lines. Screens, paper, workbook and the service walk this answer and multiply nothing themselves.
  */
-import { awardTaxRate, hasPST } from '../law/tax.ts';
-import { roundCents, roundMoney } from '../values/money.ts';
+import { awardTaxRate, isState } from '../law/tax.ts';
+import { percentOf, roundCents, roundMoney } from '../values/money.ts';
 import { groupBy, normalized, num, sumByKey, sumOf } from '../values/values.ts';
 import { type ComponentLine, calcComponentLine, netQuantity } from './lines.ts';
 import { calcSummary, type Summary } from './markup.ts';
@@ -201,7 +201,7 @@ export function calcEstimateTotals({ estimate, trades, assemblies, components, o
   const summary = summarize(estimate, tradeTotals, base =>
     estimate.oh_mode === 'component' ? sumOf(overheadLines, line => line.total) : (base * num(estimate.overhead_pct)) / 100,
   );
-  return { tradeTotals, overheadLines, allowanceItems: allowanceItemsOf(tradeTotals), summary, showPstColumn: hasPST(summary.province) };
+  return { tradeTotals, overheadLines, allowanceItems: allowanceItemsOf(tradeTotals), summary, showPstColumn: summary.pstRate > 0 };
 }
 
 /** The totals of some scopes as if they were the whole estimate. Itemised overhead is shared by direct cost with burden. */
@@ -223,7 +223,9 @@ export function includedTaxRate(
 ): number {
   if (estimate.include_tax !== 1) return 0;
   const override = num(estimate.tax_override_pct, null);
-  return override === null ? awardTaxRate((estimate.province || projectProvince || 'ON').toUpperCase()) : override / 100;
+  if (override !== null) return override / 100;
+  const province = (estimate.province || projectProvince || 'ON').toUpperCase();
+  return isState(province) ? 0 : awardTaxRate(province);
 }
 
 /** A scope's share of the final bid: its cost at the common markup, its allowances at theirs, and its PST. The shares add up to the bid. */
@@ -248,6 +250,39 @@ export function scopeBidPrices({ tradeTotals, summary }: EstimateTotals): Map<Tr
   // More than rounding is markup that no scope carries, such as itemised overhead on an estimate without direct cost.
   const isRounding = Math.abs(leftOver) <= 0.01 * (prices.length + 2);
   return new Map(tradeTotals.map((scope, index) => [scope, roundMoney(prices[index] + (isRounding && index === largest ? leftOver : 0))]));
+}
+
+/**
+ * What some scopes carry of the whole bid, step by step: the sum of their bid prices, with the markups shared by direct cost.
+ * Profit takes the cents that rounding leaves over.
+ */
+export function shareOfBid(totals: EstimateTotals, scopes: readonly TradeTotals[]) {
+  const whole = totals.summary;
+  const prices = scopeBidPrices(totals);
+  const amounts = sumAmounts(scopes);
+  const subtotal = roundMoney(amounts.total - amounts.allowance);
+  const shareOf = (amount: number) => (whole.subtotal > 0 ? roundMoney((amount * subtotal) / whole.subtotal) : 0);
+
+  const finalTotal = roundMoney(sumOf(scopes, scope => prices.get(scope)!));
+  const sellSubtotal = whole.includeTax ? roundMoney(finalTotal / (1 + whole.gstHstRate)) : finalTotal;
+  const steps = {
+    subtotal,
+    labourBurdenAmount: shareOf(whole.labourBurdenAmount),
+    pstAmount: roundMoney(allocateScopeBid(amounts, whole).pstAmount),
+    ohAmount: shareOf(whole.ohAmount),
+    contingencyAmount: shareOf(whole.contingencyAmount),
+    allowanceTotal: roundMoney(amounts.allowance),
+    allowanceHandlingAmount: percentOf(amounts.allowance, whole.allowanceHandlingPct),
+    bondAmount: roundMoney(sellSubtotal - sellSubtotal / (1 + whole.bondPct / 100)),
+    gstHstAmount: roundMoney(finalTotal - sellSubtotal),
+  };
+  return {
+    ...steps,
+    labourSubtotal: roundMoney(amounts.labour - amounts.allowanceLabour),
+    materialSubtotal: roundMoney(amounts.material - amounts.allowanceMaterial),
+    profitAmount: roundMoney(finalTotal - sumOf(Object.values(steps), amount => amount)),
+    finalTotal,
+  };
 }
 
 /** Scope name to bid price, scopes of one name added up. Stored with the head as `scope_totals_json`. */

@@ -1,6 +1,17 @@
 /** The markup cascade from direct cost to the bid. Every step is rounded to cents. */
-import { gstHstLabel, gstHstRate, provincialTaxLabel, provincialTaxRate } from '../law/tax.ts';
+import { gstHstLabel, gstHstRate, isState, provincialTaxLabel, provincialTaxRate } from '../law/tax.ts';
 import { percentOf, roundMoney } from '../values/money.ts';
+
+/** The sales taxes of a bid. In the United States none is added automatically, as on the claims that will collect the bid. */
+export function bidTaxes(province: string) {
+  if (isState(province)) return { pstRate: 0, pstLabel: '', gstHstRate: 0, gstHstLabel: 'Sales tax' };
+  return {
+    pstRate: provincialTaxRate(province),
+    pstLabel: provincialTaxLabel(province),
+    gstHstRate: gstHstRate(province),
+    gstHstLabel: gstHstLabel(province),
+  };
+}
 
 export interface SummaryInputs {
   labourSubtotal: number;
@@ -69,8 +80,8 @@ export function calcSummary(fields: Partial<SummaryInputs>) {
 
   const subtotal = roundMoney(labourSubtotal + materialSubtotal);
   const labourBurdenAmount = percentOf(labourSubtotal, inputs.labourBurdenPct);
-  const pstRate = provincialTaxRate(province);
-  const pstAmountRaw = roundMoney(inputs.pstApplicableMaterials * pstRate);
+  const taxes = bidTaxes(province);
+  const pstAmountRaw = roundMoney(inputs.pstApplicableMaterials * taxes.pstRate);
   const pstAbsorbed = pstHandling === 'absorb' ? pstAmountRaw : 0;
   const pstAfterProfit = pstHandling === 'pass_through' ? pstAmountRaw : 0;
   const pstAmount = pstAmountRaw - pstAbsorbed;
@@ -90,7 +101,7 @@ export function calcSummary(fields: Partial<SummaryInputs>) {
   const bondBase = roundMoney(roundMoney(markedUpSubtotal + pstAfterProfit) + allowanceTotal + allowanceHandlingAmount);
   const bondAmount = percentOf(bondBase, inputs.bondPct);
   const sellSubtotal = roundMoney(bondBase + bondAmount);
-  const taxRate = taxOverridePct === null ? gstHstRate(province) : taxOverridePct / 100;
+  const taxRate = taxOverridePct === null ? taxes.gstHstRate : taxOverridePct / 100;
   const gstHstAmount = inputs.includeTax ? roundMoney(sellSubtotal * taxRate) : 0;
   const finalTotal = roundMoney(sellSubtotal + gstHstAmount);
 
@@ -98,6 +109,7 @@ export function calcSummary(fields: Partial<SummaryInputs>) {
   const markups = ohAmount + contingencyAmount + profitAmount + allowanceHandlingAmount + bondAmount + gstHstAmount;
   return {
     ...inputs,
+    ...taxes,
     labourSubtotal: roundMoney(labourSubtotal),
     materialSubtotal: roundMoney(materialSubtotal),
     pstApplicableMaterials: roundMoney(inputs.pstApplicableMaterials),
@@ -107,8 +119,6 @@ export function calcSummary(fields: Partial<SummaryInputs>) {
     /** The direct cost, without allowances. */
     subtotal,
     labourBurdenAmount,
-    pstRate,
-    pstLabel: provincialTaxLabel(province),
     pstAmountRaw,
     pstAmount,
     pstAbsorbed,
@@ -127,7 +137,6 @@ export function calcSummary(fields: Partial<SummaryInputs>) {
     /** The bid before GST/HST. */
     sellSubtotal,
     gstHstRate: taxRate,
-    gstHstLabel: gstHstLabel(province),
     gstHstAmount,
     finalTotal,
     /** How far rounding has moved the bid from the sum of its parts. */

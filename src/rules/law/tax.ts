@@ -145,7 +145,7 @@ export function ownerSalesTax(amount: unknown, province: Province = 'ON'): { tot
 }
 
 /** In the United States no sales tax comes back: no state code is also a province's. */
-const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
+export const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
 
 /** The bill that a received order drafts: the tax that comes back stands by itself, the rest joins the amount, the total stays. */
 export function vendorBillFromOrder(

@@ -77,6 +77,7 @@ interface DropDownProps {
   className: string;
   menuClass?: string;
   disabled?: boolean;
+  tabIndex?: number;
   face: ReactNode;
   children: (close: () => void) => ReactNode;
 }

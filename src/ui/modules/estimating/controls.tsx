@@ -2,7 +2,7 @@
 import { type CSSProperties, memo, type ReactNode } from 'react';
 import { ALL_UNITS } from '../../../data/estimating/units.ts';
 import { DEFAULT_SCOPE_COLOUR, type Trade } from '../../../rules/estimating/tree.ts';
-import { type Option, Select } from '../../kit/index.ts';
+import { type Option, Select, useMayWrite } from '../../kit/index.ts';
 
 interface ChoiceProps {
   value: string | number;
@@ -47,6 +47,7 @@ interface IconButtonProps {
   danger?: boolean;
   pressed?: boolean;
   disabled?: boolean;
+  tabIndex?: number;
   onClick: () => void;
   children: ReactNode;
 }
@@ -61,6 +62,21 @@ export const IconButton = ({ label, title = label, danger, pressed, ...rest }: I
     {...rest}
   />
 );
+
+/**
+ * Controls that change the estimate; disabled for a role that may only read. It takes no part in the layout.
+ * They get a form of their own, because at every change of focus the browser's autofill reads all fields of the same form, or of the page.
+ */
+export const Editable = ({ children }: { children: ReactNode }) =>
+  useMayWrite() ? (
+    <form className="editable" onSubmit={event => event.preventDefault()}>
+      {children}
+    </form>
+  ) : (
+    <fieldset className="editable" disabled>
+      {children}
+    </fieldset>
+  );
 
 /** A card of the middle column with a title bar. */
 export const Section = ({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) => (

@@ -1,16 +1,29 @@
 import { type Estimate, estimateValidUntil } from '../../../rules/estimating/tree.ts';
-import { formatTaxLabel, getAllProvinces } from '../../../rules/law/tax.ts';
+import { formatTaxLabel, getAllProvinces, getAllUSStates, isState } from '../../../rules/law/tax.ts';
 import { addDaysIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
-import { AddressAutocomplete, Badge, FormField, Input, NumberInput, option, StatusBadge, Textarea, useStored } from '../../kit/index.ts';
+import {
+  AddressAutocomplete,
+  appContext,
+  Badge,
+  FormField,
+  Input,
+  NumberInput,
+  option,
+  StatusBadge,
+  Textarea,
+  useStored,
+} from '../../kit/index.ts';
 import { ESTIMATE_STATUSES } from './choices.ts';
-import { Choice } from './controls.tsx';
+import { Choice, Editable } from './controls.tsx';
 import { patchEstimate } from './edits.ts';
 import { suggestAccessEquipment } from './rules.ts';
 import { useEditor, useEditorState } from './store.ts';
 
-const PROVINCES = getAllProvinces().map(({ code, label }) => option(code, `${code} — ${label}`));
+const regionOption = ({ code, label }: { code: string; label: string }) => option(code, `${code} — ${label}`);
+const PROVINCES = getAllProvinces().map(regionOption);
+const STATES = getAllUSStates().map(regionOption);
 
 const notNegative = (value: number | null) => value && Math.max(0, value);
 
@@ -23,7 +36,7 @@ function summaryOf(estimate: Estimate): Record<string, string | null> {
     Height: [height && `${height} ft`, storeys && plural(num(storeys), 'storey')].filter(Boolean).join(' · '),
     'Estimate Date': estimate.estimate_date,
     'Valid Until': estimateValidUntil(estimate),
-    'Tax Regime': formatTaxLabel(estimate.province || 'ON'),
+    'Tax Regime': isState(estimate.province) ? null : formatTaxLabel(estimate.province || 'ON'),
   };
 }
 
@@ -79,7 +92,11 @@ function CoverFields({ estimate }: { estimate: Estimate }) {
         />
       </FormField>
       <FormField label="Province (drives tax)">
-        <Choice value={estimate.province || 'ON'} options={PROVINCES} onChange={province => patch({ province })} />
+        <Choice
+          value={estimate.province || 'ON'}
+          options={appContext().settings['market'] === 'US' ? STATES : PROVINCES}
+          onChange={province => patch({ province })}
+        />
       </FormField>
       {textField('client_name', 'Client Name')}
       {textField('client_contact', 'Client Contact', 'Phone or email')}
@@ -156,7 +173,11 @@ export function CoverSheet() {
           </span>
         ))}
       </button>
-      {!folded && <CoverFields estimate={estimate} />}
+      {!folded && (
+        <Editable>
+          <CoverFields estimate={estimate} />
+        </Editable>
+      )}
     </section>
   );
 }

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { scopePrices } from '../../../rules/estimating/calculation.ts';
 import { type Estimate, type EstimateTree, newEstimate, treeOf } from '../../../rules/estimating/tree.ts';
+import { provinceOf } from '../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -19,24 +20,31 @@ export async function loadTree(id: Id): Promise<Outcome<EstimateTree>> {
   return { ok: false, error: answer.success ? 'This estimate no longer exists' : answer.error };
 }
 
+/** Empty when the service gives none. */
+async function nextNumber(): Promise<string> {
+  const next = await act(api.getNextEstimateNumber, { failed: () => '' });
+  return next.ok ? next.value.number : '';
+}
+
 /** An empty estimate with the company's default markups and the next number. */
 export async function blankTree(project: Project): Promise<Outcome<EstimateTree>> {
   const setting = (key: string) => {
     const value = Number(appContext().settings[key] ?? Number.NaN);
     return Number.isFinite(value) && value >= 0 ? value : undefined;
   };
-  const estimate = newEstimate(project, toIsoDate(new Date()), {
+  const estimate = newEstimate({ ...project, province: provinceOf(project, appContext().settings['market']) }, toIsoDate(new Date()), {
     oh: setting('overhead_pct'),
     profit: setting('profit_pct'),
     contingency: setting('contingency_pct'),
     validDays: setting('default_valid_days'),
   });
-  const next = await act(api.getNextEstimateNumber, { failed: () => '' });
-  if (next.ok) estimate.estimate_number = next.value.number;
+  estimate.estimate_number = await nextNumber();
   return { ok: true, value: { estimate, trades: [], assemblies: [], components: [], oh_components: [] } };
 }
 
 async function sendTree(editor: Editor): Promise<Outcome<Id>> {
+  // A clone is stored without a number, and no field could give it one.
+  if (!editor.getState().tree.estimate.estimate_number) editor.change(patchEstimate({ estimate_number: await nextNumber() }));
   const { tree, totals, revision } = editor.getState();
   const estimate = { ...tree.estimate, total_amount: totals.summary.finalTotal, scope_totals_json: JSON.stringify(scopePrices(totals)) };
   try {
@@ -70,7 +78,7 @@ function commitFocusedField(): void {
 
 /** The Save button and Ctrl+S. Answers whether the tree was stored. */
 export async function saveNow(editor: Editor): Promise<boolean> {
-  if (editor.getState().saving || refuseIncompleteDate()) return false;
+  if (!appContext().mayWrite || editor.getState().saving || refuseIncompleteDate()) return false;
   commitFocusedField();
   editor.setState({ saving: true });
   const saved = await act(() => saveTree(editor), { failed: 'Save failed' });

@@ -1,12 +1,12 @@
 /** The estimate on paper: a cover page, then every line with the summary, the notes and a place to sign. */
-import type { AssemblyTotals, EstimateTotals, TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { type AssemblyTotals, type EstimateTotals, shareOfBid, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { type ComponentLine, shownQuantity } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Assembly, type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
-import { gstHstRate } from '../../../../rules/law/tax.ts';
+import { isState } from '../../../../rules/law/tax.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatCad, numberFormat } from '../../../../rules/values/money.ts';
-import { num, sumOf } from '../../../../rules/values/values.ts';
+import { num } from '../../../../rules/values/values.ts';
 import { html, type PrintDocument, page } from '../../../kit/index.ts';
 import { formatAmount } from '../formats.ts';
 import { selectedScopes } from './scopes.ts';
@@ -55,7 +55,9 @@ function cover(estimate: Estimate, summary: Summary, company: Company) {
   }).filter(([, value]) => value);
   const included = summary.includeTax
     ? 'Including all overhead, contingency & applicable taxes'
-    : 'Including all overhead & contingency — GST/HST extra';
+    : isState(summary.province)
+      ? 'Including all overhead & contingency — sales tax extra'
+      : 'Including all overhead & contingency — GST/HST extra';
   return html`<section class="cover">
     <div class="dark ends">
       ${company.logo ? html`<img src="${company.logo}" alt="Company Logo">` : html`<div class="large">${company.name || NO_COMPANY}</div>`}
@@ -178,23 +180,7 @@ function estimateTable(scopes: TradeTotals[], shown: Shown) {
   return html`<table class="lines"><thead><tr>${heads}</tr></thead><tbody>${scopes.map(scopeRows)}</tbody></table>`;
 }
 
-/** The short cascade for a selection of scopes: overhead always in percent; no labour burden, allowances apart or bond. */
-function summaryOfSelection(scopes: TradeTotals[], whole: Summary): Summary {
-  const labourSubtotal = sumOf(scopes, scope => scope.labour);
-  const materialSubtotal = sumOf(scopes, scope => scope.material);
-  const subtotal = labourSubtotal + materialSubtotal;
-  const pstAmount = sumOf(scopes, scope => scope.pstApplicable) * whole.pstRate;
-  const ohAmount = (subtotal * whole.ohPct) / 100;
-  const contingencyAmount = whole.includeContingency ? ((subtotal + ohAmount) * whole.contingencyPct) / 100 : 0;
-  const profitAmount = ((subtotal + ohAmount + contingencyAmount) * whole.profitPct) / 100;
-  const beforeTax = subtotal + ohAmount + contingencyAmount + profitAmount + pstAmount;
-  const gstHstAmount = whole.includeTax ? beforeTax * gstHstRate(whole.province) : 0;
-  const leftOut = { labourBurdenAmount: 0, allowanceTotal: 0, allowanceHandlingAmount: 0, bondAmount: 0, subProfitPct: 0 };
-  const amounts = { labourSubtotal, materialSubtotal, subtotal, pstAmount, ohAmount, contingencyAmount, profitAmount, gstHstAmount };
-  return { ...whole, ...leftOut, ...amounts, finalTotal: beforeTax + gstHstAmount };
-}
-
-function financialSummary(summary: Summary, isItemised: boolean, shown: Shown) {
+function financialSummary(summary: Summary, isItemised: boolean, isSelection: boolean, shown: Shown) {
   const row = (label: string, amount: number) => html`<tr><td>${label}</td><td class="num">${formatAmount(amount)}</td></tr>`;
   const rowIfAny = (label: string, amount: number) => amount !== 0 && row(label, amount);
   const profitLabel =
@@ -205,7 +191,8 @@ function financialSummary(summary: Summary, isItemised: boolean, shown: Shown) {
     shown.showLabourRates && row('Labour Subtotal', summary.labourSubtotal),
     shown.showMaterialRates && row('Material Subtotal', summary.materialSubtotal),
     row('Direct Cost Subtotal', summary.subtotal),
-    rowIfAny(`Labour Burden (${summary.labourBurdenPct}%)`, summary.labourBurdenAmount),
+    // Selected scopes carry a share of the whole burden, which is not that percent of their own labour.
+    rowIfAny(isSelection ? 'Labour Burden' : `Labour Burden (${summary.labourBurdenPct}%)`, summary.labourBurdenAmount),
     rowIfAny(`${summary.pstLabel || 'PST'} (on PST-applicable materials)`, summary.pstAmount),
     shown.showOh && [
       rowIfAny(isItemised ? 'Overhead' : `Overhead (${summary.ohPct}%)`, summary.ohAmount),
@@ -240,15 +227,15 @@ const signature = (estimate: Estimate, company: Company) =>
 export function estimateDocument(estimate: Estimate, totals: EstimateTotals, company: Company, options: PrintOptions = {}): PrintDocument {
   const shown = { ...PRINT_OPTION_DEFAULTS, ...options };
   const { scopes, isSelection } = selectedScopes(totals, options.selectedScopeIds);
-  const summary = isSelection ? summaryOfSelection(scopes, totals.summary) : totals.summary;
+  const summary = isSelection ? { ...totals.summary, ...shareOfBid(totals, scopes) } : totals.summary;
   const title = `Estimate — ${estimate.name || 'Untitled'}`;
   return page({ title, settings: {}, head: false, footer: false, margins: '14mm 12mm', css: ESTIMATE_CSS }, [
-    cover(estimate, totals.summary, company),
+    cover(estimate, summary, company),
     heading(estimate, company),
     shown.showProjectInfo && projectInfo(estimate),
     isSelection && html`<p class="boxed">⚠ Showing selected scopes only: ${scopes.map(scope => scope.name).join(', ')}</p>`,
     estimateTable(scopes, shown),
-    shown.showSummary && financialSummary(summary, estimate.oh_mode === 'component' && !isSelection, shown),
+    shown.showSummary && financialSummary(summary, estimate.oh_mode === 'component', isSelection, shown),
     notes(estimate, shown),
     shown.showSignature && signature(estimate, company),
   ]);

@@ -10,7 +10,6 @@ const tree = treeWith(
   names.map(name => [{ name, equipment_amount: 100 }, [{}, { qty: 1, labour_rate: 900 }]]),
 );
 const totals = calcEstimateTotals(tree);
-const firstScope = [tree.trades[0].client_id];
 
 test('every scope gets a sheet name that a workbook accepts', () => {
   expect(estimateWorkbook(tree.estimate, totals).map(sheet => sheet.name)).toEqual([
@@ -23,11 +22,23 @@ test('every scope gets a sheet name that a workbook accepts', () => {
   ]);
 });
 
-test('a selection of scopes has a total of its own, with their equipment', () => {
-  const lastRow = estimateWorkbook(tree.estimate, totals, firstScope).at(-1)!.rows.at(-1);
-  expect(lastRow).toMatchObject([{ value: 'TOTAL BID (selected scopes)' }, {}, {}, { value: 1155 }]);
+test('a selection of scopes is priced alike on the cover, in the summary and in the workbook', () => {
+  const head = { province: 'BC', labour_burden_pct: 20, bond_pct: 1, allowance_handling_pct: 10, include_tax: 1 };
+  const permit = { qty: 1, material_rate: 300, is_allowance: 1 };
+  const bid = treeWith(head, [
+    [{ name: 'Roofing', equipment_amount: 500 }, [{}, { qty: 1, labour_rate: 500, material_rate: 1000 }, permit]],
+    [{ name: 'Painting' }, [{}, { qty: 1, labour_rate: 2000 }]],
+  ]);
+  const priced = calcEstimateTotals(bid);
+  const selectedScopeIds = [bid.trades[0].client_id];
+  const lastRow = estimateWorkbook(bid.estimate, priced, selectedScopeIds).at(-1)!.rows.at(-1);
+  expect(lastRow).toMatchObject([{ value: 'TOTAL BID (selected scopes)' }, {}, {}, { value: 3498.35 }]);
 
-  const text = estimateDocument(tree.estimate, totals, { name: '' }, { selectedScopeIds: firstScope }).replace(/(<[^>]*>|\s)+/g, ' ');
-  for (const part of ['GST/HST extra $5,775.00', 'Direct Cost Subtotal $1,000.00', 'TOTAL BID $1,270.50']) expect(text).toContain(part);
-  expect(text).not.toContain('History');
+  const text = estimateDocument(bid.estimate, priced, { name: '' }, { selectedScopeIds }).replace(/(<[^>]*>|\s)+/g, ' ');
+  const steps = [
+    'Direct Cost Subtotal $2,000.00 Labour Burden $250.00 PST 7% (on PST-applicable materials) $105.00 Overhead (10%) $225.00',
+    'Allowances (pass-through) $300.00 Allowance Handling (10%) $30.00 Bond (1%, pass-through) $32.99 GST/HST/Tax $166.59 TOTAL BID $3,498.35',
+  ];
+  for (const part of ['applicable taxes $3,498.35', ...steps]) expect(text).toContain(part);
+  expect(text).not.toContain('Painting');
 });

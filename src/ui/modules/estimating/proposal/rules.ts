@@ -3,8 +3,8 @@ import type { Saved } from '../../../../contract/operation.ts';
 import { calcScopeTotals, type EstimateTotals, preTaxBid, scopeBidPrices, scopePrices } from '../../../../rules/estimating/calculation.ts';
 import { isCounted } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
+import { bidTaxes } from '../../../../rules/estimating/markup.ts';
 import type { Estimate } from '../../../../rules/estimating/tree.ts';
-import { gstHstRate } from '../../../../rules/law/tax.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
@@ -132,7 +132,7 @@ export function proposalInput(
       overheadPct: estimate.oh_mode === 'component' ? itemisedOverheadPct(totals.summary) : num(estimate.overhead_pct),
       contingencyPct: num(estimate.contingency_pct),
       profitPct: num(estimate.profit_pct),
-      taxRate: Math.max(0, num(settings['tax_rate_override_pct'])) / 100 || gstHstRate(province),
+      taxRate: Math.max(0, num(settings['tax_rate_override_pct'])) / 100 || bidTaxes(province).gstHstRate,
       bidNumber: proposalBidNumber(project, estimate),
     },
   };

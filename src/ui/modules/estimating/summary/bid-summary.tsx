@@ -5,7 +5,7 @@ import type { Estimate } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { Badge, Banner, NumberInput } from '../../../kit/index.ts';
 import { OH_MODES } from '../choices.ts';
-import { Choice } from '../controls.tsx';
+import { Choice, Editable } from '../controls.tsx';
 import { patchEstimate } from '../edits.ts';
 import { formatAmount } from '../formats.ts';
 import { useEditor } from '../store.ts';
@@ -113,7 +113,9 @@ export function BidSummary({ estimate, totals, isOneScope }: BidSummaryProps) {
   return (
     <div className="bid-summary">
       <div className="summary-tools">
-        <MarkupPresetsMenu estimate={estimate} />
+        <Editable>
+          <MarkupPresetsMenu estimate={estimate} />
+        </Editable>
         <button
           type="button"
           className={`pill tone-${isAudit ? 'yellow' : 'gray'}`}
@@ -133,7 +135,11 @@ export function BidSummary({ estimate, totals, isOneScope }: BidSummaryProps) {
           <div key={inputs ?? label} className={`summary-line ${look ?? ''}`} title={help}>
             <span>
               {label}
-              {inputs && <MarkupInputs inputs={inputs} estimate={estimate} hasSubcontracts={summary.subTotal > 0} />}
+              {inputs && (
+                <Editable>
+                  <MarkupInputs inputs={inputs} estimate={estimate} hasSubcontracts={summary.subTotal > 0} />
+                </Editable>
+              )}
             </span>
             <span>{typeof amount === 'string' ? amount : formatAmount(amount)}</span>
             {(note || (isAudit && audit)) && <small>{note || audit}</small>}

@@ -3,7 +3,7 @@ import { type EstimateTotals, scopeBidPrices } from '../../../../rules/estimatin
 import { formatCad, formatQuantity } from '../../../../rules/values/money.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, type Column, Table } from '../../../kit/index.ts';
-import { ScopeDot } from '../controls.tsx';
+import { Editable, ScopeDot } from '../controls.tsx';
 import { amountOrDash, formatAmount } from '../formats.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { addNewTrade } from '../worksheet/actions.ts';
@@ -90,7 +90,9 @@ export function ScopeSummaryTable() {
       />
       <div className="list-footer">
         Click a scope to open its assemblies.
-        <ActionButton label="Add Trade" icon={<Plus />} run={() => addNewTrade(editor)} />
+        <Editable>
+          <ActionButton label="Add Trade" icon={<Plus />} run={() => addNewTrade(editor)} />
+        </Editable>
       </div>
     </div>
   );

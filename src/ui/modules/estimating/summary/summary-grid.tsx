@@ -8,7 +8,7 @@ import {
 } from '../../../../rules/estimating/calculation.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { Badge } from '../../../kit/index.ts';
-import { ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
+import { Editable, ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
 import { amountOrDash, formatAmount, formatQuantities } from '../formats.ts';
 import { activeScopeOf, type EditorState, useEditor } from '../store.ts';
 import { BidSummary } from './bid-summary.tsx';
@@ -136,7 +136,9 @@ export function SummaryGrid() {
           <div>
             {isItemised && (
               <Section title="Overhead — Itemized">
-                <OverheadPanel totals={totals} />
+                <Editable>
+                  <OverheadPanel totals={totals} />
+                </Editable>
               </Section>
             )}
             {scope && (

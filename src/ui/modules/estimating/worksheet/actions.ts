@@ -14,6 +14,7 @@ import {
 import { confirm, toast } from '../../../kit/index.ts';
 import { addAssemblies, addComponents, addTrade, deleteAssembly, deleteTrade, restoreTrade, rowsOfTrade } from '../edits.ts';
 import { ALL_SCOPES, type Editor } from '../store.ts';
+import { NAME_FIELD } from './rows.ts';
 
 /** Draws the row if it is out of view, and gives the focus to its field of this label. */
 export function focusField(editor: Editor, rowKey: string, label: string): void {
@@ -77,7 +78,7 @@ export async function confirmDeleteAssembly(editor: Editor, { client_id, name }:
 export function addLine(editor: Editor, assembly: Assembly, fields: Partial<Component> = {}): void {
   const component = newComponent({ name: '', ...fields, unit: fields.unit || assembly.primary_unit || 'sqft' });
   editor.change(addComponents(assembly.client_id, [component]));
-  focusField(editor, component.client_id, 'Component name');
+  focusField(editor, component.client_id, NAME_FIELD);
 }
 
 const DUPLICATED_FIELDS = [

@@ -4,8 +4,8 @@ import { netPrimaryQuantity } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { Badge, Input } from '../../../kit/index.ts';
-import { IconButton } from '../controls.tsx';
+import { Badge, Input, useMayWrite } from '../../../kit/index.ts';
+import { Editable, IconButton } from '../controls.tsx';
 import { copyAssembly, patchAssembly, patchRows } from '../edits.ts';
 import { formatAmount } from '../formats.ts';
 import { saveAssemblyAsTemplate } from '../panels/save-template.tsx';
@@ -89,6 +89,7 @@ interface AssemblyHeadProps {
 
 export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar, inherits }: AssemblyHeadProps) => {
   const editor = useEditor();
+  const mayWrite = useMayWrite();
   const key = assembly.client_id;
   const isFolded = useEditorState(state => state.folded[key]);
   const showsNotes = useEditorState(state => state.notesShown[key]) ?? !!assembly.notes;
@@ -103,15 +104,17 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
           {isFolded ? <ChevronRight /> : <ChevronDown />}
         </IconButton>
         <span className="quiet">#{assembly.sn}</span>
-        <Input
-          className="bare"
-          aria-label="Assembly name"
-          placeholder="Assembly name"
-          value={assembly.name}
-          onChange={event => patch({ name: event.target.value })}
-        />
-        <OptionalLabel assembly={assembly} field="tag" />
-        {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
+        <Editable>
+          <Input
+            className="bare"
+            aria-label="Assembly name"
+            placeholder="Assembly name"
+            value={assembly.name}
+            onChange={event => patch({ name: event.target.value })}
+          />
+          <OptionalLabel assembly={assembly} field="tag" />
+          {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
+        </Editable>
       </div>
       {hasQuantityBar ? (
         <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
@@ -123,36 +126,39 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
       <span className="head-actions">
         <QuantityBadge assembly={assembly} />
         <strong>{amount ? formatAmount(amount) : '$0'}</strong>
-        {inherits !== undefined && (
-          <IconButton
-            label={
-              inherits
-                ? 'Unlink — make all components direct input (stop inheriting primary qty)'
-                : "Link all components to the assembly's primary qty"
-            }
-            onClick={linkAll}
-          >
-            {inherits ? <Link2Off /> : <Link2 />}
+        <Editable>
+          {inherits !== undefined && (
+            <IconButton
+              label={
+                inherits
+                  ? 'Unlink — make all components direct input (stop inheriting primary qty)'
+                  : "Link all components to the assembly's primary qty"
+              }
+              onClick={linkAll}
+            >
+              {inherits ? <Link2Off /> : <Link2 />}
+            </IconButton>
+          )}
+          <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
+            <Copy />
           </IconButton>
-        )}
-        <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
-          <Copy />
-        </IconButton>
-        <IconButton label="Save assembly as reusable template" onClick={() => saveAssemblyAsTemplate(editor, assembly)}>
-          <BookmarkPlus />
-        </IconButton>
-        <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
-          N
-        </IconButton>
-        <IconButton label="Delete assembly" danger onClick={() => confirmDeleteAssembly(editor, assembly)}>
-          <Trash2 />
-        </IconButton>
+          <IconButton label="Save assembly as reusable template" onClick={() => saveAssemblyAsTemplate(editor, assembly)}>
+            <BookmarkPlus />
+          </IconButton>
+          <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
+            N
+          </IconButton>
+          <IconButton label="Delete assembly" danger onClick={() => confirmDeleteAssembly(editor, assembly)}>
+            <Trash2 />
+          </IconButton>
+        </Editable>
       </span>
       {showsNotes && (
         <textarea
           className="input area"
           rows={2}
           aria-label="Assembly notes"
+          readOnly={!mayWrite}
           placeholder="Assembly notes (scope clarification, spec details, exclusions…)"
           value={assembly.notes ?? ''}
           // Emptying the text must not take the field away.

@@ -191,7 +191,7 @@ interface PickerButtonProps extends LineTool {
 }
 
 const PickerButton = ({ component, assembly, onPatch, children, ...button }: PickerButtonProps) => (
-  <DropDown {...button} menuClass="estimating-overlay formula-picker" face={children}>
+  <DropDown {...button} tabIndex={-1} menuClass="estimating-overlay formula-picker" face={children}>
     {close => <QtyFormulaPicker component={component} assembly={assembly} onPatch={onPatch} onClose={close} />}
   </DropDown>
 );
@@ -281,6 +281,7 @@ export function FormulaButtons({ enabled, ...tool }: LineTool & { enabled: boole
       {!isEquipment && (
         <>
           <IconButton
+            tabIndex={-1}
             label="Mark as stud (LNFT @ assembly spacing)"
             title={enabled ? studTitle(component, assembly) : NEEDS_WALL}
             disabled={!enabled}
@@ -290,6 +291,7 @@ export function FormulaButtons({ enabled, ...tool }: LineTool & { enabled: boole
             S
           </IconButton>
           <IconButton
+            tabIndex={-1}
             label="Mark as track (10' sticks)"
             title={enabled ? trackTitle : NEEDS_WALL}
             disabled={!enabled}

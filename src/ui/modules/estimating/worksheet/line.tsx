@@ -12,8 +12,8 @@ import {
 } from '../../../../rules/estimating/lines.ts';
 import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { NumberInput } from '../../../kit/index.ts';
-import { IconButton, UnitSelect } from '../controls.tsx';
+import { NumberInput, useMayWrite } from '../../../kit/index.ts';
+import { Editable, IconButton, UnitSelect } from '../controls.tsx';
 import { deleteComponent, patchComponent, reorderComponents } from '../edits.ts';
 import { amountOrDash } from '../formats.ts';
 import { useEditor, useEditorState } from '../store.ts';
@@ -21,7 +21,7 @@ import { duplicateLine } from './actions.ts';
 import { FormulaButtons, FormulaChip, type LineTool, NO_FORMULA } from './formula-tools.tsx';
 import { MatchQtyButton } from './match-quantity.tsx';
 import { HistoryRateBadge } from './rate-history.tsx';
-import { NUMBER_FIELDS } from './rows.ts';
+import { NAME_FIELD, NUMBER_FIELDS } from './rows.ts';
 
 const rateOf = (typed: number | null) => Math.max(0, typed ?? 0);
 
@@ -39,7 +39,7 @@ const NameCell = ({ component, onPatch }: Omit<LineTool, 'assembly'>) => (
     <textarea
       className="input"
       rows={1}
-      aria-label="Component name"
+      aria-label={NAME_FIELD}
       placeholder="Component name"
       spellCheck={false}
       value={component.name}
@@ -171,7 +171,7 @@ function useLineDrag(key: string) {
       onDrop: whileDragging(),
     },
     handle: {
-      draggable: true,
+      draggable: useMayWrite(),
       onDragStart(event: DragEvent) {
         event.dataTransfer.effectAllowed = 'move';
         editor.setState({ draggedLine: key });
@@ -218,56 +218,60 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
   const isAllowance = component.is_allowance === 1;
   return (
     <div className={['line-grid', ...marks.filter(Boolean)].join(' ')} {...drag.target}>
-      <span className="drag-handle" title="Drag to reorder" {...drag.handle}>
-        <GripVertical />
-      </span>
-      <NameCell {...tool} />
-      <UnitSelect value={component.unit} onChange={setUnit} />
-      <div className={hasFormula || component.qty_inherits ? 'qty-cell linked' : 'qty-cell'}>
-        <NumberInput
-          ariaLabel={NUMBER_FIELDS.qty}
-          placeholder="—"
-          empty={0}
-          value={shownQuantity(component, assembly)}
-          onChange={qty => onPatch({ qty, qty_inherits: 0, ...(hasFormula && NO_FORMULA) })}
-        />
-        <MatchQtyButton {...tool} sourceCount={Number(hasPrimary) + earlierQuantities} />
-        {hasFormula && <FormulaChip {...tool} />}
-      </div>
-      <WastageCells {...tool} kind={kind} />
-      <RateCells {...tool} kind={kind} history={history} />
-      <CostCells line={line} kind={kind} assembly={assembly} />
-      {pstRate > 0 && (
-        <div className="amount quiet" title={component.tax_applicable === 0 ? 'Not PST-applicable' : undefined}>
-          {amountOrDash(line.pstApplicableMaterial * pstRate)}
+      <Editable>
+        <span className="drag-handle" title="Drag to reorder" {...drag.handle}>
+          <GripVertical />
+        </span>
+        <NameCell {...tool} />
+        <UnitSelect value={component.unit} onChange={setUnit} />
+        <div className={hasFormula || component.qty_inherits ? 'qty-cell linked' : 'qty-cell'}>
+          <NumberInput
+            ariaLabel={NUMBER_FIELDS.qty}
+            placeholder="—"
+            empty={0}
+            value={shownQuantity(component, assembly)}
+            onChange={qty => onPatch({ qty, qty_inherits: 0, ...(hasFormula && NO_FORMULA) })}
+          />
+          <MatchQtyButton {...tool} sourceCount={Number(hasPrimary) + earlierQuantities} />
+          {hasFormula && <FormulaChip {...tool} />}
         </div>
-      )}
-      <strong className={line.total < 0 ? 'amount negative' : 'amount'}>{amountOrDash(line.total)}</strong>
-      <div className="line-actions">
-        {isDrywall && <FormulaButtons {...tool} enabled={hasPrimary} />}
-        <IconButton
-          label="Toggle allowance"
-          title={
-            isAllowance
-              ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
-              : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
-          }
-          pressed={isAllowance}
-          onClick={() => onPatch({ is_allowance: isAllowance ? 0 : 1 })}
-        >
-          A
-        </IconButton>
-        <IconButton
-          label="Duplicate"
-          title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
-          onClick={() => duplicateLine(editor, assembly, component)}
-        >
-          <Copy />
-        </IconButton>
-        <IconButton label="Delete this component" danger onClick={() => editor.change(deleteComponent(key))}>
-          <Trash2 />
-        </IconButton>
-      </div>
+        <WastageCells {...tool} kind={kind} />
+        <RateCells {...tool} kind={kind} history={history} />
+        <CostCells line={line} kind={kind} assembly={assembly} />
+        {pstRate > 0 && (
+          <div className="amount quiet" title={component.tax_applicable === 0 ? 'Not PST-applicable' : undefined}>
+            {amountOrDash(line.pstApplicableMaterial * pstRate)}
+          </div>
+        )}
+        <strong className={line.total < 0 ? 'amount negative' : 'amount'}>{amountOrDash(line.total)}</strong>
+        <div className="line-actions">
+          {isDrywall && <FormulaButtons {...tool} enabled={hasPrimary} />}
+          <IconButton
+            tabIndex={-1}
+            label="Toggle allowance"
+            title={
+              isAllowance
+                ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
+                : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
+            }
+            pressed={isAllowance}
+            onClick={() => onPatch({ is_allowance: isAllowance ? 0 : 1 })}
+          >
+            A
+          </IconButton>
+          <IconButton
+            tabIndex={-1}
+            label="Duplicate"
+            title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
+            onClick={() => duplicateLine(editor, assembly, component)}
+          >
+            <Copy />
+          </IconButton>
+          <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(key))}>
+            <Trash2 />
+          </IconButton>
+        </div>
+      </Editable>
     </div>
   );
 });

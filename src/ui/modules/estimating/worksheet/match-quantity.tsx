@@ -80,6 +80,7 @@ export const MatchQtyButton = ({ sourceCount, ...tool }: LineTool & { sourceCoun
         : 'No source qty to copy from yet (enter L × H on the assembly bar above)'
     }
     className="icon-button"
+    tabIndex={-1}
     menuClass="estimating-overlay match-quantity"
     disabled={sourceCount === 0}
     face={<ChevronDown />}

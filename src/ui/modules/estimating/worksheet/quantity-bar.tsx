@@ -4,7 +4,7 @@ import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity, roundCents } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { NumberInput, option } from '../../../kit/index.ts';
-import { Choice, UnitSelect } from '../controls.tsx';
+import { Choice, Editable, UnitSelect } from '../controls.tsx';
 import { patchAssembly } from '../edits.ts';
 import { useEditor } from '../store.ts';
 
@@ -60,44 +60,46 @@ function WallArea({ assembly }: { assembly: Assembly }) {
 
 const WallBar = ({ assembly, onPatch }: BarProps) => (
   <div className="quantity-bar">
-    {(Object.keys(WALL_FIELDS) as (keyof typeof WALL_FIELDS)[]).map(field => {
-      const { label, placeholder, title, after } = WALL_FIELDS[field];
-      return (
-        <span key={field} title={title}>
-          <NumberInput
-            live
-            ariaLabel={label}
-            placeholder={placeholder}
-            value={num(assembly[field]) || null}
-            onChange={value => onPatch(wallPatch(assembly, field, value))}
-          />
-          {after}
-        </span>
-      );
-    })}
-    <WallArea assembly={assembly} />
-    <span title="Stud spacing in inches o.c. for this wall. Type the spec spacing (e.g. 16, 24, 12, 19.2). Leave blank if not a stud wall — stud rows compute zero qty until you type a value here. Per-row override still wins.">
-      stud
-      <NumberInput
-        live
-        ariaLabel="Stud spacing"
-        placeholder="—"
-        value={num(assembly.stud_spacing_in_default) || null}
-        onChange={spacing => onPatch({ stud_spacing_in_default: positiveOrNull(spacing) })}
-      />
-      "oc
-    </span>
-    <span title="Stud stock length (8 / 9 / 10 / 12 / 14 / 16 ft). What you buy from the supplier. Drives LF rollup and splicing when wall H > stock length.">
-      len
-      <Choice
-        aria-label="Stud length"
-        value={num(assembly.stud_length_ft) || ''}
-        options={STUD_LENGTHS}
-        labelOf={feet => `${feet}′ (custom)`}
-        onChange={feet => onPatch({ stud_length_ft: positiveOrNull(feet) })}
-      />
-      ft
-    </span>
+    <Editable>
+      {(Object.keys(WALL_FIELDS) as (keyof typeof WALL_FIELDS)[]).map(field => {
+        const { label, placeholder, title, after } = WALL_FIELDS[field];
+        return (
+          <span key={field} title={title}>
+            <NumberInput
+              live
+              ariaLabel={label}
+              placeholder={placeholder}
+              value={num(assembly[field]) || null}
+              onChange={value => onPatch(wallPatch(assembly, field, value))}
+            />
+            {after}
+          </span>
+        );
+      })}
+      <WallArea assembly={assembly} />
+      <span title="Stud spacing in inches o.c. for this wall. Type the spec spacing (e.g. 16, 24, 12, 19.2). Leave blank if not a stud wall — stud rows compute zero qty until you type a value here. Per-row override still wins.">
+        stud
+        <NumberInput
+          live
+          ariaLabel="Stud spacing"
+          placeholder="—"
+          value={num(assembly.stud_spacing_in_default) || null}
+          onChange={spacing => onPatch({ stud_spacing_in_default: positiveOrNull(spacing) })}
+        />
+        "oc
+      </span>
+      <span title="Stud stock length (8 / 9 / 10 / 12 / 14 / 16 ft). What you buy from the supplier. Drives LF rollup and splicing when wall H > stock length.">
+        len
+        <Choice
+          aria-label="Stud length"
+          value={num(assembly.stud_length_ft) || ''}
+          options={STUD_LENGTHS}
+          labelOf={feet => `${feet}′ (custom)`}
+          onChange={feet => onPatch({ stud_length_ft: positiveOrNull(feet) })}
+        />
+        ft
+      </span>
+    </Editable>
   </div>
 );
 
@@ -108,15 +110,17 @@ export const PrimaryQtyBar = memo(({ assembly, isDrywall }: { assembly: Assembly
   if (isDrywall && (assembly.primary_unit || 'sqft') === 'sqft') return <WallBar assembly={assembly} onPatch={onPatch} />;
   return (
     <div className="quantity-bar typed">
-      Primary
-      <NumberInput
-        live
-        ariaLabel="Primary qty"
-        placeholder="0"
-        value={num(assembly.primary_qty) || null}
-        onChange={primary_qty => onPatch({ primary_qty })}
-      />
-      <UnitSelect label="Primary unit" value={assembly.primary_unit} onChange={primary_unit => onPatch({ primary_unit })} />
+      <Editable>
+        Primary
+        <NumberInput
+          live
+          ariaLabel="Primary qty"
+          placeholder="0"
+          value={num(assembly.primary_qty) || null}
+          onChange={primary_qty => onPatch({ primary_qty })}
+        />
+        <UnitSelect label="Primary unit" value={assembly.primary_unit} onChange={primary_unit => onPatch({ primary_unit })} />
+      </Editable>
     </div>
   );
 });

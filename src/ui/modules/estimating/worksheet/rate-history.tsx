@@ -73,6 +73,7 @@ export function HistoryRateBadge({ history, component, onApply }: BadgeProps) {
     <button
       type="button"
       className={`line-chip tone-${tone}`}
+      tabIndex={-1}
       title={title}
       data-stray={stray}
       onClick={() => onApply({ labour_rate: meanLabourRate, material_rate: meanMaterialRate })}

@@ -4,13 +4,13 @@ import { rateHistoryKey } from '../../../../rules/estimating/benchmarks.ts';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
 import { familyKey } from '../../../../rules/estimating/tree.ts';
-import { byKey, moveComponent } from '../edits.ts';
 import { useEditor, useEditorState } from '../store.ts';
-import { duplicateLine, focusField, scrollToScopeTop } from './actions.ts';
+import { scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
+import { handleLineKey } from './keys.ts';
 import { Line } from './line.tsx';
 import { useRateHistory } from './rate-history.tsx';
-import { NUMBER_FIELDS, nextRowWithField, primarySource, type WorksheetRow, worksheetRows } from './rows.ts';
+import { primarySource, type WorksheetRow, worksheetRows } from './rows.ts';
 import { AssemblyFoot, SubgroupHead, SubgroupSubtotal } from './sum-rows.tsx';
 
 const USUAL_HEIGHTS: Record<WorksheetRow['kind'], number> = { head: 84, empty: 36, subgroup: 26, line: 32, subtotal: 24, foot: 38 };
@@ -147,25 +147,8 @@ export function RowList({ scope }: { scope: TradeTotals }) {
 
   function onKeyDown(event: KeyboardEvent) {
     const key = rowKeyOf(event);
-    const row = key && rows.find(candidate => candidate.key === key);
-    if (!row || row.kind !== 'line' || event.defaultPrevented) return;
-    const field = event.target as HTMLElement;
-    const label = field.ariaLabel ?? '';
-    if (event.key === 'Enter' && Object.values(NUMBER_FIELDS).includes(label)) {
-      const next = nextRowWithField(rows, key, label, event.shiftKey ? -1 : 1);
-      if (next) focusField(editor, next.key, label);
-      else field.blur();
-    } else if (event.key === 'Escape' && field.matches('input, textarea')) {
-      field.blur();
-    } else if (event.altKey && (event.key === 'ArrowUp' || event.key === 'ArrowDown')) {
-      editor.change(moveComponent(key, event.key === 'ArrowUp' ? -1 : 1));
-    } else if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'd') {
-      // Leaving the field commits what was typed, so that the duplicate has it too.
-      field.blur();
-
-      duplicateLine(editor, row.assembly, byKey(editor.getState().tree.components, key)!);
-    } else return;
-    event.preventDefault();
+    const row = rows.find(candidate => candidate.key === key);
+    if (row?.kind === 'line' && !event.defaultPrevented && handleLineKey(editor, rows, row, event)) event.preventDefault();
   }
 
   function onFocus(event: FocusEvent) {

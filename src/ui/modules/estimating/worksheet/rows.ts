@@ -39,6 +39,8 @@ export function worksheetRows(scope: TradeTotals, folded: Readonly<Record<string
   return rows;
 }
 
+export const NAME_FIELD = 'Component name';
+
 /** The accessible labels of a line's number fields. Enter moves between fields of one label. */
 export const NUMBER_FIELDS = {
   qty: 'Qty',
@@ -53,10 +55,10 @@ export const NUMBER_FIELDS = {
 function hasField(row: WorksheetRow, label: string): boolean {
   if (row.kind !== 'line') return false;
   const kind = label === NUMBER_FIELDS.allowance ? 'allowance' : label === NUMBER_FIELDS.equipment ? 'equipment' : 'priced';
-  return label === NUMBER_FIELDS.qty || lineKind(row.component, row.assembly) === kind;
+  return label === NAME_FIELD || label === NUMBER_FIELDS.qty || lineKind(row.component, row.assembly) === kind;
 }
 
-/** The nearest row below or above that has this number field, drawn or not. */
+/** The nearest row below or above that has this field, drawn or not. */
 export function nextRowWithField(rows: readonly WorksheetRow[], fromKey: string, label: string, step: 1 | -1): WorksheetRow | undefined {
   let index = rows.findIndex(row => row.key === fromKey) + step;
   while (rows[index] && !hasField(rows[index], label)) index += step;

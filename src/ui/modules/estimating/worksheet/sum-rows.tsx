@@ -4,7 +4,7 @@ import { memo } from 'react';
 import type { ComponentLine } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
-import { ActionButton } from '../../../kit/index.ts';
+import { ActionButton, useMayWrite } from '../../../kit/index.ts';
 import { amountOrDash, formatAmount } from '../formats.ts';
 import { useEditor } from '../store.ts';
 import { addLine } from './actions.ts';
@@ -16,6 +16,7 @@ const Sum = ({ label, title, text }: { label: string; title: string; text: strin
 );
 
 export const SubgroupHead = memo(({ assembly, label }: { assembly: Assembly; label: string }) => {
+  const mayWrite = useMayWrite();
   const editor = useEditor();
   return (
     <div className="in-view">
@@ -23,6 +24,7 @@ export const SubgroupHead = memo(({ assembly, label }: { assembly: Assembly; lab
       <button
         type="button"
         className="link"
+        disabled={!mayWrite}
         title={`Add component to "${label}"`}
         onClick={() => addLine(editor, assembly, { subcategory: label })}
       >
@@ -55,10 +57,11 @@ interface FootProps {
 }
 
 export const AssemblyFoot = memo(({ assembly, labour, material, pst }: FootProps) => {
+  const mayWrite = useMayWrite();
   const editor = useEditor();
   return (
     <div className="in-view">
-      <ActionButton label="Add Component" tone="quiet" icon={<Plus />} run={() => addLine(editor, assembly)} />
+      <ActionButton label="Add Component" tone="quiet" icon={<Plus />} disabled={!mayWrite} run={() => addLine(editor, assembly)} />
       <Sum label="Labour:" title="Assembly Labour Direct Cost — pre-burden, pre-markup" text={formatAmount(labour)} />
       <Sum label="Material:" title="Assembly Material Direct Cost — pre-PST, pre-markup" text={formatAmount(material)} />
       {pst !== undefined && (

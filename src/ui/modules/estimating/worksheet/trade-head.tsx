@@ -7,7 +7,7 @@ import { formatQuantity } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized, sumByKey, sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, Badge, Input } from '../../../kit/index.ts';
-import { IconButton, scopeColourStyle } from '../controls.tsx';
+import { Editable, IconButton, scopeColourStyle } from '../controls.tsx';
 import { patchTrade } from '../edits.ts';
 import { formatQuantities } from '../formats.ts';
 import { WallButtons } from '../panels/wall-buttons.tsx';
@@ -64,13 +64,15 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
   return (
     <div className="trade-head in-view" style={scopeColourStyle(trade)} data-row={trade.client_id}>
       <Badge>Trade</Badge>
-      <Input
-        className="bare"
-        aria-label="Trade name"
-        placeholder="Trade / Scope"
-        value={trade.name}
-        onChange={event => editor.change(patchTrade(trade.client_id, { name: event.target.value }))}
-      />
+      <Editable>
+        <Input
+          className="bare"
+          aria-label="Trade name"
+          placeholder="Trade / Scope"
+          value={trade.name}
+          onChange={event => editor.change(patchTrade(trade.client_id, { name: event.target.value }))}
+        />
+      </Editable>
       <span className="quiet">{plural(scope.assemblies.length, 'assembly', 'assemblies')}</span>
       {measured.length > 0 && (
         <>
@@ -79,19 +81,21 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
         </>
       )}
       <span className="head-actions">
-        <button
-          type="button"
-          className={`pill ${drywall.look}`}
-          title={`Drywall mode — currently ${drywall.state}.\nClick to cycle: auto → off → on → auto.\n\nDrywall mode shows the L × H = sqft bar on assemblies and the ƒ formula picker on rows.`}
-          onClick={() => editor.change(patchTrade(trade.client_id, { is_drywall: drywall.next }))}
-        >
-          {drywall.label}
-        </button>
-        {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
-        <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
-        <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
-          <Trash2 />
-        </IconButton>
+        <Editable>
+          <button
+            type="button"
+            className={`pill ${drywall.look}`}
+            title={`Drywall mode — currently ${drywall.state}.\nClick to cycle: auto → off → on → auto.\n\nDrywall mode shows the L × H = sqft bar on assemblies and the ƒ formula picker on rows.`}
+            onClick={() => editor.change(patchTrade(trade.client_id, { is_drywall: drywall.next }))}
+          >
+            {drywall.label}
+          </button>
+          {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
+          <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
+          <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
+            <Trash2 />
+          </IconButton>
+        </Editable>
       </span>
     </div>
   );

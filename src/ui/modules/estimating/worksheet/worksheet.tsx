@@ -1,5 +1,6 @@
 import { Layers, Plus } from 'lucide-react';
 import { ActionButton, EmptyState } from '../../../kit/index.ts';
+import { Editable } from '../controls.tsx';
 import { activeScopeOf, useEditor, useEditorState } from '../store.ts';
 import { ScopeSummaryTable } from '../summary/scope-table.tsx';
 import { addNewTrade } from './actions.ts';
@@ -17,7 +18,11 @@ function OpenScope() {
         icon={<Layers />}
         title="No trades added yet"
         message="Add a trade from the left sidebar, or create one below."
-        action={<ActionButton label="Add Trade" icon={<Plus />} run={() => addNewTrade(editor)} />}
+        action={
+          <Editable>
+            <ActionButton label="Add Trade" icon={<Plus />} run={() => addNewTrade(editor)} />
+          </Editable>
+        }
       />
     );
   }

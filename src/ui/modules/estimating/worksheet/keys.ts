@@ -1,0 +1,60 @@
+/**
+ * The keys of a line. Tab stops at cells only, so that a line is typed blind and a blank in a name never presses a button;
+ * the left and right arrows reach the buttons.
+ */
+import type { KeyboardEvent } from 'react';
+import { byKey, moveComponent } from '../edits.ts';
+import type { Editor } from '../store.ts';
+import { duplicateLine, focusField } from './actions.ts';
+import { NAME_FIELD, NUMBER_FIELDS, nextRowWithField, type WorksheetRow } from './rows.ts';
+
+type Step = 1 | -1;
+
+const VERTICAL: Partial<Record<string, Step>> = { ArrowUp: -1, ArrowDown: 1 };
+const HORIZONTAL: Partial<Record<string, Step>> = { ArrowLeft: -1, ArrowRight: 1 };
+
+const isTextField = (control: Element) => control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement;
+
+/** Whether an arrow has no text left to move through. */
+const isCaretAtEdge = (control: Element, step: Step): boolean =>
+  !isTextField(control) || (step === 1 ? control.selectionStart === control.value.length : control.selectionEnd === 0);
+
+const isAllSelected = (control: Element): boolean =>
+  isTextField(control) && control.selectionStart === 0 && control.selectionEnd === control.value.length;
+
+function focusBeside(control: HTMLElement, step: Step): void {
+  const controls = [...control.closest('form')!.querySelectorAll<HTMLElement>(':enabled:not(option)')];
+  controls[controls.indexOf(control) + step]?.focus();
+}
+
+/** Answers whether the key was used. */
+export function handleLineKey(editor: Editor, rows: readonly WorksheetRow[], line: WorksheetRow, event: KeyboardEvent): boolean {
+  const control = event.target as HTMLElement;
+  const label = control.ariaLabel ?? '';
+  const isNumber = Object.values(NUMBER_FIELDS).includes(label);
+  const isPlain = !(event.altKey || event.ctrlKey || event.metaKey || event.shiftKey);
+  const vertical = VERTICAL[event.key];
+  const horizontal = HORIZONTAL[event.key];
+  // A name can have several lines of its own.
+  const leavesName = (step: Step) => label === NAME_FIELD && (isAllSelected(control) || isCaretAtEdge(control, step));
+
+  if (event.key === 'Enter' && isNumber) {
+    const next = nextRowWithField(rows, line.key, label, event.shiftKey ? -1 : 1);
+    if (next) focusField(editor, next.key, label);
+    else control.blur();
+  } else if (vertical && isPlain && (isNumber || leavesName(vertical))) {
+    const next = nextRowWithField(rows, line.key, label, vertical);
+    if (next) focusField(editor, next.key, label);
+  } else if (horizontal && isPlain && isCaretAtEdge(control, horizontal)) {
+    focusBeside(control, horizontal);
+  } else if (event.key === 'Escape' && isTextField(control)) {
+    control.blur();
+  } else if (vertical && event.altKey) {
+    editor.change(moveComponent(line.key, vertical));
+  } else if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'd') {
+    // Leaving the field commits what was typed, so that the duplicate has it too.
+    control.blur();
+    duplicateLine(editor, line.assembly, byKey(editor.getState().tree.components, line.key)!);
+  } else return false;
+  return true;
+}
