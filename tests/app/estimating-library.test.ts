@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { StoredEstimate } from '../../src/contract/estimate-tree.ts';
@@ -57,7 +58,7 @@ async function enter(texts: string[], key: string) {
   }
 }
 
-async function choose(opener: Locator, name: string, content: string) {
+async function choose(opener: Locator, name: string, content: string | Buffer) {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), opener.click()]);
   await chooser.setFiles({ name, mimeType: 'text/csv', buffer: Buffer.from(content) });
 }
@@ -131,6 +132,12 @@ it('works out formulas in the sheet, asks before dropping it, and pushes a range
   await button('Keep editing').click();
   await button('Push to Estimate').click();
   await button('Push 1 row').click();
+
+  const [download] = await Promise.all([page.waitForEvent('download'), button('Export XLSX').click()]);
+  await button('Clear').click();
+  await choose(button('Import XLSX'), 'Takeoff.xlsx', readFileSync(await download.path()));
+  await notice('Imported Takeoff.xlsx — 1 rows × 6 cols');
+  expect(await cell(0, 2).textContent()).toBe('40');
   await button('Back to estimate').click();
   await bidIs('$34,100.00');
 });
@@ -154,6 +161,9 @@ it('edits rates in place, adds one, and tells when a scope could not be removed 
   await showModule(page, 'price-library');
   const library = page.locator('.price-library');
   await library.locator('tbody .editable').first().waitFor();
+  await library.getByLabel('Search rates…').fill('zzz');
+  await library.getByText('No items matching "zzz"').waitFor();
+  await library.getByLabel('Search rates…').fill('');
   await library.getByRole('button', { name: /^Stairs/ }).click();
   await library.getByText('2 rates').waitFor();
   const tread = library.getByRole('row', { name: /Oak tread/ });

@@ -49,6 +49,8 @@ export interface TableProps<Row, F = unknown> {
   under?: (row: Row) => ReactNode;
   /** Rows of two lines: a `<small>` in a cell is its second. */
   tall?: boolean;
+  /** Draws only the rows in view also of a short list: for rows that are costly to draw. */
+  virtual?: boolean;
   /** False where the order of the rows means something. */
   sortable?: boolean;
   label?: string;
@@ -136,7 +138,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
 
   const isVisible = useContext(ModuleVisible);
   const drawsEveryRow = useDrawsEveryRow(every => every && isVisible);
-  const isVirtual = count > MOST_DRAWN && !drawsEveryRow;
+  const isVirtual = (count > MOST_DRAWN || !!props.virtual) && !drawsEveryRow;
   const virtualizer = useVirtualizer({
     count,
     enabled: isVirtual,

@@ -57,7 +57,10 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
       value: rate => num(rate.default_labour_rate) + num(rate.default_material_rate),
       as: aboveZero(dollars),
     },
-    mayWrite && { show: rate => <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => remove(rate)} /> },
+    mayWrite && {
+      fit: true,
+      show: rate => <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => remove(rate)} />,
+    },
   ];
   return columns.filter(column => column !== false);
 }
@@ -81,6 +84,7 @@ export const RateTable = memo(({ rates, filter, scopes, actions }: RateTableProp
   return (
     <Table
       tall
+      virtual
       label="Rates"
       sortable={false}
       columns={columns}

@@ -39,7 +39,7 @@ export interface TakeoffChoices {
 const PREVIEW_ROWS = 8;
 
 const PREVIEW_COLUMNS: Column<TakeoffRow & { id: number; template: string }>[] = [
-  { key: 'id', label: '#' },
+  { key: 'id', label: '#', fit: true },
   { key: 'ptype', label: 'P-Type' },
   { key: 'lf', label: 'LF', align: 'right' },
   { key: 'height', label: 'H', align: 'right' },

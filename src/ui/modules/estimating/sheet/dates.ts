@@ -33,6 +33,13 @@ export const DATE_FUNCTIONS: Record<string, (...args: Operand[]) => Operand> = {
     const results: Record<string, number> = { D: dayOf(end) - dayOf(start), M: months, Y: Math.floor(months / 12), YM: months % 12 };
     return results[String(single(unit)).toUpperCase()] ?? errors.num;
   },
+  /** Week 1 holds January 1. Weeks begin on Sunday, or with type 2 on Monday. */
+  WEEKNUM(date, type = 1) {
+    const firstWeekday = toNumber(single(type));
+    if (firstWeekday !== 1 && firstWeekday !== 2) throw errors.num;
+    const weekOf = (day: number) => Math.floor((day - firstWeekday) / 7);
+    return weekOf(dayOf(date)) - weekOf(dayNumberOf(Date.UTC(utcDateOf(dayOf(date)).getUTCFullYear(), 0, 1))) + 1;
+  },
   NETWORKDAYS(start, end, holidays = null) {
     const [from, to] = [dayOf(start), dayOf(end)];
     const isWorkday = workdayTest(holidays);

@@ -165,6 +165,16 @@ const CASES: [formula: string, expected: Content][] = [
   ['=PMT(0.06/12,60,-50000)', 966.640076471396],
   ['=NPV(0.08,100,200)', 264.060356652949],
   ['=CONVERT(10,"ft","m")', 3.048],
+  ['=CORREL(C2:C7,D2:D7)', -0.00402641950381842],
+  ['=FORECAST(750,I2:I8,H2:H8)', 2.25],
+  ['=TRIMMEAN(C2:C7,0.4)', 272],
+  ['=_xlfn.RANK.AVG(C3,C2:C7)', 2],
+  ['=ATAN2(12,4)', 0.321750554396642],
+  ['=REPLACE(C2,1,1,"9")', '9200'],
+  ['=FIXED(1.005,2)', '1.00'],
+  ['=SECOND(0.5001)', 9],
+  ['=WEEKNUM(E4,2)', 44],
+  ['=WEEKNUM(DATE(2026,7,5))', 28],
 ];
 
 function resultOf(formula: string) {

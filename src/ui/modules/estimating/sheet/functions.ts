@@ -61,11 +61,21 @@ for (const name of LIBRARY.keys()) {
 
 // Of ranges only the numbers count. The library would read "12 ft" as 12.
 const numbersOf = (args: Operand[]) => args.flatMap(operand => (Array.isArray(operand) ? numbersAmong(operand.flat()) : toNumber(operand)));
-for (const name of names('MAX MIN MEDIAN PRODUCT SUMSQ GCD LCM GEOMEAN HARMEAN AVEDEV DEVSQ STDEV.S STDEV.P STDEVP VAR.S VAR.P VARP')) {
+for (const name of names('MAX MIN MEDIAN PRODUCT SUMSQ GCD LCM GEOMEAN HARMEAN AVEDEV DEVSQ STDEV.S STDEV.P VAR.S VAR.P')) {
   FUNCTIONS.set(name, (...args) => libraryCall(name, numbersOf(args)));
 }
 for (const name of names('PERCENTILE.INC PERCENTILE.EXC QUARTILE.INC QUARTILE.EXC')) {
   FUNCTIONS.set(name, (range, rank) => libraryCall(name, numbersOf([range]), toNumber(single(rank))));
+}
+
+// Of two ranges only the pairs of two numbers count. The library would read an empty cell as 0.
+for (const name of names('CORREL PEARSON RSQ SLOPE INTERCEPT FORECAST STEYX COVAR COVARIANCE.P COVARIANCE.S')) {
+  FUNCTIONS.set(name, (...args) => {
+    const [first, second] = args.slice(-2).map(range => toMatrix(range).flat().map(toLibrary));
+    if (first.length !== second.length) return errors.na;
+    const isPair = (_: Value, index: number) => typeof first[index] === 'number' && typeof second[index] === 'number';
+    return libraryCall(name, ...args.slice(0, -2).map(single), first.filter(isPair), second.filter(isPair));
+  });
 }
 
 const roundAway = (number: number) => Math.sign(number) * Math.round(Math.abs(number));
@@ -97,6 +107,8 @@ const NUMBER_FUNCTIONS: Record<string, (...numbers: number[]) => Value> = {
   'FLOOR.MATH': toMultiple(Math.floor),
   MROUND: (number, step) => (number * step < 0 ? errors.num : toStep(roundAway, number, step)),
   EVEN: number => toStep(roundOut, number, 2),
+  ATAN2: (x, y) => (x === 0 && y === 0 ? errors.div0 : Math.atan2(y, x)),
+  SECOND: time => Math.round(time * 86_400) % 60,
   QUOTIENT: (number, divisor) => (divisor === 0 ? errors.div0 : toStep(Math.trunc, number / divisor, 1)),
   MOD: (number, divisor) => (divisor === 0 ? errors.div0 : withoutNoise(number) - toStep(Math.floor, number, divisor)),
 };
@@ -149,6 +161,14 @@ const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
     toText(text)
       .slice(characterCount(toNumber(start) - 1))
       .slice(0, characterCount(count)),
+  REPLACE(text, start, count, replacement) {
+    const from = characterCount(toNumber(start) - 1);
+    return toText(text).slice(0, from) + toText(replacement) + toText(text).slice(from + characterCount(count));
+  },
+  PROPER: text =>
+    toText(text)
+      .toLowerCase()
+      .replace(/(?<!\p{L})\p{L}/gu, letter => letter.toUpperCase()),
   EXACT: (a, b) => toText(a) === toText(b),
   FIND: findText((wanted, text) => text.indexOf(wanted)),
   SEARCH: findText((wanted, text) => text.search(new RegExp(wildcardSource(wanted), 'is'))),
@@ -164,7 +184,7 @@ for (const name of names(
 )) {
   NUMBER_FUNCTIONS[name] = (...numbers) => single(libraryCall(name, ...numbers.map(withoutNoise)));
 }
-for (const name of names('UPPER LOWER PROPER TRIM')) VALUE_FUNCTIONS[name] = text => single(libraryCall(name, toText(text)));
+for (const name of names('UPPER LOWER TRIM')) VALUE_FUNCTIONS[name] = text => single(libraryCall(name, toText(text)));
 for (const [name, apply] of Object.entries(NUMBER_FUNCTIONS)) VALUE_FUNCTIONS[name] = (...values) => apply(...values.map(toNumber));
 for (const [name, apply] of Object.entries(VALUE_FUNCTIONS)) FUNCTIONS.set(name, (...args) => elementwise(args, apply));
 
@@ -195,6 +215,11 @@ const RANGE_FUNCTIONS: Record<string, SheetFunction> = {
     const most = Math.max(...counts);
     return most > 1 ? numbers[counts.indexOf(most)] : errors.na;
   },
+  TRIMMEAN(range, share) {
+    const numbers = numbersOf([range]).sort((a, b) => a - b);
+    const dropped = Math.floor(withoutNoise((numbers.length * toNumber(single(share))) / 2));
+    return dropped < 0 ? errors.num : average(numbers.slice(dropped, numbers.length - dropped));
+  },
   SUBTOTAL: (code, ...ranges) => FUNCTIONS.get(SUBTOTALS[(toNumber(single(code)) % 100) - 1])?.(...ranges) ?? errors.value,
   CHOOSE(index, ...options) {
     const chosen = options[Math.trunc(toNumber(single(index))) - 1];
@@ -221,6 +246,13 @@ const ALIASES = {
   'FLOOR.PRECISE': 'FLOOR.MATH',
 };
 for (const [alias, name] of Object.entries(ALIASES)) FUNCTIONS.set(alias, FUNCTIONS.get(name)!);
+
+// The library also has its dotted functions without the dot.
+for (const [name, apply] of FUNCTIONS) {
+  if (/^(CEILING|FLOOR|STDEV|VAR|RANK|MODE|PERCENTILE|QUARTILE|COVARIANCE)\./.test(name)) FUNCTIONS.set(name.replace('.', ''), apply);
+}
+// It ignores its options, and would count nested subtotals twice.
+FUNCTIONS.delete('AGGREGATE');
 
 export function callFunction(name: string, args: Operand[]): Operand {
   const apply = FUNCTIONS.get(name);
