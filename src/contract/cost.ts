@@ -56,6 +56,13 @@ export interface LiveEarnedValue {
   evCollectible: number;
 }
 
+export interface CostEntryChanges {
+  /** To be named in the next call. */
+  version: { log: string; position: number };
+  /** The ids of all entries written since, and the project's entries among them as they are now. Missing when they cannot be told. */
+  changes?: { ids: Id[]; entries: Row<'cost_entries'>[] };
+}
+
 const entries = {
   getCostEntries: read<(project: Id, page?: Page) => Row<'cost_entries'>[]>(),
 };
@@ -85,6 +92,7 @@ export const cost = {
 
   ...entries,
   getCostItems: alias('getCostEntries', entries.getCostEntries),
+  getCostEntryChanges: read<(project: Id, since?: CostEntryChanges['version'] | null) => CostEntryChanges>(),
   getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>(),
   addCostEntry: write<(entry: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),
   updateCostEntry: write<(id: Id, changes: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),

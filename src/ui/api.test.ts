@@ -58,7 +58,8 @@ test('all vendors are read, page after page', async () => {
 test('the cost entries of a large project are read to the last page, or not at all', async () => {
   const stored = Array.from({ length: 10_000 }, (_, id) => ({ id }));
   const refusal = { success: false, error: 'disk I/O error' };
-  const api = apiOver(async (_method, [project, page]) => {
+  const api = apiOver(async (method, [project, page]) => {
+    if (method !== 'getCostEntries') return refusal;
     const { limit, offset } = page as { limit: number; offset: number };
     return project === 2 && offset > 0 ? refusal : { success: true, data: stored.slice(offset, offset + limit) };
   });

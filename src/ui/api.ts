@@ -4,6 +4,7 @@ import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
 import { openSocket } from '../platform/socket.ts';
 import { isPlainRecord, mapMembers, type PackedRows, packRows, unpackRows } from '../rules/values/packed-rows.ts';
+import { cachedCostEntries } from './cost-entry-cache.ts';
 
 /** How most operations answer. */
 interface Envelope {
@@ -110,12 +111,16 @@ export function apiOver<Own extends Record<string, object>>(
       },
     });
 
+  const allCostEntries = cachedCostEntries({
+    readAll: project => allPages('getCostEntries', [project], 5000) as ReturnType<Api['getCostEntries']>,
+    readChanges: (...args) => call('getCostEntryChanges', args) as ReturnType<Api['getCostEntryChanges']>,
+  });
+
   return methods('', {
     ...own,
     ...Object.fromEntries(Object.entries(GROUPS).map(([name, finish]) => [name, methods(`${name}.`, { ...own[name] }, finish)])),
     getVendors: (page?: object) => (page ? call('getVendors', [page]) : allPages('getVendors', [], 1000)),
-    getCostEntries: (project: unknown, page?: object) =>
-      page ? call('getCostEntries', [project, page]) : allPages('getCostEntries', [project], 5000),
+    getCostEntries: (project: number, page?: object) => (page ? call('getCostEntries', [project, page]) : allCostEntries(project)),
     async getSettings(): Promise<unknown> {
       try {
         const answer = (await call('getSettings', [])) as Envelope;

@@ -1,3 +1,4 @@
+import Database from 'better-sqlite3';
 import { describe, expect, it, vi } from 'vitest';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
 import { SQL_COST_ACTUAL } from '../../src/rules/values/statuses.ts';
@@ -25,6 +26,36 @@ describe('a cost entry', () => {
       { code: '05', level: 'warning' },
       { code: '09', level: 'critical' },
     ]);
+  });
+
+  it('warns of no other scope in a budget without divisions', async () => {
+    for (const scope of ['EIFS', 'Drywall']) add('masterformat_budget', { scope, division_id: '', original_budget: 100, actual_cost: 95 });
+    const { budget_warnings } = await data(books.api.addCostEntry({ project_id: books.project, scope: 'EIFS', amount: 1 }));
+    expect(budget_warnings).toMatchObject([{ label: 'EIFS' }]);
+  });
+
+  it('reaches the list that a window keeps, however and by whomever it was written', async () => {
+    const { api, project } = books;
+    const otherProject = insertRow('projects', { name: 'Annex' }).id;
+    const [first, second] = ['2026-01-05', '2026-02-05', null].map(entry_date => add('cost_entries', { scope: 'EIFS', entry_date }));
+    const otherComputer = new Database(database().name);
+    const writes = [
+      () => api.addCostEntry({ project_id: project, amount: 7, entry_date: '2026-01-05' }),
+      () => api.updateCostEntry(first!, { amount: 12, entry_date: '2026-03-01' }),
+      () => api.renameScopeCascade(project, 'EIFS', 'Stucco'),
+      () => run('update cost_entries set project_id = ? where id = ?', otherProject, second),
+      () => database().exec('begin; delete from cost_entries; rollback'),
+      () => otherComputer.exec('update cost_entries set amount = amount + 1').close(),
+      () => api.deleteCostEntry(first!),
+    ];
+    const [, unchanged] = await data(api.getCostEntries(project));
+    for (const write of writes) {
+      await write();
+      const kept = await data(api.getCostEntries(project));
+      expect(kept).toEqual(await data(api.getCostEntries(project, { limit: 10 })));
+      // The same object: it was not fetched again.
+      if (write === writes[0]) expect(kept).toContain(unchanged);
+    }
   });
 
   it('is not written with an amount that is no number, an id that is gone or a closed date', async () => {

@@ -15,14 +15,18 @@ const LARGEST_COMPANY_LIST = 50_000;
 
 type Entry = Saved<'cost_entries'>;
 
-/** The warnings of the entry's division; for an entry without one, those of the whole project. */
-function warningsAfter({ project_id, division_id }: Entry): BudgetWarning[] {
+/**
+ * The warnings of the entry's division; for an entry without one, those of all divisions. Of the lines without a division
+ * only those of its scope count: a budget taken from an estimate has no others, and each cost would repeat every warning.
+ */
+function warningsAfter({ project_id, division_id, scope }: Entry): BudgetWarning[] {
   if (!project_id) return [];
   const division = division_id ? String(division_id) : null;
   const lines = rows<BudgetLine>(
     `select scope, division_id, division_name, original_budget, actual_cost from masterformat_budget
-     where project_id = @project and (@division is null or division_id = @division) order by division_id, id`,
-    { project: project_id, division },
+     where project_id = @project and (@division is null or division_id = @division)
+       and (division_id <> '' or @scope is null or trim(scope) = trim(@scope)) order by division_id, id`,
+    { project: project_id, division, scope },
   );
   return lines.length === 0 ? [] : budgetWarnings(lines, rollUpBudget(lines, [], actualCostsByLine(project_id, division), [], []));
 }

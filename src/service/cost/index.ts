@@ -4,6 +4,7 @@ import { budgetTransfers } from './budget-transfers.ts';
 import { cashFlow } from './cash-flow.ts';
 import { costEntries } from './cost-entries.ts';
 import { earnedValue } from './earned-value.ts';
+import { costEntryChanges } from './entry-changes.ts';
 import { scopeCascades } from './scopes.ts';
 
-export const costHandlers: HandlerTable[] = [budget, budgetTransfers, costEntries, scopeCascades, cashFlow, earnedValue];
+export const costHandlers: HandlerTable[] = [budget, budgetTransfers, costEntries, costEntryChanges, scopeCascades, cashFlow, earnedValue];

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { formatTaxLabel } from '../../../rules/law/tax.ts';
 import { ActionButton, appContext, Badge, deliver, Modal } from '../../kit/index.ts';
 import type { DialogProps, Financials } from './commands.ts';
+import { useCommitments } from './committed/use-commitments.ts';
 import { costControlReport, type Section } from './print.ts';
 
 const SHEETS: [id: Section, label: string, note: string][] = [
@@ -22,9 +23,13 @@ export function CostControlPrintDialog({ project, budget, financials, sheet, onC
   const [ticked, setTicked] = useState(sheet ? [sheet] : []);
   const [isFull, setIsFull] = useState(false);
   const sheets = isFull ? SHEETS.map(([id]) => id) : ticked;
+  const { commitments, loading, error } = useCommitments(project.id, financials);
+  // Without the orders and subcontracts, the sheet would show their budget as uncommitted.
+  const lacksCommitments = sheets.includes('committed') && (loading || error !== undefined);
+  const mayPrint = sheets.length > 0 && !lacksCommitments;
   const print = () => {
     const { costEntries: entries, changeOrders } = financials;
-    const records = { project, settings: appContext().settings, budget, entries, changeOrders, financials };
+    const records = { project, settings: appContext().settings, budget, entries, changeOrders, commitments, financials };
     onClose();
     return deliver(
       costControlReport({ ...records, taxLabel: formatTaxLabel(project.province), sections: ['summary', ...sheets] }),
@@ -34,11 +39,11 @@ export function CostControlPrintDialog({ project, budget, financials, sheet, onC
   const buttons = (
     <>
       <ActionButton label="Cancel" run={onClose} />
-      <ActionButton tone="main" icon={<Printer />} label="Print" disabled={sheets.length === 0} run={print} />
+      <ActionButton tone="main" icon={<Printer />} label="Print" disabled={!mayPrint} run={print} />
     </>
   );
   return (
-    <Modal size="sm" title="Print Cost Control" onClose={onClose} onConfirm={sheets.length > 0 ? print : undefined} footer={buttons}>
+    <Modal size="sm" title="Print Cost Control" onClose={onClose} onConfirm={mayPrint ? print : undefined} footer={buttons}>
       <fieldset className="choices">
         <legend>Check which sheets to include. Project summary is always printed at the top.</legend>
         {SHEETS.map(([id, label, note]) => (
@@ -61,6 +66,7 @@ export function CostControlPrintDialog({ project, budget, financials, sheet, onC
           <Badge tone="blue">All sheets</Badge>
         </label>
       </fieldset>
+      {lacksCommitments && error && <p className="text-red">{error}</p>}
     </Modal>
   );
 }

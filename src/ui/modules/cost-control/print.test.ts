@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { computeFinancials } from '../../../rules/cost/earned-value.ts';
 import type { Row } from '../../../schema/tables.ts';
+import { commitmentsByScope } from './committed/rules.ts';
 import { type CostReport, costControlReport, type Section } from './print.ts';
 import { scopeGroups } from './scopes.ts';
 
@@ -23,7 +24,10 @@ const records = {
 } as unknown as { budget: Row<'masterformat_budget'>[]; entries: Row<'cost_entries'>[]; changeOrders: Row<'change_orders'>[] };
 const invoices = [{ status: 'approved', amount: 5000, invoice_number: 'B-1' }];
 const financials = computeFinancials({ ...records, costEntries: records.entries, invoices }, null, new Date());
-const report: CostReport = { ...records, financials, settings: {}, project: { name: 'School' } as CostReport['project'] };
+const purchaseOrders = [{ po_number: 'PO-7', scope: 'roofing', amount: 8000, status: 'issued' }] as Row<'purchase_orders'>[];
+const subcontracts = [{ trade: 'Drywall', contract_value: 25_000 }] as Row<'subcontractors'>[];
+const commitments = commitmentsByScope(records.budget, { purchaseOrders, subcontracts, entries: records.entries });
+const report: CostReport = { ...records, commitments, financials, settings: {}, project: { name: 'School' } as CostReport['project'] };
 
 test('the scopes add up to the project, whatever has no budget line', () => {
   const groups = scopeGroups(report).map(({ scope, figures }) => [scope, figures.revisedBudget, figures.actual, figures.eac]);
@@ -44,6 +48,11 @@ test('the costs listed under the scopes add up to the actual cost of the project
   expect(listed.reduce((sum, amount) => sum + amount, 0)).toBe(financials.actualCost);
 });
 
+test('orders and subcontracts are committed on paper as on the screen', () => {
+  const text = costControlReport({ ...report, sections: ['committed'] }).replace(/<[^>]+>/g, '');
+  for (const amount of ['Roofing — $8,999', 'Drywall — $25,000', 'Total Committed$33,999.00', '+$95,501']) expect(text).toContain(amount);
+});
+
 test('sections are printed in their own order, under a title that fits them', () => {
   const made = (...sections: Section[]) => costControlReport({ ...report, sections });
   const titleOf = (document: string) => /<title>(.*)<\/title>/.exec(document)![1];
@@ -57,7 +66,7 @@ test('sections are printed in their own order, under a title that fits them', ()
 });
 
 test('without any record every section says so', () => {
-  const nothing = { budget: [], entries: [], changeOrders: [] };
+  const nothing = { budget: [], entries: [], changeOrders: [], commitments: [] };
   const empty = costControlReport({
     ...nothing,
     settings: {},

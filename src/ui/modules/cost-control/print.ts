@@ -1,10 +1,10 @@
 import type { BudgetLine } from '../../../contract/cost.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
-import { COMMITMENT_CATEGORIES } from '../../../rules/cost/costs.ts';
+import { commitmentTotalsBySource } from '../../../rules/cost/costs.ts';
 import { index, linePercent, type ProjectFinancials } from '../../../rules/cost/earned-value.ts';
 import { formatLedgerCad, formatWholeDollars } from '../../../rules/values/money.ts';
 import { isActualCostEntry, isApprovedCo } from '../../../rules/values/statuses.ts';
-import { normalized, num } from '../../../rules/values/values.ts';
+import { groupBy, normalized, num, scopeKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import type { Tone } from '../../kit/data/choices.ts';
@@ -13,6 +13,7 @@ import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
 import { cell, nothing, orDash } from '../../kit/print/table.ts';
+import { commitmentName, entryOf, type ScopedCommitment } from './committed/rules.ts';
 import { type ScopeGroup, scopeGroups } from './scopes.ts';
 
 type Entry = Row<'cost_entries'>;
@@ -24,6 +25,7 @@ export interface CostReport {
   budget: readonly BudgetLine[];
   entries: readonly Entry[];
   changeOrders: readonly ChangeOrder[];
+  commitments: readonly ScopedCommitment[];
   financials: ProjectFinancials;
   /** What the sales tax is called here. */
   taxLabel?: string;
@@ -37,7 +39,6 @@ const signed = (write: (value: number) => string) => (value: number) => (value >
 const [signedWhole, signedExact] = [signed(whole), signed(formatLedgerCad)];
 const added = (value: number) => (value > 0 ? `+${whole(value)}` : value < 0 ? whole(value) : '—');
 const percent = (value: number) => `${value.toFixed(0)}%`;
-const sum = <Item>(items: readonly Item[], amount: (item: Item) => number) => items.reduce((total, item) => total + amount(item), 0);
 const right = (...cells: unknown[]) => cells.map(content => cell(content, 'right'));
 const nameOf = (line: BudgetLine) => orDash(line.description || line.division_name);
 const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?? '') ? number : `CO ${orDash(number)}`);
@@ -92,7 +93,7 @@ ${lines.map(
 
 function budget(report: CostReport): Html[] {
   const groups = scopeGroups(report);
-  const total = (of: keyof ScopeGroup['figures']) => sum(groups, ({ figures }) => Number(figures[of]));
+  const total = (of: keyof ScopeGroup['figures']) => sumOf(groups, ({ figures }) => Number(figures[of]));
   return [
     block.heading('Budget by Scope', 3),
     block.ledger(
@@ -109,7 +110,7 @@ function budget(report: CostReport): Html[] {
       ],
       html`${groups.length > 0 ? groups.map(scopeRows) : nothing('No budget set up', 9)}
 <tr class="total-row"><td colspan="2">Grand Total</td>${right(
-        whole(sum(groups, group => group.original)),
+        whole(sumOf(groups, group => group.original)),
         '',
         whole(total('revisedBudget')),
         '',
@@ -175,8 +176,8 @@ function entries({ entries: all, taxLabel = 'HST' }: CostReport): Html[] {
       {
         empty: 'No cost entries',
         foot: html`<tr class="total-row"><td colspan="5">Total (${all.length} entries)</td>${right(
-          formatLedgerCad(sum(all, entry => num(entry.amount))),
-          aboveZero(formatLedgerCad)(sum(all, entry => num(entry.tax_amount))),
+          formatLedgerCad(sumOf(all, entry => num(entry.amount))),
+          aboveZero(formatLedgerCad)(sumOf(all, entry => num(entry.tax_amount))),
         )}<td colspan="2"></td></tr>`,
       },
     ),
@@ -212,31 +213,32 @@ function forecast(report: CostReport): Html[] {
   ];
 }
 
-function committed(report: CostReport): Html[] {
-  const isCommitted = (entry: Entry) => COMMITMENT_CATEGORIES.includes(normalized(entry.category));
-  const all = report.entries.filter(isCommitted);
-  const manual = sum(all, entry => num(entry.amount));
-  const { totalCOAmount: changes, revisedBudget } = report.financials;
-  const scopes = [...new Set([...report.budget, ...all].map(({ scope }) => scope?.trim() ?? ''))].sort(
+function committed({ budget, commitments, financials }: CostReport): Html[] {
+  const totals = commitmentTotalsBySource(commitments);
+  const ofScope = groupBy(commitments, ({ scope }) => scope);
+  const scopes = [...new Set([...budget, ...commitments].map(({ scope }) => scopeKey(scope)))].sort(
     (a, b) => Number(!a) - Number(!b) || a.localeCompare(b),
   );
+  const row = (commitment: ScopedCommitment) => {
+    const entry = entryOf(commitment);
+    const texts = [commitmentName(commitment), entry?.category ?? commitment.source, commitment.ref];
+    return html`<tr>${cell(orDash(entry?.entry_date), 'inner')}${texts.map(text => cell(orDash(text)))}${right(html`<b>${exact(commitment.amount)}</b>`)}</tr>\n`;
+  };
   const rows = scopes.map(scope => {
-    const own = all.filter(entry => (entry.scope?.trim() ?? '') === scope);
-    return html`<tr class="group committed"><td colspan="5">${scope || 'No Scope'} — ${whole(sum(own, entry => num(entry.amount)))}</td></tr>
-${own.map(
-  entry =>
-    html`<tr>${cell(orDash(entry.entry_date), 'inner')}${[entry.description, entry.category, entry.invoice_number].map(text => cell(orDash(text)))}${right(html`<b>${exact(entry.amount)}</b>`)}</tr>\n`,
-)}`;
+    const own = ofScope.get(scope) ?? [];
+    return html`<tr class="group committed"><td colspan="5">${scope || 'No Scope'} — ${whole(sumOf(own, ({ amount }) => amount))}</td></tr>
+${own.map(row)}`;
   });
   return [
     block.heading('Committed Costs', 3),
     block.figures(
       [
-        { label: 'Manual Committed', value: whole(manual) },
-        { label: 'Approved COs', value: signedWhole(changes) },
-        { label: 'Uncommitted', value: signedWhole(revisedBudget - manual - changes) },
+        { label: 'Subcontracts & POs', value: whole(totals.Subcontract + totals.PO) },
+        { label: 'Manual Committed', value: whole(totals.Manual) },
+        { label: 'Approved COs', value: signedWhole(financials.totalCOAmount) },
+        { label: 'Uncommitted', value: signedWhole(financials.revisedBudget - totals.total) },
       ],
-      3,
+      4,
     ),
     block.ledger(
       [
@@ -247,7 +249,7 @@ ${own.map(
         { label: 'Amount', align: 'right', width: '14%' },
       ],
       html`${rows.length > 0 ? rows : nothing('No committed costs recorded', 5)}
-<tr class="total-row"><td colspan="4">Total Committed (manual)</td>${right(formatLedgerCad(manual))}</tr>`,
+<tr class="total-row"><td colspan="4">Total Committed</td>${right(formatLedgerCad(totals.total))}</tr>`,
     ),
   ];
 }
@@ -255,7 +257,7 @@ ${own.map(
 const CHANGE_TONES: Record<string, Tone> = { Approved: 'green', Rejected: 'red', Pending: 'yellow' };
 
 function changeorders({ changeOrders: all }: CostReport): Html[] {
-  const pending = sum(
+  const pending = sumOf(
     all.filter(({ status }) => status === 'Pending'),
     coValue,
   );
@@ -278,7 +280,7 @@ function changeorders({ changeOrders: all }: CostReport): Html[] {
       {
         empty: 'No change orders',
         foot: [
-          foot('Approved Total', signedExact(sum(all.filter(isApprovedCo), coValue))),
+          foot('Approved Total', signedExact(sumOf(all.filter(isApprovedCo), coValue))),
           pending > 0 && foot('Pending Total', formatLedgerCad(pending)),
         ],
       },

@@ -1,7 +1,7 @@
 import type { BudgetLine } from '../../../contract/cost.ts';
-import { type ProjectFinancials, scopeEVM, withTransfers } from '../../../rules/cost/earned-value.ts';
+import { type ProjectFinancials, scopeEVM } from '../../../rules/cost/earned-value.ts';
 import { isActualCostEntry, isApprovedCo } from '../../../rules/values/statuses.ts';
-import { groupBy, num, scopeKey } from '../../../rules/values/values.ts';
+import { groupBy, num, scopeKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 const NO_SCOPE = 'No Scope';
@@ -55,8 +55,8 @@ export function scopeGroups({ budget, entries, changeOrders, financials }: Recor
         changes: changesOf.get(figures.scope) ?? [],
         entries: entriesOf.get(figures.scope) ?? [],
         billed: figures.scope === NO_SCOPE ? billed : 0,
-        original: lines.reduce((total, line) => total + num(line.original_budget), 0),
-        transferred: lines.reduce((total, line) => total + withTransfers(line) - num(line.original_budget), 0),
+        original: sumOf(lines, line => num(line.original_budget)),
+        transferred: sumOf(lines, line => num(line.transfer_adj)),
         figures,
       };
     });

@@ -1,46 +1,19 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
-import type { Id } from '../../../../contract/operation.ts';
-import {
-  buildCommitments,
-  type Commitment,
-  type CommitmentSource,
-  commitmentLineFinder,
-  commitmentTotalsBySource,
-} from '../../../../rules/cost/costs.ts';
+import { type CommitmentSource, commitmentTotalsBySource } from '../../../../rules/cost/costs.ts';
 import { idInWords, plural } from '../../../../rules/values/text.ts';
 import { countOf, num, scopeKey, sumByKey, sumOf } from '../../../../rules/values/values.ts';
-import { api } from '../../../api.ts';
-import {
-  ActionButton,
-  Badge,
-  Banner,
-  type Column,
-  formatCurrency,
-  type Group,
-  Table,
-  type Tone,
-  useMayWrite,
-  useReads,
-} from '../../../kit/index.ts';
+import { ActionButton, Badge, Banner, type Column, formatCurrency, type Group, Table, type Tone, useMayWrite } from '../../../kit/index.ts';
 import { formatAmount, varianceTone } from '../../../shared/cost/formats.ts';
 import { deleteCostEntry } from '../actions.ts';
-import type { Commands, CostEntry, TabProps } from '../commands.ts';
+import type { Commands, TabProps } from '../commands.ts';
 import { AddRow, byScope, RowActions, Strip, Toned } from '../scope-table.tsx';
+import { commitmentName, entryOf, type ScopedCommitment as Row } from './rules.ts';
+import { useCommitments } from './use-commitments.ts';
 
-const READS = { purchaseOrders: api.getPurchaseOrders, subcontracts: api.getSubcontractors };
 const SOURCE_TONES: Record<CommitmentSource, Tone> = { Subcontract: 'purple', PO: 'blue', Manual: 'yellow' };
 
-/** Its `scope` is that of the budget line it belongs to. */
-type Row = Commitment<{ id: Id; description?: string | null }> & { id: Id };
-
-/** Subcontracts and orders are edited in their own modules. */
-const entryOf = (row: Row) => (row.source === 'Manual' ? (row.raw as CostEntry) : undefined);
 const totalOf = (rows: readonly Row[]) => sumOf(rows, row => row.amount);
-
-function nameOf({ source, vendor, raw: { description } }: Row) {
-  return source === 'Manual' && vendor && description ? `${vendor} — ${description}` : vendor || description;
-}
 
 function edit(row: Row, { open }: Commands): void {
   const entry = entryOf(row);
@@ -48,7 +21,7 @@ function edit(row: Row, { open }: Commands): void {
 }
 
 const COLUMNS: Column<Row, Commands>[] = [
-  { label: 'Vendor / Description', least: '280px', value: nameOf },
+  { label: 'Vendor / Description', least: '280px', value: commitmentName },
   { key: 'source', label: 'Source', width: 110, show: ({ source }) => <Badge tone={SOURCE_TONES[source]}>{source}</Badge> },
   { key: 'ref', label: 'Ref', width: 130 },
   { key: 'status', label: 'Status', width: 100, as: status => idInWords(String(status ?? '')) || '—' },
@@ -78,16 +51,11 @@ function groupNote({ rows }: Group<Row>, budget = 0) {
   );
 }
 
-export function CommittedCostsTab({ financials: { budget, costEntries: entries, revisedBudget }, commands }: TabProps) {
+export function CommittedCostsTab({ financials, commands }: TabProps) {
+  const { budget, revisedBudget } = financials;
   const { open } = commands;
   const mayWrite = useMayWrite();
-  const { purchaseOrders, subcontracts, error } = useReads(READS, commands.projectId);
-  const rows = useMemo(() => {
-    const lineOf = commitmentLineFinder(budget);
-    return buildCommitments({ purchaseOrders, subcontracts, entries }).map(
-      (commitment): Row => ({ ...commitment, id: commitment.raw.id, scope: scopeKey((lineOf(commitment) ?? commitment).scope) }),
-    );
-  }, [purchaseOrders, subcontracts, entries, budget]);
+  const { commitments: rows, error } = useCommitments(commands.projectId, financials);
   const groups = useMemo(() => {
     const budgets = sumByKey(
       budget,

@@ -1,0 +1,45 @@
+import { randomUUID } from 'node:crypto';
+import type { cost } from '../../contract/cost.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
+import { database, rows, value } from '../core/database.ts';
+
+/** Temporary, so nothing of it reaches the company's file. Triggers see every write of this connection, and are rolled back with it. */
+const CHANGE_LOG = `
+  create temp table cost_entry_log (position integer primary key, entry_id integer);
+  create temp trigger log_added_cost after insert on main.cost_entries
+    begin insert into cost_entry_log (entry_id) values (new.id); end;
+  create temp trigger log_changed_cost after update on main.cost_entries
+    begin insert into cost_entry_log (entry_id) values (new.id); end;
+  create temp trigger log_deleted_cost after delete on main.cost_entries
+    begin insert into cost_entry_log (entry_id) values (old.id); end;`;
+
+/** Beyond this many changes, reading the whole list is as quick. */
+const MOST_CHANGES = 1000;
+
+const logIds = new WeakMap<object, string>();
+
+/** Names the log, and changes when it may have missed something: with a new connection, and with any write of another computer. */
+function currentLog(): string {
+  const connection = database();
+  if (!logIds.has(connection)) {
+    connection.exec(CHANGE_LOG);
+    logIds.set(connection, randomUUID());
+  }
+  return `${logIds.get(connection)} ${connection.pragma('data_version', { simple: true })}`;
+}
+
+export const costEntryChanges: Handlers<typeof cost> = {
+  getCostEntryChanges(project, since) {
+    const version = { log: currentLog(), position: value<number>('select coalesce(max(position), 0) from cost_entry_log')! };
+    if (since?.log !== version.log || version.position - since.position > MOST_CHANGES) return { version };
+    const changed = 'select entry_id from cost_entry_log where position > ?';
+    return {
+      version,
+      changes: {
+        ids: rows<{ entry_id: Id }>(changed, since.position).map(({ entry_id }) => entry_id),
+        // The plus sign keeps SQLite from walking all entries of the project by their index.
+        entries: rows(`select * from cost_entries where id in (${changed}) and +project_id = ?`, since.position, project),
+      },
+    };
+  },
+};
