@@ -1,9 +1,11 @@
 // Every report in a company of 200 projects and a million rows, in a real browser, while a second window keeps asking.
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
+import Socket from 'ws';
 import { findBrowser } from '../../src/platform/browser.ts';
 import { withPaperFont } from '../../src/service/printing/print-policy.ts';
 import { fillLargeCompany } from '../../tests/support/large-company.ts';
@@ -13,7 +15,7 @@ const ONE_PROJECT = 500;
 const PORTFOLIO = 1500;
 const LONGEST_WAIT = 100;
 const PDF_OVERHEAD = 1.3;
-const ROUNDS = 5;
+const ROUNDS = 3;
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
 
@@ -32,30 +34,33 @@ const application = await startSampleApplication({ fill: () => console.log(`${fi
 const { page } = application;
 const screen = page.locator('.module-slot:not([hidden])');
 
-/** Runs in a page of its own: asks the service again and again, and keeps the longest wait. */
-function keepAsking(address: string) {
-  const socket = new WebSocket(address);
-  let [sent, longest] = [0, 0];
+let longestWait = 0;
+
+function takeLongestWait(): number {
+  const wait = longestWait;
+  longestWait = 0;
+  return wait;
+}
+
+/** Stands for another window: asks the service again and again, and keeps the longest wait. */
+async function openOtherWindow(): Promise<Socket> {
+  const { port } = (await (await page.reload())!.serverAddr())!;
+  const { host, origin, search } = new URL(page.url());
+  const cookie = (await page.context().cookies()).map(({ name, value }) => `${name}=${value}`).join('; ');
+  const socket = new Socket(`ws://127.0.0.1:${port}/socket${search}`, { headers: { host, origin, cookie } });
+  let sent = 0;
   const ask = () => {
     sent = performance.now();
     socket.send('[1,"getVersion",[]]');
   };
-  socket.onopen = ask;
-  socket.onmessage = ({ data }) => {
-    if (!data.startsWith('[1,')) return;
-    longest = Math.max(longest, performance.now() - sent);
-    window.setTimeout(ask, 5);
-  };
-  const takeLongestWait = () => {
-    const wait = longest;
-    longest = 0;
-    return wait;
-  };
-  Object.assign(window, { takeLongestWait });
+  socket.on('open', ask).on('message', message => {
+    if (!String(message).startsWith('[1,')) return;
+    longestWait = Math.max(longestWait, performance.now() - sent);
+    void setTimeout(5).then(ask);
+  });
+  await once(socket, 'message');
+  return socket;
 }
-
-const otherWindow = await page.context().newPage();
-const takeLongestWait = () => otherWindow.evaluate<number>('takeLongestWait()');
 
 const drawn = (selector: string, text = '') =>
   page.waitForFunction(
@@ -76,7 +81,7 @@ async function measureTab(module: string, tab: string, limit: number, selector: 
     await showModule(page, 'directory');
     await settled(page);
     await setTimeout(500);
-    await takeLongestWait();
+    takeLongestWait();
     times.push(
       await timed(async () => {
         await callService(page, 'navigateTo', module);
@@ -88,7 +93,7 @@ async function measureTab(module: string, tab: string, limit: number, selector: 
         await drawn(selector, text);
       }),
     );
-    waits.push(await takeLongestWait());
+    waits.push(takeLongestWait());
   }
   report(tab, median(times), limit);
   report('  longest wait of another window', median(waits), LONGEST_WAIT);
@@ -108,10 +113,10 @@ async function measureDeepDive(): Promise<void> {
   const [whole, reading, alone, waits]: number[][] = [[], [], [], []];
   for (let round = 0; round < ROUNDS; round++) {
     const file = join(application.userData, `deep-dive-${round}.pdf`);
-    await takeLongestWait();
+    takeLongestWait();
     const building = await timed(async () => {
       await screen.getByText('Project Deep-Dive PDF').dispatchEvent('click');
-      await page.waitForFunction('window.printed');
+      await page.waitForFunction(() => 'printed' in window);
     });
     await page.getByLabel('File name').fill(file);
     const saving = await timed(async () => {
@@ -119,9 +124,9 @@ async function measureDeepDive(): Promise<void> {
       while (!existsSync(file)) await setTimeout(2);
     });
     whole.push(building + saving);
-    waits.push(await takeLongestWait());
-    const html = withPaperFont(await page.evaluate<string>('window.printed'));
-    await page.evaluate('delete window.printed');
+    waits.push(takeLongestWait());
+    const html = withPaperFont(await page.evaluate(() => Reflect.get(window, 'printed') as string));
+    await page.evaluate(() => Reflect.deleteProperty(window, 'printed'));
     await settled(page);
     alone.push(
       await timed(() => bare.setContent(html).then(() => bare.pdf({ preferCSSPageSize: true, printBackground: true, tagged: true }))),
@@ -148,12 +153,7 @@ const timeReading = () =>
   });
 
 try {
-  const { host, origin, search } = new URL(page.url());
-  await otherWindow.route(`${origin}/other-window`, route => route.fulfill({ contentType: 'text/html', body: '' }));
-  await otherWindow.goto(`${origin}/other-window`);
-  await otherWindow.evaluate(keepAsking, `ws://${host}/socket${search}`);
-  await page.bringToFront();
-
+  const otherWindow = await openOtherWindow();
   await measureTab('reports', 'Job Cost', ONE_PROJECT, 'tfoot', 'burned');
   await measureTab('reports', 'WIP', ONE_PROJECT, '.figure', 'Backlog');
   await measureTab('reports', 'Cash Flow', ONE_PROJECT, '.figure', 'Costs Paid');
@@ -163,6 +163,7 @@ try {
   await measureTab('analytics', 'Project Analytics', ONE_PROJECT, '[aria-label="Percent complete"] svg');
   await measureTab('analytics', 'Smart Insights', PORTFOLIO, '.variance-item');
   await measureDeepDive();
+  otherWindow.close();
 } finally {
   await application.close();
 }

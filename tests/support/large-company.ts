@@ -1,7 +1,7 @@
 import type { Id } from '../../src/contract/operation.ts';
 import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
 import type { TableName } from '../../src/schema/tables.ts';
-import { inTransaction } from '../../src/service/core/database.ts';
+import { database, inTransaction } from '../../src/service/core/database.ts';
 import { rowInserter } from '../../src/service/estimating/row-inserter.ts';
 
 const PROJECTS = 200;
@@ -89,7 +89,10 @@ export function fillLargeCompany(): { largeProject: Id; projects: Id[]; rows: nu
     own('rfis', size.rfis, index => ({ rfi_number: index + 1, subject: `Question ${index}`, status: cycle(['open', 'closed'], index) }));
   }
 
-  return inTransaction(() => {
+  // The indexes of so many rows do not fit the usual page cache, and would be written out again and again.
+  const usualCache = database().pragma('cache_size', { simple: true });
+  database().pragma('cache_size = -600000');
+  const company = inTransaction(() => {
     const projects = add('projects', PROJECTS, index => ({
       name: `Project ${index + 1}`,
       client_name: `Client ${index % 30}`,
@@ -112,4 +115,6 @@ export function fillLargeCompany(): { largeProject: Id; projects: Id[]; rows: nu
     }));
     return { largeProject: projects[0]!, projects, rows };
   });
+  database().pragma(`cache_size = ${usualCache}`);
+  return company;
 }

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { FinancialAggregates, ProjectInHand, reports } from '../../contract/reports.ts';
 import { daysBetween } from '../../rules/values/dates.ts';
@@ -15,10 +16,15 @@ const AGGREGATES = [
   `select project_id, total(original_budget) as original_budget,
      coalesce(total(percent_complete * original_budget) / nullif(total(original_budget), 0), 0) as pct_complete
    from masterformat_budget group by project_id`,
-  `select project_id, total(amount) as actual_cost from cost_entries where ${SQL_COST_ACTUAL} group by project_id`,
   `select project_id, total(${SQL_CO_SIGNED}) as approved_co_total, count(*) as approved_co_count
    from change_orders where ${SQL_CO_APPROVED} group by project_id`,
 ];
+
+/** Null without any actual cost. */
+const ACTUAL_COST = `select sum(amount) from cost_entries where project_id = ? and ${SQL_COST_ACTUAL}`;
+
+/** Milliseconds of summing after which other windows get their answers. */
+const TIME_SLICE = 15;
 
 /** A row without a status has the given one too. */
 const hasStatus = (status: string) => `lower(coalesce(nullif(trim(status), ''), '${status}')) = '${status}'`;
@@ -48,10 +54,18 @@ function scheduleOf({ start_date, end_date }: Row<'projects'>): ProjectInHand['s
 }
 
 export const projectSummaries: Handlers<typeof reports> = {
-  getProjectFinancialAggregates() {
+  async getProjectFinancialAggregates() {
     const byProject: Record<Id, FinancialAggregates> = {};
     for (const { project_id, ...figures } of AGGREGATES.flatMap(sql => rows<FinancialAggregates & { project_id: Id | null }>(sql))) {
       if (project_id) byProject[project_id] = { ...byProject[project_id], ...figures };
+    }
+    let resumed = performance.now();
+    for (const { id } of rows<{ id: Id }>('select id from projects')) {
+      const actual_cost = value<number | null>(ACTUAL_COST, id);
+      if (actual_cost !== null) byProject[id] = { ...byProject[id], actual_cost };
+      if (performance.now() - resumed < TIME_SLICE) continue;
+      await setImmediate();
+      resumed = performance.now();
     }
     return byProject;
   },
