@@ -4,6 +4,9 @@ import { alias, type Id, type Page, read, records, type Saved, write } from './o
 /** `approved_cos`, `revised_budget`, `committed` and `actual_cost` are computed when it is read. */
 export type BudgetLine = Row<'masterformat_budget'>;
 
+/** The actual cost of one scope and division, in the form of an approved cost entry. */
+export type LineCost = Pick<Row<'cost_entries'>, 'scope' | 'division_id' | 'status' | 'amount'>;
+
 export interface BudgetWarning {
   code: string;
   label: string;

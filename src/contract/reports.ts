@@ -1,4 +1,5 @@
 import type { Row } from '../schema/tables.ts';
+import type { LineCost } from './cost.ts';
 import type { StoredEstimate } from './estimate-tree.ts';
 import { type Id, read } from './operation.ts';
 
@@ -11,6 +12,12 @@ export interface FinancialAggregates {
   approved_co_total?: number;
   approved_co_count?: number;
 }
+
+/** The sum of a month's cost entries of one status and category. An entry without a date of its own is dated by its payment. */
+export type MonthCost = Pick<Row<'cost_entries'>, 'status' | 'category' | 'amount'> & { month: string | null };
+
+/** A vendor bill, of any status, that no actual cost entry records. */
+export type UncostedBill = Pick<Row<'invoices'>, 'invoice_number' | 'vendor_name' | 'invoice_date' | 'status' | 'amount'>;
 
 /** Every record of the printable project report. */
 export interface ReportBundle {
@@ -50,6 +57,9 @@ export interface ReportBundle {
   leedCredits: Row<'leed_credits'>[];
   topVendors: { name: string; total: number; rows: number }[];
   weatherDays: Row<'weather_days'>[];
+  actualCostsByLine: LineCost[];
+  costsByMonth: MonthCost[];
+  uncostedBills: UncostedBill[];
   /** The members that could not be read, and are empty for that reason. */
   unread: string[];
 }
@@ -90,7 +100,12 @@ export interface JobCostSummary {
 export const reports = {
   /** By project id. */
   getProjectFinancialAggregates: read<() => Record<Id, FinancialAggregates | undefined>>(),
-  getProjectReportBundle: read<(project: Id) => ReportBundle | null>(),
+  /** All that a report by scope needs of a project's cost entries, however many they are. */
+  getActualCostsByLine: read<(project: Id) => LineCost[]>(),
+  getCostsByMonth: read<(project: Id) => MonthCost[]>(),
+  getUncostedBills: read<(project: Id) => UncostedBill[]>(),
+  /** With `sumsOnly`, the long lists of cost entries and vendor bills stay empty. */
+  getProjectReportBundle: read<(project: Id, options?: { sumsOnly: true }) => ReportBundle | null>(),
   getProjectInHand: read<(project: Id) => ProjectInHand | null>(),
   reportsJobCostSummary: read<(project: Id) => JobCostSummary>({ channel: 'reports:job-cost-summary' }),
 };

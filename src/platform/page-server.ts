@@ -158,7 +158,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       response.end();
     });
   });
-  const line = new WebSocketServer({ noServer: true, maxPayload: LARGEST_READ, perMessageDeflate: false });
+  // One message a turn of the event loop: a window that sends several calls at once must not keep the others waiting for all of them.
+  const line = new WebSocketServer({ noServer: true, maxPayload: LARGEST_READ, perMessageDeflate: false, allowSynchronousEvents: false });
   server.on('upgrade', (request, socket, head) => {
     // Node hands the socket over without a listener for its errors, and a reset would be an uncaught exception.
     socket.on('error', () => socket.destroy());

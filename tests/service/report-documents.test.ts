@@ -25,8 +25,23 @@ const textOf = (html: string) =>
     .replace(/<[^>]+>/g, ' ')
     .replace(/\s+/g, ' ');
 
+it('sums costs by month, and finds the bills that no actual cost entry records', async () => {
+  add('cost_entries', { status: 'paid', entry_date: '2024-03-10', amount: 300, invoice_number: 'A-1', vendor: 'Acme' });
+  add('cost_entries', { status: 'paid', entry_date: null, payment_date: '2024-03-31', amount: 5 });
+  add('cost_entries', { status: 'rejected', entry_date: '2024-04-01', amount: 70, invoice_number: 'A-2' });
+  add('invoices', { invoice_number: ' a-1', vendor_name: 'Acme Ltd.', amount: 300 });
+  add('invoices', { invoice_number: 'A-1', vendor_name: 'Bolt', amount: 1 });
+  add('invoices', { invoice_number: 'A-2', amount: 70 });
+  expect(await data(service.api.getCostsByMonth(project_id))).toMatchObject([
+    { month: '2024-03', amount: 305 },
+    { month: '2024-04', status: 'rejected' },
+  ]);
+  expect(await data(service.api.getUncostedBills(project_id))).toMatchObject([{ amount: 1 }, { amount: 70 }]);
+});
+
 describe('the deep dive', () => {
-  const deepDive = async () => textOf(generateProjectReport((await data(service.api.getProjectReportBundle(project_id)))!, NOW));
+  const deepDive = async () =>
+    textOf(generateProjectReport((await data(service.api.getProjectReportBundle(project_id, { sumsOnly: true })))!, NOW));
 
   it('of an empty project says what is missing and leaves the empty sections out', async () => {
     const text = await deepDive();
@@ -78,7 +93,7 @@ describe('the deep dive', () => {
     database().exec('drop table risks');
     expect(await deepDive()).toContain('Could not be read, and not counted in this report: risks.');
     database().exec('drop table cost_entries');
-    await expect(deepDive()).rejects.toThrow('Could not load project data for report: cost entries');
+    await expect(deepDive()).rejects.toThrow('Could not load project data for report: actual costs');
     warn.mockRestore();
   });
 

@@ -1,28 +1,26 @@
-import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
+import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
 import { monthKey } from '../values/dates.ts';
 import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
 import { num, type Stored, sumOf } from '../values/values.ts';
 import { isPaid } from './counting.ts';
 
-type DateField =
-  'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'entry_date';
+type DateField = 'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'month';
 type Dated = Partial<Record<DateField, string | null>>;
 type ClaimAmount = 'net_amount' | 'total_amount' | 'gross_amount' | 'claim_amount';
 
 export interface CashRecords {
   claims: readonly (Dated & Partial<Record<ClaimAmount | 'status', Stored>>)[];
-  costEntries: readonly (Dated & CostFields)[];
-  invoices: readonly (Dated & BillFields)[];
+  costsByMonth: readonly MonthCost[];
+  /** Only these: a bill that is also a cost entry would count twice. */
+  uncostedBills: readonly Pick<UncostedBill, 'invoice_date' | 'status' | 'amount'>[];
 }
 
-/** How a report dates its records: each list names fields, of which the first that is filled counts. */
+/** How a report dates claims: each list names fields, of which the first that is filled counts. */
 interface CashRules {
   /** Empty: the report shows no billings. */
   billed: DateField[];
   received: DateField[];
   claimAmount: ClaimAmount[];
-  cost: DateField[];
-  bill: DateField[];
   /** Every cost entry, whatever its status, also counts as booked. */
   booked: boolean;
   /** Only so many of the last months count, also in the running balance. */
@@ -37,16 +35,12 @@ export const CASH_RULES = {
     billed: BILLED,
     received: ['paid_date', 'payment_date', ...BILLED],
     claimAmount: ['net_amount', 'total_amount', 'gross_amount', 'claim_amount'],
-    cost: ['entry_date', 'payment_date', 'invoice_date'],
-    bill: ['payment_date', 'invoice_date'],
     booked: true,
   },
   deepDive: {
     billed: [],
     received: ['paid_date', 'invoice_date', 'submitted_date'],
     claimAmount: ['net_amount', 'gross_amount'],
-    cost: ['entry_date', 'payment_date'],
-    bill: ['invoice_date'],
     booked: false,
     months: 12,
   },
@@ -54,8 +48,8 @@ export const CASH_RULES = {
 
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
 
-/** The months in which something happened, earliest first, with a running balance. A paid bill that is also a cost entry counts once. */
-export function cashFlow({ claims, costEntries, invoices }: CashRecords, rules: CashRules) {
+/** The months in which something happened, earliest first, with a running balance. */
+export function cashFlow({ claims, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
   const months = new Map<string, Flows>();
   function add(flow: keyof Flows, record: Dated, dates: DateField[], amount: Stored): void {
     const dated = dates.find(field => record[field]);
@@ -69,11 +63,11 @@ export function cashFlow({ claims, costEntries, invoices }: CashRecords, rules: 
     add('inflowPlanned', claim, rules.billed, amount);
     if (isPaid(claim)) add('inflow', claim, rules.received, amount);
   }
-  for (const entry of costEntries) {
-    if (rules.booked) add('outflowPlanned', entry, rules.cost, entry.amount);
-    if (isActualCostEntry(entry)) add('outflow', entry, rules.cost, entry.amount);
+  for (const costs of costsByMonth) {
+    if (rules.booked) add('outflowPlanned', costs, ['month'], costs.amount);
+    if (isActualCostEntry(costs)) add('outflow', costs, ['month'], costs.amount);
   }
-  for (const bill of uncostedBills(invoices.filter(isPaid), costEntries)) add('outflow', bill, rules.bill, bill.amount);
+  for (const bill of uncostedBills.filter(isPaid)) add('outflow', bill, ['invoice_date'], bill.amount);
 
   let balance = 0;
   const rows = [...months]

@@ -102,18 +102,18 @@ describe('cash flow', () => {
       { status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
       { status: 'paid', net_amount: 9 },
     ],
-    costEntries: [
-      { status: 'paid', entry_date: '2024-03-10', amount: 300, invoice_number: 'A-1', vendor: 'Acme' },
-      { status: 'rejected', category: 'material', entry_date: '2024-03-11', amount: 70, invoice_number: 'A-2' },
+    costsByMonth: [
+      { month: '2024-03', status: 'paid', category: null, amount: 300 },
+      { month: '2024-03', status: 'rejected', category: 'material', amount: 70 },
+      { month: null, status: 'paid', category: null, amount: 9 },
     ],
-    invoices: [
-      { status: 'paid', invoice_date: '2024-03-10', amount: 300, invoice_number: ' a-1', vendor_name: 'Acme Ltd.' },
-      { status: 'paid', invoice_date: '2024-05-11', amount: 70, invoice_number: 'A-2' },
+    uncostedBills: [
+      { status: 'paid', invoice_date: '2024-05-11', amount: 70 },
       { status: 'approved', invoice_date: '2024-05-12', amount: 9 },
     ],
   };
 
-  it('counts a bill that is also a cost entry once, and carries the balance over empty months', () => {
+  it('sets what was billed and booked beside what was paid, and carries the balance over empty months', () => {
     expect(cashFlow(records, CASH_RULES.report).rows).toEqual([
       { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 370, outflow: 300, net: -300, balance: -300 },
       { month: '2024-05', inflowPlanned: 0, inflow: 900, outflowPlanned: 0, outflow: 70, net: 830, balance: 530 },
@@ -129,7 +129,7 @@ describe('cash flow', () => {
 
   it('of the deep dive starts its balance twelve months back', () => {
     const claims = Array.from({ length: 14 }, (_, index) => ({ status: 'paid', paid_date: `${2010 + index}-01-01`, net_amount: 1 }));
-    const { rows } = cashFlow({ claims, costEntries: [], invoices: [] }, CASH_RULES.deepDive);
+    const { rows } = cashFlow({ claims, costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
     expect([rows[0], rows.at(-1)]).toMatchObject([{ month: '2012-01', balance: 1 }, { balance: 12 }]);
   });
 });

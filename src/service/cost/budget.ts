@@ -1,6 +1,6 @@
-import type { BudgetLine, cost } from '../../contract/cost.ts';
+import type { BudgetLine, cost, LineCost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
-import { type CostFields, rollUpBudget } from '../../rules/cost/costs.ts';
+import { rollUpBudget } from '../../rules/cost/costs.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
@@ -10,7 +10,7 @@ import { assertValidValues, upsert } from '../core/writer.ts';
 import { assertProjectExists, existingProject } from '../projects/existing.ts';
 
 /** The actual cost of a project, or of one of its divisions, as one approved entry for each scope and division. */
-export const actualCostsByLine = (project: Id, division: string | null = null): CostFields[] =>
+export const actualCostsByLine = (project: Id, division: string | null = null): LineCost[] =>
   rows(
     `select division_id, scope, 'approved' as status, total(amount) as amount from cost_entries
      where project_id = @project ${division === null ? '' : 'and division_id = @division'} and ${SQL_COST_ACTUAL} group by division_id, scope`,

@@ -5,10 +5,15 @@ import { normalized } from '../../rules/values/values.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { row, rowById, rows } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
+import { actualCostsByLine } from '../cost/budget.ts';
 import { loadEstimateTree } from '../estimating/tree.ts';
 import { readSettings, SECRET_KEYS } from '../settings/store.ts';
+import { costsByMonth, uncostedBillsOf } from './costs.ts';
 
-type Lists = Omit<ReportBundle, 'project' | 'settings' | 'estimate' | 'holdback' | 'unread'>;
+type Lists = Omit<
+  ReportBundle,
+  'project' | 'settings' | 'estimate' | 'holdback' | 'actualCostsByLine' | 'costsByMonth' | 'uncostedBills' | 'unread'
+>;
 
 const list = (table: TableName, order = 'id', fields = '*') => `select ${fields} from ${table} where project_id = ? order by ${order}`;
 
@@ -54,7 +59,7 @@ const LISTS: Record<keyof Lists, string> = {
 const publicSettings = () => Object.fromEntries(Object.entries(readSettings()).filter(([key]) => !SECRET_KEYS.includes(key)));
 
 export const reportBundle: Handlers<typeof reports> = {
-  async getProjectReportBundle(id) {
+  async getProjectReportBundle(id, options) {
     const project = rowById('projects', id);
     if (!project) return null;
     const unread: string[] = [];
@@ -72,7 +77,10 @@ export const reportBundle: Handlers<typeof reports> = {
     }
 
     const found: Record<string, unknown[]> = {};
-    for (const [name, sql] of Object.entries(LISTS)) found[name] = await member(name, () => rows(sql, id), []);
+    for (const [name, sql] of Object.entries(LISTS)) {
+      const isLeftOut = options?.sumsOnly && (name === 'costEntries' || name === 'invoicesAP');
+      found[name] = isLeftOut ? [] : await member(name, () => rows(sql, id), []);
+    }
     const lists = found as Lists;
     const primary = lists.estimates.find(estimate => normalized(estimate.status) === 'approved') ?? lists.estimates.at(0);
     return {
@@ -81,6 +89,9 @@ export const reportBundle: Handlers<typeof reports> = {
       estimate: primary ? await member('estimate', () => loadEstimateTree(primary.id), null) : null,
       ...lists,
       holdback: await member('holdback', () => row<ReportBundle['holdback']>(list('holdback_summary'), id) ?? null, null),
+      actualCostsByLine: await member('actualCostsByLine', () => actualCostsByLine(id), []),
+      costsByMonth: await member('costsByMonth', () => costsByMonth(id), []),
+      uncostedBills: await member('uncostedBills', () => uncostedBillsOf(id), []),
       unread,
     };
   },

@@ -1,6 +1,6 @@
 /** Everything that screens share. Modules import from here. */
 
-export { Chart, type ChartProps, type Series } from './charts/chart.tsx';
+export { Chart, type ChartProps, preloadCharts, type Series } from './charts/chart.tsx';
 export {
   Badge,
   Banner,

@@ -1,4 +1,4 @@
-import { type CSSProperties, lazy, type ReactNode, Suspense } from 'react';
+import { type CSSProperties, lazy, type ReactNode, Suspense, useState } from 'react';
 import { Card } from '../controls/cards.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
@@ -52,11 +52,26 @@ export interface ChartProps<Row> {
   height?: number;
 }
 
-const Drawn = lazy(() => import('./chart-drawing.tsx')) as <Row>(props: ChartProps<Row>) => ReactNode;
+type Drawing = <Row>(props: ChartProps<Row>) => ReactNode;
+
+const importDrawing = () => import('./chart-drawing.tsx');
+const LazyDrawing = lazy(importDrawing) as Drawing;
+let loadedDrawing: Drawing | undefined;
+
+/** For a screen full of charts: loads the chart library while the data are read. Should it fail, the first chart tries again. */
+export function preloadCharts(): void {
+  importDrawing().then(
+    loaded => {
+      loadedDrawing = loaded.default;
+    },
+    () => {},
+  );
+}
 
 /** A chart in a card. On paper it is a picture: `svgToDataURL`. */
 export function Chart<Row extends object>(props: ChartProps<Row>) {
   const { rows, series, title, empty = 'No data yet', note, height = 240 } = props;
+  const [Drawn] = useState(() => loadedDrawing ?? LazyDrawing);
   const isEmpty = !rows.some(row => props.reference || series.some(({ key }) => Number(row[key])));
   const content = (
     <>

@@ -82,7 +82,7 @@ export function reportTable<Row extends object>(table: Omit<ReportTable<Row>, 't
 /** Beside each other on the screen, one under the other on paper. */
 export const sideBySide = (left: ReportSection, right: ReportSection): ReportSection => ({
   screen: (
-    <div className="side-by-side">
+    <div className="report-pair">
       {left.screen}
       {right.screen}
     </div>

@@ -1,7 +1,7 @@
 import { ChartNoAxesCombined, FileChartColumn, FileText } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { mediumDate } from '../../../rules/values/dates.ts';
-import { ActionButton, act, Badge, Heading, Tabs, toast, useAppContext } from '../../kit/index.ts';
+import { ActionButton, act, Badge, Heading, preloadCharts, Tabs, toast, useAppContext } from '../../kit/index.ts';
 import { SmartInsightsTab } from './insights/tab.tsx';
 import { PortfolioOverviewTab } from './portfolio/tab.tsx';
 import { ProjectAnalyticsTab } from './project/tab.tsx';
@@ -31,6 +31,7 @@ export default function AnalyticsReports() {
   ];
   const [title, setTitle] = useState(tabs[0]!.title);
   const { Body } = tabs.find(tab => tab.title === title)!;
+  useEffect(preloadCharts, []);
   const now = new Date();
   const badge = (
     <>

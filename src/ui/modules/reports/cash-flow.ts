@@ -24,7 +24,7 @@ const shareLine = (part: number, whole: number, word: string) =>
   whole > 0 ? `${formatPct1(percentShare(part, whole))} ${word}` : undefined;
 
 export const CashFlowReport = report(
-  { claims: api.getProgressClaims, costEntries: api.getCostEntries, invoices: api.getInvoices },
+  { claims: api.getProgressClaims, costsByMonth: api.getCostsByMonth, uncostedBills: api.getUncostedBills },
   (records, project) => ({ ...cashFlow(records, CASH_RULES.report), name: project.name }),
   {
     title: 'Cash Flow Forecast',

@@ -17,7 +17,11 @@ export function deepDiveOf(bundle: ReportBundle, now: Date) {
   const budget = rollUpBudget(bundle.budget, bundle.changeOrders, [], [], []);
   return {
     ...bundle,
-    model: computeFinancials({ ...bundle, budget, invoices: bundle.invoicesAP }, { contract_value, start_date, end_date }, now),
+    model: computeFinancials(
+      { ...bundle, budget, costEntries: bundle.actualCostsByLine, invoices: bundle.uncostedBills },
+      { contract_value, start_date, end_date },
+      now,
+    ),
     currency,
     money: moneyIn(currency),
     company: settings['company_name'] || DATA_NAME,

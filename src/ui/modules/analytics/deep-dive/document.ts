@@ -57,9 +57,10 @@ type Members = Partial<Record<keyof ReportBundle, string>>;
 /** The money figures rest on these: without one of them there is no report. */
 const ESSENTIAL: Members = {
   budget: 'budget',
-  costEntries: 'cost entries',
+  actualCostsByLine: 'actual costs',
+  costsByMonth: 'monthly costs',
   changeOrders: 'change orders',
-  invoicesAP: 'vendor bills',
+  uncostedBills: 'vendor bills',
   progressClaims: 'progress claims',
   holdbackReleases: 'holdback releases',
   scheduleTasks: 'schedule',

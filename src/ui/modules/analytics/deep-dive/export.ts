@@ -5,9 +5,9 @@ import { deepDiveFileName, generateProjectReport, NOT_LOADED } from './document.
 
 /** Asks where to save the project's deep dive, and opens it. The answer holds its path, or nothing when the dialog was closed. */
 export async function exportProjectReportPDF(project: Id) {
-  const answer = await api.getProjectReportBundle(project);
-  if (!answer.success || !answer.data) throw new Error(NOT_LOADED);
+  const bundle = await api.getProjectReportBundle(project, { sumsOnly: true });
+  if (!bundle.success || !bundle.data) throw new Error(NOT_LOADED);
   const now = new Date();
-  const html = generateProjectReport(answer.data, now);
-  return api.htmlToPDF({ html, defaultName: deepDiveFileName(answer.data.project.name, toIsoDate(now)), landscape: false });
+  const html = generateProjectReport(bundle.data, now);
+  return api.htmlToPDF({ html, defaultName: deepDiveFileName(bundle.data.project.name, toIsoDate(now)), landscape: false });
 }

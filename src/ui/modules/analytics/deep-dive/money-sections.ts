@@ -28,11 +28,11 @@ const MOST_CHANGE_ORDERS = 25;
 const MOST_RELEASES = 6;
 
 /** Only scopes with a budget line have a row; the total also holds the costs and change orders of the others. */
-function budgetByScope({ budget, changeOrders, costEntries }: DeepDive) {
+function budgetByScope({ budget, changeOrders, actualCostsByLine }: DeepDive) {
   // Here a line without a scope is unscoped, whatever its division.
   const lines = budget.map(line => ({ ...line, division_name: null }));
   const budgeted = new Set(lines.map(line => scopeRowName(line.scope)));
-  const scopes = scopeCosts({ budget: lines, changeOrders, costEntries });
+  const scopes = scopeCosts({ budget: lines, changeOrders, costEntries: actualCostsByLine });
   const rows = scopes
     .filter(({ scope }) => budgeted.has(scope))
     .map(({ scope, budget: original, approvedCO, revised, pct, actual }) => {
@@ -158,8 +158,8 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, mon
   ]}`;
 };
 
-export const renderCashFlowTrend: Section = ({ progressClaims, costEntries, invoicesAP }) => {
-  const { rows } = cashFlow({ claims: progressClaims, costEntries, invoices: invoicesAP }, CASH_RULES.deepDive);
+export const renderCashFlowTrend: Section = ({ progressClaims, costsByMonth, uncostedBills }) => {
+  const { rows } = cashFlow({ claims: progressClaims, costsByMonth, uncostedBills }, CASH_RULES.deepDive);
   const heading = reportSectionHeading('Cash Flow Trend', 'Last 12 months · inflows, outflows, running balance', FINANCE_BLUE);
   return rows.length > 0 && html`${heading}${cashFlowTrendSvg(rows, CHART_SIZE)}`;
 };

@@ -10,7 +10,7 @@ import { type AnalysedItem, analyseBudgetVariance, type BudgetVarianceItem, type
 import { Insights, RiskBadge, riskLevelColours } from './pieces.tsx';
 import { scoreScheduleRisk } from './schedule-risk.ts';
 
-const READS = { budget: api.getBudget, changeOrders: api.getChangeOrders, costEntries: api.getCostEntries };
+const READS = { budget: api.getBudget, changeOrders: api.getChangeOrders, costEntries: api.getActualCostsByLine };
 
 const STATUS_TONES: Record<VarianceStatus, Tone> = { critical: 'red', warning: 'orange', watch: 'yellow', healthy: 'green' };
 

@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
-import { calcEVM, type EvmMetrics } from '../../../../rules/cost/earned-value.ts';
+import { calcEVM, computeFinancials, type EvmMetrics } from '../../../../rules/cost/earned-value.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { Banner, Chart, EmptyState, Figures, type Project, ReportNote, StatCard, useAppContext, useRead } from '../../../kit/index.ts';
-import { useProjectFinancials } from '../../../shared/cost/financials.ts';
+import { Banner, Chart, EmptyState, Figures, type Project, ReportNote, StatCard, useAppContext, useReads } from '../../../kit/index.ts';
 import { money } from '../formats.ts';
 import { AnalyticsCard, ChartNote, PieBreakdown, ProjectDot, ReadFailure, RefreshButton } from '../pieces.tsx';
 import { CashSnapshotCard } from './cash-snapshot.tsx';
@@ -38,18 +37,43 @@ const EvmCard = ({ metrics, pctComplete }: { metrics: EvmMetrics; pctComplete: n
   </AnalyticsCard>
 );
 
-function ProjectAnalytics({ project }: { project: Project }) {
-  const model = useProjectFinancials();
-  const claims = useRead(api.getProgressClaims, project.id);
-  const scopes = useMemo(() => scopeViews(model.divisionSummary), [model.divisionSummary]);
-  const categories = useMemo(() => costsByCategory(model.costEntries), [model.costEntries]);
-  const snapshot = useMemo(() => claims.data && cashSnapshot(claims.data, model.invoices), [claims.data, model.invoices]);
-  const contract = num(project.contract_value);
+const READS = {
+  budget: api.getBudget,
+  costEntries: api.getActualCostsByLine,
+  changeOrders: api.getChangeOrders,
+  uncostedBills: api.getUncostedBills,
+  scheduleTasks: api.getScheduleTasks,
+  costsByMonth: api.getCostsByMonth,
+  claims: api.getProgressClaims,
+  bills: api.getInvoices,
+};
 
-  const error = model.error || claims.error;
+/** The project's financial model, from sums of its cost entries: they give the same figures as the entries themselves. */
+function useAnalytics(project: Project) {
+  const { budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, bills, error } = useReads(
+    READS,
+    project.id,
+  );
+  const figures = useMemo(() => {
+    if (!(budget && costEntries && changeOrders && uncostedBills && scheduleTasks && costsByMonth && claims && bills)) return undefined;
+    const model = computeFinancials({ budget, costEntries, changeOrders, invoices: uncostedBills, scheduleTasks }, project, new Date());
+    return {
+      model,
+      scopes: scopeViews(model.divisionSummary),
+      categories: costsByCategory(costsByMonth),
+      snapshot: cashSnapshot(claims, bills),
+    };
+  }, [budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, bills, project]);
+  return { figures, error };
+}
+
+function ProjectAnalytics({ project }: { project: Project }) {
+  const { figures, error } = useAnalytics(project);
   if (error) return <ReadFailure title="Failed to load project analytics." error={error} />;
-  if (model.loading || !snapshot) return <ReportNote>Loading project data…</ReportNote>;
-  if (model.budget.length === 0 && model.bac === 0 && model.actualCost === 0) {
+  if (!figures) return <ReportNote>Loading project data…</ReportNote>;
+  const { model, scopes, categories, snapshot } = figures;
+  const contract = num(project.contract_value);
+  if (model.divisionSummary.length === 0 && model.bac === 0 && model.actualCost === 0) {
     return (
       <EmptyState
         title={`No cost data yet for ${project.name}`}
