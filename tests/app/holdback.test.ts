@@ -26,7 +26,8 @@ beforeAll(async () => {
       for (const status of ['paid', 'voided'])
         await data(api.saveProgressClaim({ project_id, status, gross_amount: 100_000, holdback_amount: 10_000 }));
       await data(api.saveHoldbackRelease({ project_id, amount: 4000 }));
-      await data(api.saveHoldbackRelease({ project_id, amount: 700, sub_id: 1 }));
+      const sub = await data(api.saveSubcontractor({ project_id, company_name: 'Valley Masonry' }));
+      await data(api.saveHoldbackRelease({ project_id, amount: 700, sub_id: sub.id }));
       await data(api.saveLienWaiver({ project_id, claimant_name: 'Northline Framing', waiver_amount: '$700.00' }));
       await data(api.createProject({ name: 'Unreadable', province: 'MB' }));
     },
