@@ -10,7 +10,7 @@ import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { type ScopeFields, treeWith } from '../support/estimate.ts';
 import { pdfPages } from '../support/pdf.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
 
 let application: RunningApplication;
@@ -203,6 +203,19 @@ it("the register shows the document under the client's new name, as text and as 
   await sheet().getByText('Construction Proposal').waitFor();
   expect((await storedProposal()).html).toContain('Dear Pro,');
   await click('Back to Proposals');
+});
+
+it('an accepted price is not replaced without a question', async () => {
+  await showModule(page, 'estimating');
+  await screen().getByText('Fit-out', { exact: true }).click();
+  await click('Proposal');
+  await click('Select all');
+  await page.getByRole('button', { name: /^Generate Proposal/ }).click();
+  await click('Save Proposal');
+  await dialog('Replace the accepted proposal?').getByText('accepted at $1,100.00 before tax. This one, at $4,400.00').waitFor();
+  await click('Keep accepted proposal');
+  await settled(page);
+  expect(await storedProposal()).toMatchObject({ status: 'Accepted', subtotal: 1100 });
 });
 
 it('a bid becomes a proposal, and an owner contract also while the contracts are already open', async () => {

@@ -2,6 +2,7 @@ import type { ProposalHead } from '../../../contract/proposals.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { api } from '../../api.ts';
 import { act, sanitizeDocument } from '../../kit/index.ts';
+import { salutation } from '../../shared/proposals/parts.ts';
 import { exportProposalPdf } from '../../shared/proposals/records.ts';
 
 /** Puts another name where the old one stands as whole words in the text. Tags and styles stay as they are. */
@@ -11,7 +12,11 @@ function refreshClientName(html: string, oldName: string, newName: string): stri
   const wholeName = new RegExp(`(?<![\\p{L}\\p{N}])${escaped}(?![\\p{L}\\p{N}])`, 'gu');
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
-    if (!node.parentElement?.matches('style, script')) node.nodeValue = node.nodeValue!.replace(wholeName, () => newName);
+    if (node.parentElement?.matches('style, script')) continue;
+    const text = node.nodeValue!;
+    // The salutation holds only the first word of the name.
+    const isSalutation = text === salutation(oldName) && !text.includes(oldName);
+    node.nodeValue = isSalutation ? salutation(newName) : text.replace(wholeName, () => newName);
   }
   return document.documentElement.outerHTML;
 }

@@ -14,6 +14,7 @@ import {
   renderDocHead,
   renderLabelGrid,
   renderTable,
+  salutation,
   sumRow,
 } from './parts.ts';
 import { divisionLines, lumpSumsByScope } from './scopes.ts';
@@ -61,7 +62,7 @@ ${renderLabelGrid([
 ])}
 ${bidPrice(context)}
 <p class="letter-meta">RE: Proposal for <b>${project.name || 'Project'}</b> &nbsp;|&nbsp; Bid No. ${proposalNo}</p>
-<div class="letter"><p>Dear ${client.split(/\s+/)[0] || 'Valued Client'},</p>${letterBody(context)}</div>
+<div class="letter"><p>${salutation(client)}</p>${letterBody(context)}</div>
 ${signer(context)}`;
 }
 

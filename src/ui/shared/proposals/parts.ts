@@ -14,6 +14,8 @@ export const formatLongDate = (date: string | null | undefined): string => (date
 export const joinPresent = (separator: string, ...texts: (string | false | null | undefined)[]): string =>
   texts.filter(Boolean).join(separator);
 
+export const salutation = (client: string): string => `Dear ${client.split(/\s+/)[0] || 'Valued Client'},`;
+
 /** A line to be filled in by hand, at least so many points wide. */
 export const fillBlank = (width: number): Html => html`<span class="fill" style="min-width:${width}pt"></span>`;
 

@@ -33,15 +33,22 @@ type ScopeBids = Readonly<Record<string, number>> | null | undefined;
 
 const total = (amounts: readonly number[]) => sumOf(amounts, amount => amount);
 
+/** The scopes of a credit have negative bids, which `share` takes only with their signs turned. */
+function creditShares(groups: readonly ScopeGroup[], bids: ScopeBids, price: number): number[] | undefined {
+  const credits = groups.map(group => -strictNum(bids?.[group.scope]));
+  return price < 0 && total(credits) > 0 ? share(price, credits) : undefined;
+}
+
 /** The lump sums of the cost summary: by the scopes' bids, else by their costs. With neither there is nothing to scale. */
 export function lumpSumsByScope(groups: readonly ScopeGroup[], bids: ScopeBids, price: number): number[] {
   const subtotals = groups.map(group => group.subtotal);
   const weights = [groups.map(group => strictNum(bids?.[group.scope])), subtotals].find(amounts => total(amounts) > 0);
-  return weights ? share(price, weights) : subtotals.map(roundCents);
+  return creditShares(groups, bids, price) ?? (weights ? share(price, weights) : subtotals.map(roundCents));
 }
 
 /** The shares of the tender form, where each scope without a bid falls back on its own cost. */
 export const allocateByScope = (groups: readonly ScopeGroup[], bids: ScopeBids, price: number): number[] =>
+  creditShares(groups, bids, price) ??
   share(
     price,
     groups.map(group => strictNum(bids?.[group.scope]) || group.subtotal),

@@ -116,6 +116,17 @@ it('one scope of an estimate with itemised overhead carries its share of that ov
   expect(text).not.toContain('Concrete');
 });
 
+it('the scopes of a credit add up to it', () => {
+  const scopes: ScopeFields[] = [
+    [{ name: 'Concrete' }, [{}, work('Omit slab', -3000)]],
+    [{ name: 'Painting' }, [{}, work('Paint', 1000)]],
+  ];
+  const tree = treeWith({ ...NO_MARKUP, overhead_pct: 10, include_tax: 0 }, scopes);
+  expect(centsIn(between(propose(tree, {}).text, 'Lump Sum', 'Assumptions'))).toEqual([-330_000, 110_000, -220_000]);
+  const tender = propose(tree, { proposalType: 'tender' }).text;
+  expect(centsIn(between(tender, 'Schedule A', 'Schedule B'))).toEqual([-330_000, 110_000, -220_000]);
+});
+
 it('work that is not in the price is not promised, and a tax-exempt tender shows no tax', () => {
   const scope: ScopeFields = [
     { name: 'Roofing' },
