@@ -18,6 +18,8 @@ let smtp: SmtpTestServer;
 let page: Page;
 let projectId = 0;
 
+const LOGO = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"/>')}`;
+
 const HOSTILE = `<html><head><style>@import "https://outside.example/a.css"; p { background: url(file:///etc/a.png); color: rgb(1, 2, 3) }</style></head>
 <body onload="ran()"><script>ran()</script><p onclick="ran()">House style</p><img src="https://outside.example/a.png"><a href="javascript:ran()">x</a></body></html>`;
 
@@ -25,7 +27,7 @@ beforeAll(async () => {
   smtp = await startSmtpServer();
   application = await startSampleApplication({
     async fill({ api }) {
-      await api.saveSettings({ company_name: 'Harbourline Builders', default_province: 'BC' });
+      await api.saveSettings({ company_name: 'Harbourline Builders', default_province: 'BC', logo_path: LOGO });
       const project = { name: 'Clinic', client: 'Pro', client_name: 'Pro', province: 'ON' };
       projectId = insertRow('projects', project).id;
       const scopes = Object.entries({ Concrete: 3000, Painting: 1000 }).map(
@@ -239,6 +241,9 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   const contract = (await savePdf('contract.pdf', 'CCDC-5B-Harbourline_Builders.pdf')).join(' ');
   for (const piece of ['Quayside', '$480.00', 'Required at 12.5% of the price', 'Construction Manager: 1 Dock St'])
     expect(contract).toContain(piece);
+  await click('Word');
+  // At its own size the logo would push the contract's title off the page.
+  expect(String(await saveAs('ccdc.doc', 'CCDC-5B-Harbourline_Builders.doc'))).toContain('alt="logo" width="120" height="40"');
 });
 
 it('a template is made from a type with a clause of the company, filled in and saved for Word', async () => {

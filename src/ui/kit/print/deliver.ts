@@ -7,7 +7,7 @@ import { type MailOptions, sendMail } from './mail.ts';
 import type { PrintDocument } from './page.ts';
 import { injectStyle, layOut, type Pages } from './pagination.ts';
 import { type PageSetup, sheetOf } from './paper.ts';
-import { wordDocument } from './word.ts';
+import { withPictureSizes, wordDocument } from './word.ts';
 
 /** A document as it goes to the printer. */
 export interface Finished {
@@ -80,7 +80,8 @@ export async function deliver(
     return { ok: true, value: null };
   }
   if (how === 'word') {
-    return act(() => api.saveWordDoc({ html: wordDocument(document), defaultName: name ? cleanFileName(name) : nameOf(document) }), {
+    const defaultName = name ? cleanFileName(name) : nameOf(document);
+    return act(async () => api.saveWordDoc({ html: wordDocument(await withPictureSizes(document)), defaultName }), {
       done: path => (path ? 'Saved Word document' : ''),
       failed: error => `Word export failed: ${error || 'write failed'}`,
     });

@@ -169,8 +169,8 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
 export const isLongList = (document: Document): boolean =>
   document.querySelectorAll('tr').length > 300 && document.querySelector('[data-pp-style]') !== null;
 
-/** Loads a document where nobody sees it, to lay it out. */
-export async function layOut(text: string, sheet: PageSetup): Promise<Pages> {
+/** Loads a document where nobody sees it, to measure it. */
+export async function inHiddenFrame<Result>(text: string, measure: (loaded: Document) => Result | Promise<Result>): Promise<Result> {
   const frame = Object.assign(document.createElement('iframe'), { srcdoc: text, ariaHidden: 'true' });
   frame.setAttribute('sandbox', 'allow-same-origin');
   frame.hidden = true;
@@ -179,12 +179,16 @@ export async function layOut(text: string, sheet: PageSetup): Promise<Pages> {
   document.body.append(frame);
   try {
     await loaded;
-    await loadPaperFont(frame.contentDocument!);
-    return paginatePreview(frame.contentDocument!, sheet);
+    return await measure(frame.contentDocument!);
   } finally {
     frame.remove();
   }
 }
+
+export const layOut = (text: string, sheet: PageSetup): Promise<Pages> => inHiddenFrame(text, async loaded => {
+ await loadPaperFont(loaded);
+ return paginatePreview(loaded, sheet);
+});
 
 /** Puts a style at the end of a document's head. */
 export function injectStyle(document: string, css: string): string {

@@ -1,5 +1,6 @@
 import { escapeHtml, Html } from './html.ts';
 import type { PrintDocument } from './page.ts';
+import { inHiddenFrame } from './pagination.ts';
 
 const SETTINGS = `<!--[if gte mso 9]><xml><w:WordDocument><w:View>Print</w:View><w:Zoom>100</w:Zoom></w:WordDocument></xml><![endif]-->`;
 
@@ -28,6 +29,18 @@ ${body.innerHTML}
 </div>
 </body>
 </html>`;
+}
+
+/** Word processors ignore `max-width` and show a logo at its full size: each picture gets the size that it has on paper. */
+export async function withPictureSizes(printed: PrintDocument): Promise<PrintDocument> {
+  if (!printed.includes('<img')) return printed;
+  return inHiddenFrame(printed, ({ images, documentElement, defaultView }) => {
+    const frame = defaultView!.frameElement as HTMLElement;
+    frame.hidden = false;
+    frame.style.width = '8.5in';
+    for (const image of images) Object.assign(image, { width: image.width, height: image.height });
+    return documentElement.outerHTML;
+  });
 }
 
 /** A line in capitals, with or without a number: "1.2 SCOPE OF WORK". */

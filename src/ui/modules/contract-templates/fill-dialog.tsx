@@ -111,9 +111,11 @@ export function FillTemplateDialog({ template, close }: { template: Template; cl
           ))}
       </div>
       {unfilled.length > 0 && (
-        <Banner tone="yellow" role="status">
-          {unfilled.length} field(s) still unfilled: {unfilled.join(', ')}
-        </Banner>
+        <div className="contract-templates-unfilled">
+          <Banner tone="yellow" role="status">
+            {unfilled.length} field(s) still unfilled: {unfilled.join(', ')}
+          </Banner>
+        </div>
       )}
     </Modal>
   );

@@ -38,7 +38,7 @@ interface DocHead {
 export function renderDocHead({ company = {}, kicker, title, no, noLabel = 'No.' }: DocHead): Html {
   const contact = joinPresent(' · ', company.phone, company.email);
   return html`<table class="bf-head" width="100%"><tr>
-<td class="co" valign="bottom">${company.logoUrl && html`<img src="${company.logoUrl}" alt="logo">`}<b>${company.name || '[Company — set in Settings]'}</b><br><small>${company.address}${contact && html`<br>${contact}`}</small></td>
+<td class="co" valign="bottom">${company.logoUrl && html`<div><img src="${company.logoUrl}" alt="logo"></div>`}<b>${company.name || '[Company — set in Settings]'}</b><br><small>${company.address}${contact && html`<br>${contact}`}</small></td>
 <td class="ttl" align="right" valign="bottom"><div class="k">${kicker}</div><div class="t">${title}</div>${no && html`<div class="no">${noLabel} ${no}</div>`}</td>
 </tr></table>\n`;
 }

@@ -13,7 +13,8 @@ h1 { margin: 0 0 6pt; font-size: 13pt; break-after: avoid; }
 h2 { margin: 9pt 0 4pt; padding-bottom: 2pt; font-size: 9.5pt; letter-spacing: 0.4pt; text-transform: uppercase; border-bottom: 1.2pt solid ${NAVY}; break-after: avoid; }
 h3 { margin: 7pt 0 3pt; font-size: 9.5pt; break-after: avoid; }
 p { margin: 0 0 4pt; }
-p:has(+ table, + ul, + ol, + div) { break-after: avoid; }
+p:has(+ table, + ul, + ol, + div), h1 + p:has(+ h2) { break-after: avoid; }
+.blist + .tiny, .blist li:nth-child(2), .blist li + li:last-child { break-before: avoid; }
 table { width: 100%; border-collapse: collapse; }
 td { padding: 0; }
 thead { display: table-header-group; }

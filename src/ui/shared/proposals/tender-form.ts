@@ -156,10 +156,10 @@ function schedules(context: ProposalContext, lines: DivisionLines): Html {
   return html`<h1>Schedule A — Price Breakdown</h1>
 <p class="tiny">By MasterFormat division. Amounts include overhead, profit and allowances; excluding ${taxOf(context).label}. Totals equal the Stipulated Price.</p>
 ${renderTable([DIVISION, { label: 'Section' }, AMOUNT], [...rows, sumRow('grand-row', 'Stipulated Price (excl. tax)', context.price, 2)])}
-<h1 class="schedule-b">Schedule B — Qualifications</h1>
+<div class="keep"><h1 class="schedule-b">Schedule B — Qualifications</h1>
 ${block.section('Assumptions', listOrNone(context.assumptions))}
 ${block.section('Exclusions', listOrNone(context.exclusions))}
-${block.disclaimer('proposal')}`;
+${block.disclaimer('proposal')}</div>`;
 }
 
 export function renderTenderBidForm(context: ProposalContext): PrintDocument {

@@ -11,7 +11,7 @@ import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Company } from '../../../shared/proposals/company.ts';
 import { proposalBidNumber } from '../../../shared/proposals/context.ts';
 import type { LineItem, ProposalEstimate, ProposalInput, ProposalType } from '../../../shared/proposals/input.ts';
-import { formatCadCents } from '../../../shared/proposals/parts.ts';
+import { formatCadCents, salutation } from '../../../shared/proposals/parts.ts';
 
 /** The scopes that have lines, the dearest first. */
 export const pickableScopes = (totals: EstimateTotals) =>
@@ -179,7 +179,7 @@ export function coveringMail({ project, estimate, company, choices, totals }: Pr
     company.contactEmail || company.email,
   ];
   const paragraphs = [
-    `Dear ${clientOf(project).split(' ')[0] || 'Client'},`,
+    salutation(clientOf(project) || 'Client'),
     `Please find attached our proposal for ${project.name || 'your project'}.`,
     `Final Bid Price: ${formatCadCents(totals.summary.finalTotal)} ${choices.includeTax ? '(incl. tax)' : '(HST/GST extra)'}\nValidity: ${choices.validityDays} calendar days from today.`,
     "Please don't hesitate to reach out with any questions or clarifications.",
