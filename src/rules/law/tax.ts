@@ -71,6 +71,9 @@ function roundedRate(rate: number): number {
 /** "10%", "7.5%", "9.975%" */
 export const formatRatePercent = (rate: number | null | undefined): string => `${Number(((rate ?? 0) * 100).toFixed(3))}%`;
 
+/** With a fixed number of decimals: "6.50%" of 0.065. */
+export const formatRateFixed = (rate: unknown, decimals: number): string => `${(num(rate) * 100).toFixed(decimals)}%`;
+
 const labels = (province: Province, kinds: readonly ('gst' | 'pst' | 'hst' | 'qst' | 'rst')[]): string => {
   const rates = getProvinceRates(province);
   return (rates.hst ? kinds.filter(kind => kind === 'hst') : kinds)

@@ -185,10 +185,11 @@ export async function inHiddenFrame<Result>(text: string, measure: (loaded: Docu
   }
 }
 
-export const layOut = (text: string, sheet: PageSetup): Promise<Pages> => inHiddenFrame(text, async loaded => {
- await loadPaperFont(loaded);
- return paginatePreview(loaded, sheet);
-});
+export const layOut = (text: string, sheet: PageSetup): Promise<Pages> =>
+  inHiddenFrame(text, async loaded => {
+    await loadPaperFont(loaded);
+    return paginatePreview(loaded, sheet);
+  });
 
 /** Puts a style at the end of a document's head. */
 export function injectStyle(document: string, css: string): string {

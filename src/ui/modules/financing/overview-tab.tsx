@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
+import { formatRateFixed } from '../../../rules/law/tax.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { Banner, Card, type Column, Figures, figure, ProgressBar, Skeleton, Table, type Tone } from '../../kit/index.ts';
-import { actualCostByDivision, type FinanceSummary, percentText } from './rules.ts';
+import { actualCostByDivision, type FinanceSummary } from './rules.ts';
 import { OverviewHelp } from './tab-help.tsx';
 import { type Finance, useFinance } from './use-finance.ts';
 
@@ -54,7 +55,7 @@ const DIVISION_COLUMNS: Column<ReturnType<typeof actualCostByDivision>[number], 
   { key: 'division', label: 'Division' },
   { key: 'budget', label: 'Budget', align: 'right', as: formatLedgerCad },
   { key: 'actual', label: 'Actual Cost', align: 'right', as: formatLedgerCad },
-  { label: '% of Total', align: 'right', value: (row, total) => (total > 0 ? percentText(row.actual / total, 1) : '—') },
+  { label: '% of Total', align: 'right', value: (row, total) => (total > 0 ? formatRateFixed(row.actual / total, 1) : '—') },
 ];
 
 function ActualCostByDivision({ finance: { costEntries, budget, summary } }: { finance: Finance }) {

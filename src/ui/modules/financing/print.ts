@@ -1,7 +1,7 @@
 import { buildProjectLedger, ledgerIncomeSummary } from '../../../rules/accounting/ledger.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
 import { holdbackPayable, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
-import { formatTaxLabel } from '../../../rules/law/tax.ts';
+import { formatRateFixed, formatTaxLabel } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatWholeDollars, formatLedgerCad as money } from '../../../rules/values/money.ts';
@@ -15,7 +15,6 @@ import {
   drawnToDate,
   glCashBalance,
   ledgerWithDraws,
-  percentText,
   postedDepreciation,
   salesTaxPosition,
   sourceOf,
@@ -56,7 +55,7 @@ const financingSources: Section = ({ sources, draws }) => [
       { key: 'total_facility', label: 'Facility', align: 'right', as: money },
       { label: 'Drawn', align: 'right', value: source => money(drawnToDate(source, draws)) },
       { label: 'Available', align: 'right', value: source => money(availableCredit(source, draws)) },
-      { key: 'interest_rate', label: 'Rate', align: 'right', as: rate => (rate ? percentText(rate, 2) : '—') },
+      { key: 'interest_rate', label: 'Rate', align: 'right', as: rate => (rate ? formatRateFixed(rate, 2) : '—') },
       { label: 'Maturity', value: source => plainDate(source.maturity_date) },
     ],
     sources,
@@ -109,7 +108,7 @@ const holdback: Section = (finance, project) => {
       [
         { key: 'scope', label: 'Scope' },
         { key: 'total', label: 'Total Cost', align: 'right', as: money },
-        { label: `Holdback (${percentText(rate, 0)})`, align: 'right', value: ({ total }) => money(total * rate) },
+        { label: `Holdback (${formatRateFixed(rate, 0)})`, align: 'right', value: ({ total }) => money(total * rate) },
         { label: 'Net Payable', align: 'right', value: ({ total }) => money(total - total * rate) },
       ],
       subcontractCostByScope(finance.costEntries),

@@ -15,9 +15,6 @@ type BudgetLine = Part<'masterformat_budget'>;
 
 export const totalAmount = (records: readonly { amount?: unknown }[]): number => roundCents(sumOf(records, record => num(record.amount)));
 
-/** "6.50%" of 0.065. */
-export const percentText = (fraction: unknown, decimals: number): string => `${(num(fraction) * 100).toFixed(decimals)}%`;
-
 // Sources and draws
 
 export const isDrawn = (draw: Draw | undefined): boolean => ['approved', 'funded'].includes(normalized(draw?.status));

@@ -1,8 +1,9 @@
+import { formatRateFixed } from '../../../rules/law/tax.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import { choice, date, money, number, register, shown, text } from '../../kit/index.ts';
 import { FINANCING_SOURCE_TYPES } from './choices.ts';
-import { availableCredit, drawnToDate, percentText } from './rules.ts';
+import { availableCredit, drawnToDate } from './rules.ts';
 import { SourcesHelp } from './tab-help.tsx';
 
 export const SourcesTab = register(
@@ -36,7 +37,7 @@ export const SourcesTab = register(
     extra: ({ draft, context }) => (
       <p className="quiet">
         Available after save: <strong>{formatLedgerCad(availableCredit(draft, context.draws))}</strong> · Rate:{' '}
-        <strong>{percentText(draft.interest_rate, 2)}</strong>
+        <strong>{formatRateFixed(draft.interest_rate, 2)}</strong>
       </p>
     ),
     above: () => <SourcesHelp />,
@@ -54,7 +55,7 @@ export const SourcesTab = register(
         as: formatLedgerCad,
         tone: (source, { draws }) => (availableCredit(source, draws) < 0 ? 'red' : 'green'),
       },
-      { key: 'interest_rate', as: rate => percentText(rate, 2) },
+      { key: 'interest_rate', as: rate => formatRateFixed(rate, 2) },
       'maturity_date',
     ],
     texts: {

@@ -1,4 +1,5 @@
 import { Printer } from 'lucide-react';
+import { formatRateFixed } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { isLiveClaim } from '../../../rules/values/statuses.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
@@ -24,7 +25,7 @@ import { openModule } from '../../shell/index.ts';
 import { QuickTaxCalculator } from './calculator.tsx';
 import { GstHstReconciliation } from './gst-hst-panel.tsx';
 import { taxReport } from './print.ts';
-import { CANADA, type Market, percentText, type TaxPart, UNITED_STATES } from './rules.ts';
+import { CANADA, type Market, type TaxPart, UNITED_STATES } from './rules.ts';
 import { T5018Panel } from './t5018-panel.tsx';
 import './tax.css';
 
@@ -35,7 +36,7 @@ const money = (amount: unknown) => formatCurrency(amount);
 const BREAKDOWN_COLUMNS: Column<BreakdownRow>[] = [
   { key: 'label', label: 'Component' },
   { key: 'base', label: 'Base', align: 'right', as: money },
-  { key: 'rate', label: 'Rate', align: 'right', as: rate => percentText(num(rate), 1) },
+  { key: 'rate', label: 'Rate', align: 'right', as: rate => formatRateFixed(num(rate), 1) },
   { key: 'amount', label: 'Amount', align: 'right', as: money },
 ];
 
@@ -67,7 +68,7 @@ const RateTiles = ({ market, code }: { market: Market; code: string }) => (
       {market.jurisdictions.map(place => (
         <li key={place.code} aria-current={place.code === code}>
           <strong>{place.code}</strong>
-          <strong>{percentText(place.rate, 1)}</strong>
+          <strong>{formatRateFixed(place.rate, 1)}</strong>
           <span className="quiet small">{place.caption}</span>
         </li>
       ))}

@@ -2,6 +2,7 @@ import type { GstHstFigures, GstHstReconciliation } from '../../../contract/acco
 import {
   calcTax,
   calcUSSalesTax,
+  formatRateFixed,
   formatRatePercent,
   formatTaxLabel,
   getAllProvinces,
@@ -32,8 +33,6 @@ export interface Market {
   taxOn(amount: number, code: string): { parts: TaxPart[]; total: number };
 }
 
-export const percentText = (rate: number, decimals: number): string => `${(rate * 100).toFixed(decimals)}%`;
-
 export const CANADA: Market = {
   title: 'Tax & HST / GST',
   jurisdictionWord: 'Province',
@@ -62,12 +61,12 @@ export const UNITED_STATES: Market = {
   title: 'Tax & State Sales Tax',
   jurisdictionWord: 'State',
   ratesTitle: 'US State Sales Tax Rates (State Level)',
-  jurisdictions: getAllUSStates().map(({ code, rate, label }) => ({ code, rate, choice: percentText(rate, 2), caption: label })),
+  jurisdictions: getAllUSStates().map(({ code, rate, label }) => ({ code, rate, choice: formatRateFixed(rate, 2), caption: label })),
   rate: code => getUSStateRate(code).rate,
-  regime: code => `State Sales Tax ${percentText(getUSStateRate(code).rate, 2)}`,
+  regime: code => `State Sales Tax ${formatRateFixed(getUSStateRate(code).rate, 2)}`,
   taxOn(base, code) {
     const { label: state, rate, tax } = calcUSSalesTax(base, code);
-    const salesTax = `Sales Tax (${percentText(rate, 2)})`;
+    const salesTax = `Sales Tax (${formatRateFixed(rate, 2)})`;
     return {
       parts: rate > 0 ? [{ name: `State ${salesTax}`, label: `${state} ${salesTax} — Materials`, base, rate, amount: tax }] : [],
       total: tax,

@@ -1,5 +1,6 @@
 import { Truck } from 'lucide-react';
 import { type Depreciation, decliningRate } from '../../../../rules/accounting/depreciation.ts';
+import { formatRateFixed } from '../../../../rules/law/tax.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -21,14 +22,13 @@ import {
   text,
 } from '../../../kit/index.ts';
 import { ASSET_CATEGORIES, ASSET_STATUSES, CCA_CLASSES, DEPRECIATION_METHODS } from '../choices.ts';
-import { percentText } from '../rules.ts';
 import { AssetNotes, DepreciationPreview, depreciationToday, PostingBanner } from './panels.tsx';
 
 type Asset = Row<'assets'>;
 type Amount = keyof Pick<Depreciation, 'cost' | 'salvage' | 'totalDepreciation' | 'bookValue'>;
 
 const DECLINING = 'declining-balance';
-const classOptions = () => CCA_CLASSES.map(({ id, covers, rate }) => option(id, `Class ${id} — ${covers} (${percentText(rate, 0)})`));
+const classOptions = () => CCA_CLASSES.map(({ id, covers, rate }) => option(id, `Class ${id} — ${covers} (${formatRateFixed(rate, 0)})`));
 
 const FIELDS: Field<Asset>[] = [
   text('name', 'Asset Name', {
@@ -86,7 +86,7 @@ const amountColumn = (label: string, amount: Amount): Column<Asset> => ({
 
 function methodText(asset: Asset): string {
   const { method } = depreciationToday(asset);
-  if (method === DECLINING) return `DB @${percentText(decliningRate(asset), 0)}`;
+  if (method === DECLINING) return `DB @${formatRateFixed(decliningRate(asset), 0)}`;
   return method === 'straight-line' ? 'SL' : 'UoP';
 }
 

@@ -7,6 +7,7 @@ import {
   isDueForPosting,
   postingAmount,
 } from '../../../../rules/accounting/depreciation.ts';
+import { formatRateFixed } from '../../../../rules/law/tax.ts';
 import { monthKey, toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad, formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -14,7 +15,6 @@ import { sumOf } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, Banner, Card, useMayWrite } from '../../../kit/index.ts';
 import { CCA_CLASSES } from '../choices.ts';
-import { percentText } from '../rules.ts';
 
 export const depreciationToday = (asset: AssetFields) => computeDepreciation(asset, toIsoDate(new Date()));
 
@@ -79,7 +79,7 @@ export const AssetNotes = () => (
       <ul>
         {CCA_CLASSES.map(({ id, rate, covers }) => (
           <li key={id}>
-            <strong>Class {id}</strong> ({percentText(rate, 0)}) — {covers}
+            <strong>Class {id}</strong> ({formatRateFixed(rate, 0)}) — {covers}
           </li>
         ))}
       </ul>
