@@ -29,7 +29,7 @@ function tileEngine() {
 
 /** The engine loads apart from the rest: when it cannot, its operations say so and everything else works. */
 export function registerTileEngine(): void {
-  tileEngine().catch(error => console.error('[boot]', error));
+  tileEngine().catch(error => console.error('[tile-engine] init failed', error));
 }
 
 const forward =

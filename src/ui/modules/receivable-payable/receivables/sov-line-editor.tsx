@@ -72,7 +72,7 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
     align: 'right',
     as,
     show: line => (
-      <span className="quiet previous" title="🔒 Auto-calculated from previous claims (read-only)">
+      <span className="quiet previous" title="Auto-calculated from previous claims (read-only)">
         {formatCurrency(line.prev_billed)} <Lock aria-hidden="true" />
       </span>
     ),
