@@ -128,7 +128,9 @@ it('a bid is entered, bidders are invited to a package, and its document is mail
   await send.getByLabel('Add an ad-hoc recipient').fill('late@entry.example');
   await page.keyboard.press('Enter');
   await send.getByRole('button', { name: 'Send to 3' }).dblclick();
-  await page.getByText('Sent to 2 bidder(s) (1 failed)').waitFor();
+  // This notice stays long enough to cover buttons that later tests click.
+  const notice = page.locator('[data-sonner-toast]', { hasText: 'Sent to 2 bidder(s) (1 failed)' });
+  await notice.locator('[data-close-button]').dispatchEvent('click');
   expect(smtp.received.map(mail => mail.recipients)).toEqual([['bids@caledon.example'], ['late@entry.example']]);
   expect(smtp.received[0]!.html).toMatch(/<h2>Arena: &lt;Phase 1&gt;<\/h2>.*Project Name: Riverside Arena<br>/s);
   expect(smtp.received[0]!.attachments[0]!.filename).toBe('Arena- -Phase 1-.html');
