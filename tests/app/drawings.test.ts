@@ -205,7 +205,8 @@ describe('the takeoff', () => {
     const measure = (name: string) => condition(name).getByRole('button', { name }).click();
     await measure('Exterior Wall');
     await sheet.click([100, 100], [500, 100]);
-    await sheet.doubleClick([500, 300]);
+    // Well beside the right angle that it snaps to: the second press must not add a leg out to the pointer.
+    await sheet.doubleClick([522, 300]);
     await measure('Concrete Slab');
     await sheet.click([100, 100], [500, 100], [500, 300], [100, 300]);
     await page.keyboard.press('Enter');

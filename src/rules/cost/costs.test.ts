@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
   availableToTransfer,
-  budgetLineForCommitment,
   budgetWarnings,
   buildCommitments,
+  commitmentLineFinder,
   commitmentTotalsBySource,
   divisionForScope,
   isSameBill,
@@ -76,7 +76,7 @@ test.each([
     { id: 1, scope: 'EIFS', division_id: '07' },
     { id: 2, scope: 'eifs', division_id: '09' },
   ];
-  expect(budgetLineForCommitment(commitment, lines)?.id).toBe(id);
+  expect(commitmentLineFinder(lines)(commitment)?.id).toBe(id);
 });
 
 test('an entry with the number of a live order is that order', () => {

@@ -210,9 +210,6 @@ export function commitmentLineFinder<Line extends BudgetLineFields>(lines: reado
   };
 }
 
-export const budgetLineForCommitment = <Line extends BudgetLineFields>(commitment: Placed, lines: readonly Line[]): Line | null =>
-  commitmentLineFinder(lines)(commitment);
-
 // The budget
 
 /** What ties costs and change orders to a budget line. Several lines may share a key: the first carries its amounts, the others none. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { addDaysIso } from '../values/dates.ts';
-import { computeCriticalPath, type LinkedTask, taskDays } from './critical-path.ts';
+import { computeCriticalPath, type LinkedTask, predecessorFinder, predecessorNamer, taskDays } from './critical-path.ts';
 
 const task = (id: number, days: number, more: Partial<LinkedTask> = {}): LinkedTask => ({
   id,
@@ -50,6 +50,12 @@ it('a predecessor names a WBS code before an id, and one that is gone is ignored
   const tasks = [task(1, 9, { predecessor: '77' }), task(2, 4, { wbs: '1' }), task(3, 2, { predecessor: '1' })];
   const path = computeCriticalPath(tasks, [{ task_id: 2, predecessor_id: 78 }]);
   expect(path).toMatchObject({ projectDuration: 9, critical: new Set([1]) });
+});
+
+it('the task that is chosen as a predecessor is the one found, whatever codes the others have', () => {
+  const tasks = [task(1, 1), task(2, 1, { wbs: '1' }), task(3, 1, { wbs: '1' }), task(4, 1)];
+  const texts = tasks.map(predecessorNamer(tasks));
+  expect([texts, texts.map(predecessorFinder(tasks))]).toEqual([['#1', '1', '#3', '4'], tasks]);
 });
 
 it('a task without dates passes its chain on and is never critical', () => {

@@ -5,7 +5,7 @@ export interface LinkedTask {
   wbs?: string | null;
   start_date?: string | null;
   end_date?: string | null;
-  /** The task that this one follows: its WBS code, or its id as text when it has none. */
+  /** The task that this one follows: its WBS code, its id as text, or "#" and its id. */
   predecessor?: string | null;
 }
 
@@ -28,8 +28,17 @@ export interface CriticalPath {
 export function predecessorFinder<Task extends LinkedTask>(tasks: readonly Task[]): (text: string | null | undefined) => Task | undefined {
   const byText = new Map<string, Task>();
   for (const task of tasks) if (task.wbs && !byText.has(task.wbs)) byText.set(task.wbs, task);
-  for (const task of tasks) if (!byText.has(String(task.id))) byText.set(String(task.id), task);
+  for (const task of tasks) for (const text of [String(task.id), `#${task.id}`]) if (!byText.has(text)) byText.set(text, task);
   return text => (text ? byText.get(text) : undefined);
+}
+
+/** Gives the text that names a task as a predecessor: its WBS code, else its id. Where that would find another task, "#" and its id. */
+export function predecessorNamer(tasks: readonly LinkedTask[]): (task: LinkedTask) => string {
+  const find = predecessorFinder(tasks);
+  return task => {
+    const text = task.wbs || String(task.id);
+    return find(text) === task ? text : `#${task.id}`;
+  };
 }
 
 /** Calendar days from start to end, both included; 0 without two dates. The typed `duration` plays no part. */

@@ -5,12 +5,12 @@ import { database, rows, value } from '../core/database.ts';
 
 /** Temporary, so nothing of it reaches the company's file. Triggers see every write of this connection, and are rolled back with it. */
 const CHANGE_LOG = `
-  create temp table cost_entry_log (position integer primary key, entry_id integer);
-  create temp trigger log_added_cost after insert on main.cost_entries
+  create temp table if not exists cost_entry_log (position integer primary key, entry_id integer);
+  create temp trigger if not exists log_added_cost after insert on main.cost_entries
     begin insert into cost_entry_log (entry_id) values (new.id); end;
-  create temp trigger log_changed_cost after update on main.cost_entries
+  create temp trigger if not exists log_changed_cost after update on main.cost_entries
     begin insert into cost_entry_log (entry_id) values (new.id); end;
-  create temp trigger log_deleted_cost after delete on main.cost_entries
+  create temp trigger if not exists log_deleted_cost after delete on main.cost_entries
     begin insert into cost_entry_log (entry_id) values (old.id); end;`;
 
 /** Beyond this many changes, reading the whole list is as quick. */

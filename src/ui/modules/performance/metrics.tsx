@@ -41,7 +41,7 @@ export function LiveMetrics({ model, view }: MetricsProps) {
     pv > 0
       ? ['SV (Schedule Variance)', formatAmount(sv), isOver(sv) ? 'behind (EV−PV)' : 'ahead (EV−PV)', varianceTone(sv)]
       : ['SV (Schedule Variance)', '—', 'needs a schedule (PV) to measure'],
-    ['TCPI', formatIndex(tcpi), isHardToRecover(tcpi) ? 'hard to recover' : 'achievable'],
+    ['TCPI', formatIndex(tcpi), isHardToRecover(view) ? 'hard to recover' : 'achievable'],
   ];
   return (
     <section className="card padded">

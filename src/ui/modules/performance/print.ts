@@ -21,7 +21,8 @@ const amountOrDash = (amount: unknown) => (amount ? formatAmount(amount) : '—'
 /** An index that cannot be formed says nothing either way. */
 const verdict = (index: number | null, good: string, bad: string) => (index === null ? '' : index >= 1 ? good : bad);
 
-function metrics({ cpi, spi, pv, ev, ac, cv, sv, eac, vac, tcpi, percent }: View) {
+function metrics(view: View) {
+  const { cpi, spi, pv, ev, ac, cv, sv, eac, vac, tcpi, percent } = view;
   const rows = [
     ['CPI', formatIndex(cpi), 'EV ÷ AC', verdict(cpi, 'Under budget', 'Over budget')],
     ['SPI', formatIndex(spi), 'EV ÷ PV', verdict(spi, 'Ahead of schedule', 'Behind schedule')],
@@ -32,7 +33,7 @@ function metrics({ cpi, spi, pv, ev, ac, cv, sv, eac, vac, tcpi, percent }: View
     ['SV — Schedule Var.', formatAmount(sv), 'EV − PV', isOver(sv) ? 'Behind' : 'Ahead'],
     ['EAC', formatAmount(eac), 'AC+(BAC−EV)÷CPI', 'Estimate at completion'],
     ['VAC', formatAmount(vac), 'BAC − EAC', isOver(vac) ? 'Expected overrun' : 'Expected saving'],
-    ['TCPI', formatIndex(tcpi), '(BAC−EV)÷(BAC−AC)', isHardToRecover(tcpi) ? 'Unrealistic' : 'Achievable'],
+    ['TCPI', formatIndex(tcpi), '(BAC−EV)÷(BAC−AC)', isHardToRecover(view) ? 'Unrealistic' : 'Achievable'],
     ['% Complete', `${percent.toFixed(1)}%`, 'EV ÷ BAC'],
   ];
   return block.table<string[]>(

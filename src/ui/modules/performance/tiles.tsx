@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Badge, band, type Tone } from '../../kit/index.ts';
-import { formatAmount, formatIndex, indexTone, isHardToRecover, varianceTone } from '../../shared/cost/formats.ts';
+import { formatAmount, formatIndex, indexTone, isBudgetSpent, isHardToRecover, varianceTone } from '../../shared/cost/formats.ts';
 import { isOver, underOrOver } from './formats.ts';
 import { LEAST_SNAPSHOTS, predictTrend, type Snapshot, type View } from './rules.ts';
 
@@ -46,8 +46,8 @@ function scheduleNote({ spi }: View): string {
 
 function recoveryNote(view: View): string {
   const { tcpi } = view;
-  if (tcpi === null) return withoutIndex(view);
-  return `Need ${tcpi.toFixed(2)}× efficiency ${isHardToRecover(tcpi) ? 'on remaining work — very hard to recover' : 'to finish on budget — doable'}`;
+  if (tcpi === null) return isBudgetSpent(view) ? 'The budget is already spent' : withoutIndex(view);
+  return `Need ${tcpi.toFixed(2)}× efficiency ${isHardToRecover(view) ? 'on remaining work — very hard to recover' : 'to finish on budget — doable'}`;
 }
 
 export function IndexTiles({ view }: { view: View }) {
@@ -91,7 +91,7 @@ export function IndexTiles({ view }: { view: View }) {
           label: 'TCPI',
           hint: 'To-Complete Performance Index. Efficiency needed to finish on budget. >1.2 = unrealistic.',
           value: formatIndex(tcpi),
-          tone: tcpi === null ? 'gray' : isHardToRecover(tcpi) ? 'red' : 'green',
+          tone: isHardToRecover(view) ? 'red' : tcpi === null ? 'gray' : 'green',
           formula: '(BAC−EV)÷(BAC−AC)',
           note: recoveryNote(view),
         },

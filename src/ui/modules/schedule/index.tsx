@@ -1,6 +1,6 @@
 import { CalendarRange, CloudRain, Plus, Printer, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
-import { computeCriticalPath, predecessorFinder, type TaskLink } from '../../../rules/schedule/critical-path.ts';
+import { computeCriticalPath, predecessorFinder, predecessorNamer, type TaskLink } from '../../../rules/schedule/critical-path.ts';
 import { daysBetween } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -54,11 +54,10 @@ function TaskSearchField({ id, value, onChange, form }: OwnProps<Task, string | 
   const options = useMemo(() => {
     // The stored text may name a task by its id although it has a WBS code by now.
     const current = predecessorFinder(tasks)(value);
+    const nameOf = predecessorNamer(tasks);
     return tasks
       .filter(task => task.id !== ownId)
-      .map(task =>
-        option(task === current ? value : task.wbs || String(task.id), [task.wbs, markedName(task)].filter(Boolean).join(' — ')),
-      );
+      .map(task => option(task === current ? value : nameOf(task), [task.wbs, markedName(task)].filter(Boolean).join(' — ')));
   }, [tasks, ownId, value]);
   return <Combobox {...{ id, value, onChange, options }} free={false} clearable placeholder="Search tasks…" />;
 }

@@ -1,3 +1,4 @@
+import type { EvmMetrics } from '../../../rules/cost/earned-value.ts';
 import { roundMoney } from '../../../rules/values/money.ts';
 import { band, formatCurrency, type Tone } from '../../kit/index.ts';
 
@@ -28,5 +29,10 @@ export function indexTone(index: number | null, amberFrom = 0.85): Tone {
   );
 }
 
-/** Above this TCPI the budget can hardly be met any more. */
-export const isHardToRecover = (tcpi: number | null): boolean => (tcpi ?? 0) > 1.2;
+type Totals = Pick<EvmMetrics, 'bac' | 'ev' | 'ac' | 'tcpi'>;
+
+/** The budget is overspent, or spent while work remains. There is no TCPI then: no efficiency would do. */
+export const isBudgetSpent = ({ bac, ev, ac }: Totals): boolean => bac > 0 && ac >= bac && (ev < bac || ac > bac);
+
+/** Above a TCPI of 1.2 the budget can hardly be met any more. */
+export const isHardToRecover = (totals: Totals): boolean => (totals.tcpi ?? 0) > 1.2 || isBudgetSpent(totals);

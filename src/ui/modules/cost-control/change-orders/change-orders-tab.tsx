@@ -4,7 +4,7 @@ import { approvedCoTotal, coValue } from '../../../../rules/changes/change-order
 import { formatWholeDollars, roundMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized, sumOf } from '../../../../rules/values/values.ts';
-import { ActionButton, aboveZero, Badge, type Column, Table, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, Badge, type Column, Table, useMayWrite } from '../../../kit/index.ts';
 import { withSign } from '../../../shared/cost/formats.ts';
 import { deleteChangeOrder } from '../actions.ts';
 import { CHANGE_ORDER_STATUSES } from '../choices.ts';
@@ -75,14 +75,15 @@ export function ChangeOrdersTab({ financials: { budget, changeOrders }, commands
     [budget, mayWrite, open],
   );
   const net = netOf(changeOrders);
+  const approved = approvedCoTotal(changeOrders);
   const pending = netOf(changeOrders.filter(changeOrder => normalized(changeOrder.status) === 'pending'));
   return (
     <>
       <Strip
         of={[
           { label: 'Total COs', value: changeOrders.length },
-          { label: 'Approved', value: aboveZero(withSign(whole))(approvedCoTotal(changeOrders)) },
-          { label: 'Pending', value: aboveZero(whole)(pending) },
+          { label: 'Approved', value: approved === 0 ? '—' : withSign(whole)(approved) },
+          { label: 'Pending', value: pending === 0 ? '—' : whole(pending) },
           { label: 'Net CO Value', value: whole(net), tone: net < 0 ? 'red' : undefined },
         ]}
       />

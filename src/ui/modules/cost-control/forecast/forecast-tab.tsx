@@ -119,7 +119,8 @@ const COLUMNS: Column<Row, Forecast>[] = [
 ];
 
 function ProjectFigures({ financials }: { financials: Financials }) {
-  const { cpi, spi, eac, vac, tcpi } = calcEVM(financials);
+  const metrics = calcEVM(financials);
+  const { cpi, spi, eac, vac, tcpi } = metrics;
   const { costEntryCount, actualCostFromEntries, approvedCOCount, totalCOAmount, pendingCOCount } = financials;
   return (
     <Strip
@@ -131,7 +132,7 @@ function ProjectFigures({ financials }: { financials: Financials }) {
         {
           label: 'TCPI',
           value: formatIndex(tcpi),
-          tone: isHardToRecover(tcpi) ? 'red' : 'green',
+          tone: isHardToRecover(metrics) ? 'red' : 'green',
           hint: '(BAC−EV)÷(BAC−AC) — required future efficiency',
         },
       ]}

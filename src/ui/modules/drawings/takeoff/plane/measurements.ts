@@ -86,7 +86,7 @@ export interface ConditionTotal {
   qtyLabel: string;
 }
 
-export const conditionIdOf = (object: TakeoffObject) => object.meta.conditionId ?? object.conditionId;
+const conditionIdOf = (object: TakeoffObject) => object.meta.conditionId ?? object.conditionId;
 
 function total(type: Condition['type'], objects: TakeoffObject[], upf = 0): [qty: number, label: string] {
   if (objects.length === 0) return [0, '—'];

@@ -47,7 +47,7 @@ interface ObjectDrag {
 
 /** A hand that clicks moves a little. That must not shift a measured point. */
 const DRAG_THRESHOLD_PX = 3;
-/** A last point this close to the one before is the second press of a double click. In PDF points. */
+/** A last point this close to the one before is a double tap, which a touch screen does not count. In PDF points. */
 const DOUBLE_CLICK_DISTANCE = 2;
 
 /** Turns presses, drags and commands into objects, changes and calibrations. It neither draws nor stores. */
@@ -100,8 +100,9 @@ export class ToolController {
       case 'linear':
       case 'area':
       case 'volume':
-        // A footprint that waits for its depth must not be lost to the next one.
-        if (!this.pending) this.currentPts = [...this.currentPts, point];
+        // A footprint that waits for its depth must not be lost to the next one. The second press of a double click adds
+        // nothing: where the first has snapped away from the pointer, it would add a leg back to it.
+        if (!this.pending && clickCount <= 1) this.currentPts = [...this.currentPts, point];
         return;
       default:
         if (clickCount <= 1) this.place(point);
