@@ -18,8 +18,10 @@ import { NAME_FIELD } from './rows.ts';
 
 /** Draws the row if it is out of view, and gives the focus to its field of this label. */
 export function focusField(editor: Editor, rowKey: string, label: string): void {
-  flushSync(() => editor.setState({ focusedRow: rowKey }));
-  const field = document.querySelector<HTMLInputElement>(`[data-row="${rowKey}"] [aria-label="${label}"]`);
+  const find = () => document.querySelector<HTMLInputElement>(`[data-row="${rowKey}"] [aria-label="${label}"]`);
+  // Only when needed: drawing before the focus moves means drawing and laying out twice for one key.
+  if (!find()) flushSync(() => editor.setState({ focusedRow: rowKey }));
+  const field = find();
   field?.focus({ preventScroll: true });
   field?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   field?.select();

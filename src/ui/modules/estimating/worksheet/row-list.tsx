@@ -67,7 +67,7 @@ function useRowsInView(rows: WorksheetRow[]) {
   }, []);
 
   const rangeExtractor = useMemo(() => {
-    const kept = [focusedRow, draggedLine].map(key => layout.findIndex(row => row.key === key)).filter(index => index >= 0);
+    const kept = [focusedRow, draggedLine].map(key => (key ? layout.findIndex(row => row.key === key) : -1)).filter(index => index >= 0);
     return (range: Range) => [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b);
   }, [layout, focusedRow, draggedLine]);
   const estimateSize = useCallback((index: number) => USUAL_HEIGHTS[layout[index].kind], [layout]);
