@@ -142,6 +142,8 @@ try {
       await page.evaluate(`${element('.scope-strip button')}.click()`);
       await until(element('.line-row'));
     });
+    // A digit that is not committed yet: what a key costs on this computer, under its present load, without any calculation.
+    const rawKey = await keyTime('Labour rate', run => String(run + 1), '5');
     const rateKey = await keyTime('Labour rate', run => String(run + 1), 'Enter');
     const wallKey = await keyTime('Wall length', run => String(run + 1), '5');
     const saving = await longestTask(async () => {
@@ -150,7 +152,7 @@ try {
     });
     smallWallKey ||= wallKey;
     report(`${name}: opening, to the painted worksheet`, opening, 500);
-    report(`${name}: a key in a rate, to the new bid`, rateKey, 16);
+    report(`${name}: a key in a rate, to the new bid (raw ${rawKey.toFixed(1)})`, rateKey, 16);
     report(`${name}: a key in a wall's length, ${wallKey.toFixed(1)} ms`, wallKey / smallWallKey, 1.4, '× ');
     report(`${name}: longest task during a save`, saving, 16);
     await page.getByRole('button', { name: 'Estimate History' }).click();

@@ -183,20 +183,21 @@ function estimateTable(scopes: TradeTotals[], shown: Shown) {
 function financialSummary(summary: Summary, isItemised: boolean, isSelection: boolean, shown: Shown) {
   const row = (label: string, amount: number) => html`<tr><td>${label}</td><td class="num">${formatAmount(amount)}</td></tr>`;
   const rowIfAny = (label: string, amount: number) => amount !== 0 && row(label, amount);
+  // Selected scopes carry a share of these amounts, which is not that percent of the rows above.
+  const withPercent = (label: string, percent: number) => (isSelection ? label : `${label} (${percent}%)`);
   const profitLabel =
-    summary.subProfitPct > 0
+    summary.subProfitPct > 0 && !isSelection
       ? `Profit (${summary.profitPct}% self-perform / ${summary.subProfitPct}% subs)`
-      : `Profit / Margin (${summary.profitPct}%)`;
+      : withPercent('Profit / Margin', summary.profitPct);
   return html`<table class="totals">${[
     shown.showLabourRates && row('Labour Subtotal', summary.labourSubtotal),
     shown.showMaterialRates && row('Material Subtotal', summary.materialSubtotal),
     row('Direct Cost Subtotal', summary.subtotal),
-    // Selected scopes carry a share of the whole burden, which is not that percent of their own labour.
-    rowIfAny(isSelection ? 'Labour Burden' : `Labour Burden (${summary.labourBurdenPct}%)`, summary.labourBurdenAmount),
+    rowIfAny(withPercent('Labour Burden', summary.labourBurdenPct), summary.labourBurdenAmount),
     rowIfAny(`${summary.pstLabel || 'PST'} (on PST-applicable materials)`, summary.pstAmount),
     shown.showOh && [
       rowIfAny(isItemised ? 'Overhead' : `Overhead (${summary.ohPct}%)`, summary.ohAmount),
-      rowIfAny(`Contingency (${summary.contingencyPct}%)`, summary.contingencyAmount),
+      rowIfAny(withPercent('Contingency', summary.contingencyPct), summary.contingencyAmount),
       rowIfAny(profitLabel, summary.profitAmount),
     ],
     rowIfAny('Allowances (pass-through)', summary.allowanceTotal),

@@ -116,13 +116,6 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
           {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
         </Editable>
       </div>
-      {hasQuantityBar ? (
-        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
-      ) : (
-        <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
-          qty per component
-        </span>
-      )}
       <span className="head-actions">
         <QuantityBadge assembly={assembly} />
         <strong>{amount ? formatAmount(amount) : '$0'}</strong>
@@ -153,6 +146,13 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
           </IconButton>
         </Editable>
       </span>
+      {hasQuantityBar ? (
+        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
+      ) : (
+        <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
+          qty per component
+        </span>
+      )}
       {showsNotes && (
         <textarea
           className="input area"

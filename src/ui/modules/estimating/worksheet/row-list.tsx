@@ -157,7 +157,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   }
 
   return (
-    <div className={pstLabel === undefined ? 'row-list' : 'row-list with-pst'}>
+    <div className={`row-list ${pstLabel === undefined ? '' : 'with-pst'} ${isDrywall ? 'drywall' : ''}`}>
       <ColumnHeads pstLabel={pstLabel} />
       <div ref={list} role="list" className="rows" style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown} onFocus={onFocus}>
         {virtualizer.getVirtualItems().map(({ index, start }) => (
