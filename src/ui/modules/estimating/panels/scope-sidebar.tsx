@@ -45,6 +45,7 @@ async function removeScope(editor: Editor, { client_id, name }: Trade): Promise<
 
 function ScopeList({ trades }: { trades: Trade[] }) {
   const editor = useEditor();
+  const mayWrite = useMayWrite();
   const scope = useEditorState(state => state.scope);
   const entry = (key: string, content: ReactNode, tools?: ReactNode) => (
     <div key={key} className={key === scope ? 'panel-row current' : 'panel-row'}>
@@ -58,7 +59,7 @@ function ScopeList({ trades }: { trades: Trade[] }) {
     <>
       <div className="panel-row">
         <div className="panel-note">Active scopes in this estimate</div>
-        <IconButton label="Add blank scope" onClick={() => editor.change(addTrade(newTrade()))}>
+        <IconButton label="Add blank scope" disabled={!mayWrite} onClick={() => editor.change(addTrade(newTrade()))}>
           <Plus />
         </IconButton>
       </div>
@@ -71,7 +72,7 @@ function ScopeList({ trades }: { trades: Trade[] }) {
               {trade.name || 'Untitled'}
             </span>
           </>,
-          <IconButton label="Remove scope from estimate" danger onClick={() => removeScope(editor, trade)}>
+          <IconButton label="Remove scope from estimate" danger disabled={!mayWrite} onClick={() => removeScope(editor, trade)}>
             <X />
           </IconButton>,
         ),

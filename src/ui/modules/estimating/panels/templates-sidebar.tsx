@@ -88,6 +88,7 @@ function useFolds(matching: ReadonlySet<string>) {
 
 export function TemplatesSidebar() {
   const editor = useEditor();
+  const mayWrite = useMayWrite();
   const openTrade = useEditorState(state => activeScopeOf(state)?.trade);
   const scopeNames = useEditorState(useShallow(state => state.tree.trades.map(trade => trade.name)));
   const { data: templates = [] } = useRead(api.listTradeTemplates);
@@ -141,7 +142,7 @@ export function TemplatesSidebar() {
           <IconButton label="Collapse all" onClick={() => foldAll(true)}>
             <ChevronsDownUp />
           </IconButton>
-          <IconButton label="Add blank trade" pressed={isAdding} onClick={() => setAdding(!isAdding)}>
+          <IconButton label="Add blank trade" disabled={!mayWrite} pressed={isAdding} onClick={() => setAdding(!isAdding)}>
             <Plus />
           </IconButton>
         </div>
