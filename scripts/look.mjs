@@ -15,7 +15,7 @@ const loader = await createServer({
   appType: 'custom',
   logLevel: 'error',
 });
-const { moduleIds, isBuilt } = await loader.ssrLoadModule('/shell/navigation/registry.ts');
+const { moduleIds } = await loader.ssrLoadModule('/shell/navigation/registry.ts');
 const load = path => loader.ssrLoadModule(join(root, path));
 const { startSampleApplication, showModule } = await load('tests/support/sample-application.ts');
 const { fillContractor } = await load('tests/support/sample/index.ts');
@@ -47,7 +47,7 @@ try {
     await page.waitForTimeout(600);
     await page.screenshot({ path: join(pictures, `${name}.png`) });
   };
-  for (const id of wanted.length > 0 ? wanted : moduleIds.filter(isBuilt)) {
+  for (const id of wanted.length > 0 ? wanted : moduleIds) {
     await showModule(page, id);
     await takePicture(id);
     const tabs = page.locator(`.module-slot[data-module="${id}"] [role=tablist]`).first().getByRole('tab');

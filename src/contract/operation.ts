@@ -28,8 +28,6 @@ export interface Operation<Call = never, Form = 'envelope'> {
   record?: RecordRule;
   /** Another name of the operation with this method name. */
   sameAs?: string;
-  /** Declared, but its work is still to come: it answers a refusal that says so. */
-  later?: true;
   /** Only carries the type. */
   call?: Call;
 }
@@ -49,7 +47,7 @@ export interface RecordRule {
 }
 
 type Anything = (...given: never[]) => unknown;
-type Options = { channel?: string; later?: true };
+type Options = { channel?: string };
 
 /** `read<(id: Id) => Row<'rfis'>>()`; an answer without the envelope: `read.bare<() => boolean>()`. */
 function declare(right: Right) {

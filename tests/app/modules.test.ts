@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { isBuilt, moduleIds } from '../../src/ui/shell/navigation/registry.ts';
+import { moduleIds } from '../../src/ui/shell/navigation/registry.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 
@@ -18,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => application?.close());
 
-it.each(moduleIds.filter(isBuilt))('%s opens without an error in the page or in the service', async id => {
+it.each(moduleIds)('%s opens without an error in the page or in the service', async id => {
   const { page } = application;
   errors.length = 0;
   const before = application.output().length;

@@ -11,7 +11,7 @@ const { appMenus } = await import('../../src/ui/shell/frame/menus.ts');
 const { commandPaletteEntries } = await import('../../src/ui/shell/navigation/palette-entries.ts');
 const { shortcutTable } = await import('../../src/ui/shell/navigation/shortcuts.ts');
 const { visibleTabs } = await import('../../src/ui/shell/navigation/ribbon-tabs.ts');
-const { isBuilt, moduleIds, moduleRegistry } = await import('../../src/ui/shell/navigation/registry.ts');
+const { moduleIds, moduleRegistry } = await import('../../src/ui/shell/navigation/registry.ts');
 
 let application: RunningApplication;
 let page: Page;
@@ -100,7 +100,7 @@ const EFFECTS: Record<string, () => Promise<unknown>> = {
 const ENDINGS = new Set(['Exit', 'Close']);
 
 type Entry = { label: string; module?: keyof typeof moduleRegistry; run?: unknown };
-const isHere = ({ label, module, run }: Entry) => (module ? isBuilt(module) : Boolean(run) && !ENDINGS.has(label));
+const isHere = ({ label, module, run }: Entry) => Boolean(module) || (Boolean(run) && !ENDINGS.has(label));
 
 async function follows({ label, module }: Entry, press: () => Promise<unknown>): Promise<void> {
   const effect = module ? shows(module) : EFFECTS[label]?.();
@@ -111,7 +111,7 @@ async function follows({ label, module }: Entry, press: () => Promise<unknown>):
 describe('every way into the program does what it says', () => {
   beforeEach(() => showModule(page, 'vendors'));
 
-  it.each(visibleTabs(isBuilt).flatMap(tab => tab.groups.flatMap(({ modules }) => modules.map(id => [tab.label, id] as const))))(
+  it.each(visibleTabs(() => true).flatMap(tab => tab.groups.flatMap(({ modules }) => modules.map(id => [tab.label, id] as const))))(
     'ribbon: %s, %s',
     async (tab, id) => {
       await page.getByRole('tab', { name: tab }).click();
@@ -182,7 +182,7 @@ describe('the window', () => {
     await showModule(page, 'vendors');
     await page.getByRole('button', { name: 'Add Vendor' }).click();
     await page.getByRole('dialog').getByRole('textbox').first().fill('Half typed');
-    const others = moduleIds.filter(id => id !== 'vendors' && isBuilt(id)).slice(0, 10);
+    const others = moduleIds.filter(id => id !== 'vendors').slice(0, 10);
     for (const id of others) await showModule(page, id);
     expect(await page.locator('.module-slot').count()).toBe(Math.min(others.length + 1, 8));
     await showModule(page, 'vendors');

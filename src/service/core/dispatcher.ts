@@ -35,20 +35,14 @@ export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = 
   const missing: string[] = [];
   for (const [path, operation] of operationsOf(contract)) {
     const name = operation.sameAs ?? path;
-    const handle = own.get(name) ?? (operation.record && (recordHandler(operation.record) as Handle)) ?? (operation.later && notYet);
+    const handle = own.get(name) ?? (operation.record && (recordHandler(operation.record) as Handle));
     if (handle) served.set(path, { operation, handle });
     else missing.push(path);
   }
   const undeclared = [...own.keys()].filter(path => !served.has(path));
-  const stillLater = [...own.keys()].filter(path => served.get(path)?.operation.later);
-  if (stillLater.length > 0) throw new Error(`Operations that have a handler and are still marked "later": ${stillLater.join(', ')}`);
   if (missing.length > 0) throw new Error(`Operations without a handler: ${missing.join(', ')}`);
   if (undeclared.length > 0) throw new Error(`Handlers of operations that are not declared: ${undeclared.join(', ')}`);
 }
-
-const notYet = () => {
-  throw new Error('This function is not available in this version yet');
-};
 
 function tellWhatChanged(): void {
   const tables = takeWrittenTables();

@@ -16,7 +16,7 @@ export { warnOfIncompleteImport } from './navigation/commands.ts';
 export { type Events, onEvent, sendEvent } from './navigation/events.ts';
 export { prefetchModule } from './navigation/lazy-module.ts';
 export { mayOpenModule } from './navigation/module-host.tsx';
-export { isBuilt, type ModuleId, moduleRegistry, projectFreeModules } from './navigation/registry.ts';
+export { type ModuleId, moduleRegistry, projectFreeModules } from './navigation/registry.ts';
 export { type ModuleRequest, openModule, openSearch, useModuleRequest } from './navigation/state.ts';
 export { type App, saveSettings, useApp } from './session/app.tsx';
 export {

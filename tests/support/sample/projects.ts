@@ -1,25 +1,14 @@
-import { type Api, contract } from '../../../src/contract/index.ts';
-import type { Answer, Id } from '../../../src/contract/operation.ts';
+import type { Id } from '../../../src/contract/operation.ts';
 import { gstHstRate } from '../../../src/rules/law/tax.ts';
 import { roundMoney } from '../../../src/rules/values/money.ts';
-import type { Row, TableName } from '../../../src/schema/tables.ts';
-import { upsert } from '../../../src/service/core/writer.ts';
+import type { Row } from '../../../src/schema/tables.ts';
+import { data } from '../answer.ts';
 import { type Sample, textTable } from '../sample.ts';
 
 /**
  * A contractor in the middle of the season: twelve projects with claims, bills, changes, questions and deadlines that
  * fit each other, all dated from today. For pictures and for trying things out by hand.
  */
-
-type Saves = { [K in keyof Api]: Api[K] extends (record: never) => Promise<Answer<{ id: Id }>> ? K : never }[keyof Api];
-
-/** Saves as a screen would; where that operation is still to come, the row writer stands in. */
-async function save<Table extends TableName>(api: Api, method: Saves, table: Table, record: Partial<Row<Table>>): Promise<Id> {
-  if (contract[method].later) return upsert(table, record).id;
-  const answer = await (api[method] as (record: object) => Promise<Answer<{ id: Id }>>)(record);
-  if (!answer.success) throw new Error(`${method}: ${answer.error}`);
-  return answer.data.id;
-}
 
 /** Days from today until the start and the end. */
 const projects = `
@@ -99,21 +88,23 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
       const holdback_amount = roundMoney(work * 0.1);
       const tax_amount = roundMoney((work - holdback_amount) * gstHstRate(province));
       const paid = sent < (id % 3 === 0 ? -62 : -34);
-      await save(api, 'saveProgressClaim', 'progress_claims', {
-        project_id: id,
-        claim_number: number,
-        period_start: day(sent - 30),
-        period_end: day(sent - 1),
-        invoice_date: day(sent),
-        submitted_date: day(sent),
-        status: paid ? 'paid' : number === count && sent > -3 ? 'draft' : 'approved',
-        paid_date: paid ? day(sent + 27) : undefined,
-        due_date: day(sent + 28),
-        gross_amount: roundMoney(work + tax_amount),
-        tax_amount,
-        holdback_amount,
-        net_amount: roundMoney(work - holdback_amount + tax_amount),
-      });
+      await data(
+        api.saveProgressClaim({
+          project_id: id,
+          claim_number: number,
+          period_start: day(sent - 30),
+          period_end: day(sent - 1),
+          invoice_date: day(sent),
+          submitted_date: day(sent),
+          status: paid ? 'paid' : number === count && sent > -3 ? 'draft' : 'approved',
+          paid_date: paid ? day(sent + 27) : undefined,
+          due_date: day(sent + 28),
+          gross_amount: roundMoney(work + tax_amount),
+          tax_amount,
+          holdback_amount,
+          net_amount: roundMoney(work - holdback_amount + tax_amount),
+        }),
+      );
     }
   }
 
@@ -132,27 +123,31 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
       };
       const category = ['material', 'labour', 'subcontract', 'equipment'][number % 4]!;
       const paid = dated < -30 && !(id % 4 === 1 && number === count - 2);
-      await save(api, 'saveInvoice', 'invoices', {
-        ...bill,
-        total: roundMoney(amount + tax),
-        vendor_name: vendor,
-        description: `Work and supplies for ${name}`,
-        invoice_date: day(dated),
-        due_date: day(dated + 30),
-        status: paid ? 'paid' : 'approved',
-      });
-      await save(api, 'addCostEntry', 'cost_entries', {
-        ...bill,
-        vendor,
-        category,
-        entry_date: day(dated),
-        status: paid ? 'paid' : 'approved',
-      });
+      await data(
+        api.saveInvoice({
+          ...bill,
+          total: roundMoney(amount + tax),
+          vendor_name: vendor,
+          description: `Work and supplies for ${name}`,
+          invoice_date: day(dated),
+          due_date: day(dated + 30),
+          status: paid ? 'paid' : 'approved',
+        }),
+      );
+      await data(
+        api.addCostEntry({
+          ...bill,
+          vendor,
+          category,
+          entry_date: day(dated),
+          status: paid ? 'paid' : 'approved',
+        }),
+      );
     }
   }
 
   for (const { bid_due_date, ...bid } of textTable<Row<'bid_tracker'>>(bids)) {
-    await save(api, 'saveBidTracker', 'bid_tracker', { ...bid, bid_due_date: day(Number(bid_due_date)) });
+    await data(api.saveBidTracker({ ...bid, bid_due_date: day(Number(bid_due_date)) }));
   }
 
   for (const [project_id, co_number, status, co_value, approved, description] of [
@@ -163,15 +158,17 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
     [clinic, 'CO-003', 'draft', 7_950, 0, 'Extra power for the imaging room'],
   ] as const) {
     const approved_date = status === 'approved' ? day(approved) : undefined;
-    await save(api, 'saveChangeOrder', 'change_orders', {
-      project_id,
-      co_number,
-      status,
-      co_value,
-      total: co_value,
-      approved_date,
-      description,
-    });
+    await data(
+      api.saveChangeOrder({
+        project_id,
+        co_number,
+        status,
+        co_value,
+        total: co_value,
+        approved_date,
+        description,
+      }),
+    );
   }
   for (const [index, [project_id, subject, status]] of (
     [
@@ -183,22 +180,26 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
       [arena, 'Floor drain capacity', 'Closed'],
     ] as const
   ).entries()) {
-    await save(api, 'saveRFI', 'rfis', { project_id, subject, status, rfi_number: index + 1, due_date: day(index - 2) });
+    await data(api.saveRFI({ project_id, subject, status, rfi_number: index + 1, due_date: day(index - 2) }));
   }
 
-  await save(api, 'saveLien', 'liens', {
-    project_id: condos,
-    claimant: 'Tri-City Scaffolding',
-    amount: 64_300,
-    date_filed: day(-41),
-    expiry_date: day(12),
-  });
-  await save(api, 'saveLienHoldbackRelease', 'lien_holdback_releases', {
-    project_id: clinic,
-    claim_reference: 'Claims 1 to 3',
-    holdback_amount: 58_900,
-    lien_expiry_date: day(-4),
-  });
+  await data(
+    api.saveLien({
+      project_id: condos,
+      claimant: 'Tri-City Scaffolding',
+      amount: 64_300,
+      date_filed: day(-41),
+      expiry_date: day(12),
+    }),
+  );
+  await data(
+    api.saveLienHoldbackRelease({
+      project_id: clinic,
+      claim_reference: 'Claims 1 to 3',
+      holdback_amount: 58_900,
+      lien_expiry_date: day(-4),
+    }),
+  );
   for (const [project_id, type, expires, permit_number, authority, fee] of [
     [depot, 'Building', 9, 'BP-2026-0418', 'City of Vancouver', 4120],
     [arena, 'Demolition', 33, 'DM-1182', 'City of Barrie', 850],
@@ -206,31 +207,37 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
     [school, 'Electrical', 140, 'ESA-771204', 'Electrical Safety Authority', 1275.5],
     [school, 'Plumbing', 190, 'PL 26-001902', 'City of Mississauga', 940],
   ] as const) {
-    await save(api, 'savePermit', 'permits', {
-      project_id,
-      type,
-      permit_number,
-      authority,
-      fee,
-      status: 'Active',
-      issued_date: day(expires - 365),
-      expiry_date: day(expires),
-    });
+    await data(
+      api.savePermit({
+        project_id,
+        type,
+        permit_number,
+        authority,
+        fee,
+        status: 'Active',
+        issued_date: day(expires - 365),
+        expiry_date: day(expires),
+      }),
+    );
   }
-  await save(api, 'saveBond', 'insurance_bonds', {
-    project_id: plant,
-    type: 'Performance Bond',
-    provider: 'Dominion Surety',
-    expiry_date: day(24),
-  });
-  await save(api, 'saveBond', 'insurance_bonds', {
-    project_id: library,
-    type: 'General Liability',
-    provider: 'Laurier Assurance',
-    expiry_date: day(220),
-  });
+  await data(
+    api.saveBond({
+      project_id: plant,
+      type: 'Performance Bond',
+      provider: 'Dominion Surety',
+      expiry_date: day(24),
+    }),
+  );
+  await data(
+    api.saveBond({
+      project_id: library,
+      type: 'General Liability',
+      provider: 'Laurier Assurance',
+      expiry_date: day(220),
+    }),
+  );
   for (const { insured, ...vendor } of textTable<Partial<Row<'vendors'>> & { insured: number }>(vendors)) {
-    await save(api, 'saveVendor', 'vendors', { ...vendor, province: 'ON', insurance_expiry: insured ? day(insured) : undefined });
+    await data(api.saveVendor({ ...vendor, province: 'ON', insurance_expiry: insured ? day(insured) : undefined }));
   }
   for (const [project_id, age] of [
     [school, 12],
@@ -240,12 +247,14 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
     [library, 15],
     [plant, 26],
   ] as const) {
-    await save(api, 'saveBankRec', 'bank_reconciliations', {
-      project_id,
-      statement_date: day(-age),
-      statement_balance: 0,
-      status: 'completed',
-    });
+    await data(
+      api.saveBankRec({
+        project_id,
+        statement_date: day(-age),
+        statement_balance: 0,
+        status: 'completed',
+      }),
+    );
   }
   await api.saveSettings({ company_name: 'Harbourline Builders Ltd.', company_city: 'Toronto', company_province: 'ON' });
   return { school, clinic, condos, depot, arena, library, plant, townhomes, lobby, warehouse, pharmacy } as Sample['projects'];

@@ -5,7 +5,7 @@ import './landing.css';
 import './day-planner.css';
 import { api } from '../../api.ts';
 import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
-import { isBuilt, openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
+import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
 import type { Target } from './alerts.ts';
 import { buildBriefingItems } from './briefing.ts';
 import { DailyBriefing } from './briefing-dialog.tsx';
@@ -116,12 +116,11 @@ export default function PortfolioDashboard() {
             {ready && briefing.length > 0 && <span className="badge tone-red">{fewer(briefing.length)}</span>}
           </button>
           <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />
-          {isBuilt('bid-management') && (
-            <button type="button" className="button" onClick={() => openModule('bid-management')}>
-              <Gavel />
-              Bid Management
-            </button>
-          )}
+
+          <button type="button" className="button" onClick={() => openModule('bid-management')}>
+            <Gavel />
+            Bid Management
+          </button>
           <NewProject />
         </div>
       </header>

@@ -18,7 +18,7 @@ import type { DashboardSummary } from '../../../contract/projects.ts';
 import { daysUntil, parseDateLoose } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { formatCurrency, useMayWrite } from '../../kit/index.ts';
-import { isBuilt, type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
+import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
 import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';
 import type { Bid } from './rules.ts';
 
@@ -45,13 +45,11 @@ export const NewProject = ({ label = 'New Project' }) =>
   );
 
 export function QuickActions() {
-  const offered = quickActions.filter(([, module]) => isBuilt(module));
   // "New Project" alone stands in the heading already.
-  if (offered.length < 2) return null;
   return (
     <section className="card action-grid" data-no-print>
       <h2>Quick Actions</h2>
-      {offered.map(([label, module, Icon]) => (
+      {quickActions.map(([label, module, Icon]) => (
         <button
           key={label}
           type="button"

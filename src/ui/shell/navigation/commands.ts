@@ -5,7 +5,7 @@ import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
 import { hasUnsaved } from '../../kit/dialogs/unsaved.ts';
 import { selectedProject } from '../session/projects.tsx';
-import { isBuilt, type ModuleId } from './registry.ts';
+import type { ModuleId } from './registry.ts';
 import { type ModuleRequest, openModule } from './state.ts';
 
 /** What menus, palette and keys are lists of: a module to open, or something to do. */
@@ -15,9 +15,6 @@ export interface Command {
   request?: ModuleRequest;
   run?: () => unknown;
 }
-
-/** A module that is not built yet stays out of every list. */
-export const isAvailable = ({ module }: Command) => !module || isBuilt(module);
 
 export const perform = ({ module, request, run }: Command) => (module ? openModule(module, request) : run?.());
 

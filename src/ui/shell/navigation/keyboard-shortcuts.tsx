@@ -4,13 +4,12 @@ import { ModuleVisible } from '../../kit/data/app-context.ts';
 import { isTyping, keyName, onUnhandledKey } from '../../kit/dialogs/keys.ts';
 import { Modal } from '../../kit/dialogs/overlay.tsx';
 import { reloadApp } from '../system/reload.ts';
-import { type Command, isAvailable, perform, printView } from './commands.ts';
+import { type Command, perform, printView } from './commands.ts';
 import { type Shortcut, shortcutTable } from './shortcuts.ts';
 import { openDialog, useWindowState } from './state.ts';
 
-const available = shortcutTable.filter(isAvailable);
 const heard = new Map<string, Command & { always?: true }>([
-  ...available.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
+  ...shortcutTable.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
   // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
   ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
   ['F5', { label: 'Refresh App', run: reloadApp, always: true }],
@@ -41,10 +40,10 @@ export function KeyboardShortcuts() {
       }
     >
       <div className="shortcut-groups">
-        {[...new Set(available.map(row => row.group))].map(group => (
+        {[...new Set(shortcutTable.map(row => row.group))].map(group => (
           <section key={group}>
             <h3>{group}</h3>
-            {available
+            {shortcutTable
               .filter(row => row.group === group)
               .map(row => (
                 <ShortcutRow key={row.keys.join()} row={row} />

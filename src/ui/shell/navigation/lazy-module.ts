@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { reloadOnce } from '../system/reload.ts';
-import { isBuilt, isModuleId, loadModule, type ModuleId } from './registry.ts';
+import { isModuleId, loadModule, type ModuleId } from './registry.ts';
 
 const ATTEMPTS = 3;
 const NOT_ARRIVED = /Loading chunk|Failed to fetch dynamically imported module|importing/;
@@ -41,7 +41,7 @@ const prefetched = new Set<ModuleId>();
 
 /** Fetches a module's code ahead of time. A failure is silent: the module is fetched again later. */
 export function prefetchModule(id: string): void {
-  if (!isModuleId(id) || prefetched.has(id) || !isBuilt(id)) return;
+  if (!isModuleId(id) || prefetched.has(id)) return;
   prefetched.add(id);
   keepScreen(id).catch(() => prefetched.delete(id));
 }

@@ -1,4 +1,4 @@
-import { FolderOpen, Hammer, Hourglass, Lock, TriangleAlert } from 'lucide-react';
+import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
 import { idInWords } from '../../../rules/values/text.ts';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
@@ -10,7 +10,7 @@ import { useProjects } from '../session/projects.tsx';
 import { logError } from '../system/errors.ts';
 import { reloadApp } from '../system/reload.ts';
 import { fetchScreen, screenOf } from './lazy-module.ts';
-import { isBuilt, type ModuleId, moduleRegistry, projectFreeModules } from './registry.ts';
+import { type ModuleId, projectFreeModules } from './registry.ts';
 import { ModuleContext, openDialog, openModule } from './state.ts';
 
 /** Every role sees these. */
@@ -70,7 +70,7 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
         <ModuleVisible value={around && shown}>
           <UnsavedHere value={unsavedIn(id)}>
             <ModuleBoundary>
-              {isBuilt(id) ? <ModuleScreen id={id} /> : <Notice icon={<Hammer />} title={`${moduleRegistry[id].title} is not built yet`} />}
+              <ModuleScreen id={id} />
             </ModuleBoundary>
           </UnsavedHere>
         </ModuleVisible>

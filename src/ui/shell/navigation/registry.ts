@@ -156,7 +156,7 @@ const modules = {
 
 export type ModuleId = keyof typeof modules;
 
-/** Every module by its id, built or not. */
+/** Every module by its id. */
 export const moduleRegistry: Record<ModuleId, Module> = modules;
 export const moduleIds = Object.keys(modules) as ModuleId[];
 export const isModuleId = (id: unknown): id is ModuleId => typeof id === 'string' && Object.hasOwn(modules, id);
@@ -179,10 +179,8 @@ export const projectFreeModules: ReadonlySet<ModuleId> = new Set<ModuleId>([
 
 type Screens = Record<string, ComponentType | undefined>;
 
-/** A module's screen is the default export of `index.tsx` in the folder of its id. A module without that file is not built yet. */
+/** A module's screen is the default export of `index.tsx` in the folder of its id. */
 const folders = import.meta.glob<Screens>('../../modules/*/index.tsx');
-
-export const isBuilt = (id: ModuleId) => `../../modules/${moduleRegistry[id].entry?.[0] ?? id}/index.tsx` in folders;
 
 /** The browser remembers a failed import for good, so the next attempt asks for the file under another address. */
 const retryAddresses = new Map<string, string>();

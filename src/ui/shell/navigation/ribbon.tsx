@@ -6,7 +6,7 @@ import { useLocalAuth } from '../session/local-auth.tsx';
 import { exportProject, importProject } from './commands.ts';
 import { prefetchModule } from './lazy-module.ts';
 import { mayOpenModule } from './module-host.tsx';
-import { isBuilt, type ModuleId, moduleRegistry } from './registry.ts';
+import { type ModuleId, moduleRegistry } from './registry.ts';
 import { type RibbonTab, tabOf, visibleTabs } from './ribbon-tabs.ts';
 import { openModule } from './state.ts';
 
@@ -16,7 +16,7 @@ const variables = (style: Record<`--${string}`, string>) => style as CSSProperti
 export function Ribbon() {
   const { activeModule } = useApp();
   const local = useLocalAuth();
-  const tabs = useMemo(() => visibleTabs(id => isBuilt(id) && mayOpenModule(id, local)), [local]);
+  const tabs = useMemo(() => visibleTabs(id => mayOpenModule(id, local)), [local]);
   const [chosen, setSelected] = useState(tabOf(activeModule) ?? 'home');
   const selected = tabs.some(({ id }) => id === chosen) ? chosen : tabs[0]?.id;
 

@@ -5,7 +5,7 @@ import { api } from '../../api.ts';
 import { outcomeOf } from '../../kit/data/outcome.ts';
 import { Overlay } from '../../kit/dialogs/overlay.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
-import { isAvailable, perform } from './commands.ts';
+import { perform } from './commands.ts';
 import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
 import { type ModuleId, moduleRegistry } from './registry.ts';
 import { openModule, openSearch, useWindowState } from './state.ts';
@@ -24,8 +24,7 @@ const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
 ]);
 
 const QUICK_LINKS = 8;
-const modules = commandPaletteEntries.modules.filter(isAvailable);
-const actions = commandPaletteEntries.actions.filter(isAvailable);
+const { modules, actions } = commandPaletteEntries;
 
 /** What the palette lists for a text, besides records. */
 function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteEntry[] } {
