@@ -1,6 +1,7 @@
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { MonthCost, reports, UncostedBill } from '../../contract/reports.ts';
 import { type CostFields, uncostedBills } from '../../rules/cost/costs.ts';
+import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { rows } from '../core/database.ts';
 import { actualCostsByLine } from '../cost/budget.ts';
 
@@ -19,7 +20,8 @@ export function uncostedBillsOf(project: Id): UncostedBill[] {
     project,
   );
   if (bills.length === 0) return [];
-  const numbered = `select invoice_number, vendor, status, category from cost_entries where project_id = ? and invoice_number <> ''`;
+  const numbered = `select invoice_number, vendor, 'approved' as status from cost_entries
+    where project_id = ? and invoice_number <> '' and ${SQL_COST_ACTUAL}`;
   return uncostedBills(bills, rows<CostFields>(numbered, project));
 }
 
