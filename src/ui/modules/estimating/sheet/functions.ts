@@ -1,7 +1,7 @@
 /** The functions of the sheet: the library's, with ours in place of those that would give another result than a spreadsheet. */
-import * as library from '@formulajs/formulajs';
-import { DATE_FUNCTIONS, dayNumberOfLocal } from './dates.ts';
-import { average, LOOKUP_FUNCTIONS, numbersAmong, sum, wildcardSource } from './lookups.ts';
+import { DATE_FUNCTIONS } from './dates.ts';
+import { cellsOf, LIBRARY_FUNCTIONS, libraryCall, names, numbersOf } from './library.ts';
+import { average, databaseColumn, LOOKUP_FUNCTIONS, sum, wildcardSource } from './lookups.ts';
 import { formatText } from './text-format.ts';
 import {
   attempt,
@@ -10,6 +10,7 @@ import {
   errors,
   isError,
   type Operand,
+  type SheetFunction,
   single,
   toBoolean,
   toMatrix,
@@ -19,64 +20,9 @@ import {
   withoutNoise,
 } from './values.ts';
 
-type SheetFunction = (...args: Operand[]) => Operand;
 type ValueFunction = (...values: Value[]) => Value;
-type LibraryFunction = (...args: unknown[]) => unknown;
 
-/** Dotted names are nested: FLOOR.MATH is a member of FLOOR. */
-const libraryEntries = (owner: object, prefix = ''): [string, LibraryFunction][] =>
-  Object.entries(owner)
-    .filter(([name, member]) => member && name === name.toUpperCase())
-    .flatMap(([name, member]) => [
-      ...(typeof member === 'function' ? [[prefix + name, member] as [string, LibraryFunction]] : []),
-      ...libraryEntries(member, `${prefix}${name}.`),
-    ]);
-
-function fromLibrary(result: unknown): Operand {
-  if (Array.isArray(result))
-    return result.length === 0 ? errors.na : result.map(row => [row].flat().map(cell => single(fromLibrary(cell))));
-  if (result instanceof Date) return dayNumberOfLocal(result);
-  if (typeof result === 'number') return Number.isFinite(result) ? result : errors.num;
-  return result === undefined ? errors.value : (result as Value);
-}
-
-function toLibrary(value: Value): Value {
-  if (isError(value)) throw value;
-  return typeof value === 'number' ? withoutNoise(value) : value;
-}
-
-const FUNCTIONS = new Map<string, SheetFunction>();
-const LIBRARY = new Map(libraryEntries(library));
-const libraryCall = (name: string, ...args: unknown[]) => fromLibrary(LIBRARY.get(name)!(...args));
-const names = (list: string) => list.trim().split(/\s+/);
-
-// Any function of the library: one cell goes in as its value, and an error among the arguments is the answer.
-for (const name of LIBRARY.keys()) {
-  const argumentOf = (operand: Operand) => {
-    const matrix = toMatrix(operand).map(row => row.map(toLibrary));
-    return matrix.length === 1 && matrix[0].length === 1 ? matrix[0][0] : matrix;
-  };
-  FUNCTIONS.set(name, (...args) => libraryCall(name, ...args.map(argumentOf)));
-}
-
-// Of ranges only the numbers count. The library would read "12 ft" as 12.
-const numbersOf = (args: Operand[]) => args.flatMap(operand => (Array.isArray(operand) ? numbersAmong(operand.flat()) : toNumber(operand)));
-for (const name of names('MAX MIN MEDIAN PRODUCT SUMSQ GCD LCM GEOMEAN HARMEAN AVEDEV DEVSQ STDEV.S STDEV.P VAR.S VAR.P')) {
-  FUNCTIONS.set(name, (...args) => libraryCall(name, numbersOf(args)));
-}
-for (const name of names('PERCENTILE.INC PERCENTILE.EXC QUARTILE.INC QUARTILE.EXC')) {
-  FUNCTIONS.set(name, (range, rank) => libraryCall(name, numbersOf([range]), toNumber(single(rank))));
-}
-
-// Of two ranges only the pairs of two numbers count. The library would read an empty cell as 0.
-for (const name of names('CORREL PEARSON RSQ SLOPE INTERCEPT FORECAST STEYX COVAR COVARIANCE.P COVARIANCE.S')) {
-  FUNCTIONS.set(name, (...args) => {
-    const [first, second] = args.slice(-2).map(range => toMatrix(range).flat().map(toLibrary));
-    if (first.length !== second.length) return errors.na;
-    const isPair = (_: Value, index: number) => typeof first[index] === 'number' && typeof second[index] === 'number';
-    return libraryCall(name, ...args.slice(0, -2).map(single), first.filter(isPair), second.filter(isPair));
-  });
-}
+const FUNCTIONS = new Map(Object.entries(LIBRARY_FUNCTIONS));
 
 const roundAway = (number: number) => Math.sign(number) * Math.round(Math.abs(number));
 const roundOut = (number: number) => Math.sign(number) * Math.ceil(Math.abs(number));
@@ -108,7 +54,23 @@ const NUMBER_FUNCTIONS: Record<string, (...numbers: number[]) => Value> = {
   MROUND: (number, step) => (number * step < 0 ? errors.num : toStep(roundAway, number, step)),
   EVEN: number => toStep(roundOut, number, 2),
   ATAN2: (x, y) => (x === 0 && y === 0 ? errors.div0 : Math.atan2(y, x)),
-  SECOND: time => Math.round(time * 86_400) % 60,
+  ACOT: number => Math.PI / 2 - Math.atan(number),
+  ERF: (from, to) => {
+    const erf = (number: number) => toNumber(single(libraryCall('ERF', number)));
+    return to === undefined ? erf(from) : erf(to) - erf(from);
+  },
+  SYD: (cost, salvage, life, period) =>
+    period > 0 && period <= life ? ((cost - salvage) * (life - period + 1) * 2) / (life * (life + 1)) : errors.num,
+  DOLLARDE: (price, fraction) =>
+    Math.trunc(price) + ((price % 1) * 10 ** Math.ceil(Math.log10(Math.trunc(fraction)))) / Math.trunc(fraction),
+  DOLLARFR: (price, fraction) =>
+    Math.trunc(price) + ((price % 1) * Math.trunc(fraction)) / 10 ** Math.ceil(Math.log10(Math.trunc(fraction))),
+  TIME(...parts) {
+    const [hours, minutes, seconds] = parts.map(Math.trunc);
+    const total = hours * 3600 + minutes * 60 + seconds;
+    return total >= 0 ? (total % 86_400) / 86_400 : errors.num;
+  },
+  CHAR: code => (code >= 1 && code < 256 ? new TextDecoder('windows-1252').decode(Uint8Array.of(code)) : errors.value),
   QUOTIENT: (number, divisor) => (divisor === 0 ? errors.div0 : toStep(Math.trunc, number / divisor, 1)),
   MOD: (number, divisor) => (divisor === 0 ? errors.div0 : withoutNoise(number) - toStep(Math.floor, number, divisor)),
 };
@@ -150,8 +112,18 @@ const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
   ISERR: value => isError(value) && value !== errors.na,
   ISNA: value => value === errors.na,
   'ERROR.TYPE': value => single(libraryCall('ERROR.TYPE', value)),
+  TYPE: value => (isError(value) ? 16 : typeof value === 'string' ? 2 : typeof value === 'boolean' ? 4 : 1),
 
   VALUE: toNumber,
+  CODE: text => (toText(text).charCodeAt(0) < 256 ? toText(text).charCodeAt(0) : errors.value),
+  DECIMAL(text, base) {
+    const [digits, radix] = [[...toText(text)].map(digit => Number.parseInt(digit, 36)), Math.trunc(toNumber(base))];
+    return radix >= 2 && digits.every(digit => digit < radix) ? digits.reduce((total, digit) => total * radix + digit, 0) : errors.num;
+  },
+  DOLLAR(amount, digits = 2) {
+    const places = Math.max(0, Math.trunc(toNumber(digits)));
+    return formatText(toDigits(roundAway)(toNumber(amount), toNumber(digits)), `$#,##0${places > 0 ? '.' : ''}${'0'.repeat(places)}`);
+  },
   TEXT: (value, format) => formatText(toNumber(value), toText(format)),
   CONCATENATE: (...values) => values.map(toText).join(''),
   LEN: text => toText(text).length,
@@ -179,16 +151,37 @@ const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
   },
 };
 
-for (const name of names(
-  'ABS SQRT POWER SIGN ODD ISEVEN ISODD EXP LN LOG LOG10 SIN COS TAN ASIN ACOS ATAN RADIANS DEGREES YEAR MONTH DAY WEEKDAY EDATE EOMONTH',
-)) {
-  NUMBER_FUNCTIONS[name] = (...numbers) => single(libraryCall(name, ...numbers.map(withoutNoise)));
-}
-for (const name of names('UPPER LOWER TRIM')) VALUE_FUNCTIONS[name] = text => single(libraryCall(name, toText(text)));
 for (const [name, apply] of Object.entries(NUMBER_FUNCTIONS)) VALUE_FUNCTIONS[name] = (...values) => apply(...values.map(toNumber));
 for (const [name, apply] of Object.entries(VALUE_FUNCTIONS)) FUNCTIONS.set(name, (...args) => elementwise(args, apply));
 
-const cellsOf = (args: Operand[]) => args.flatMap(operand => toMatrix(operand).flat());
+/** Texts and empty cells of a range do not count. */
+function truthsOf(args: Operand[]): boolean[] {
+  const values = args.flatMap(operand =>
+    Array.isArray(operand) ? operand.flat().filter(value => value !== null && typeof value !== 'string') : [operand],
+  );
+  if (values.length === 0) throw errors.value;
+  return values.map(toBoolean);
+}
+
+/** The first and the last place that a number takes in a range. */
+function placesOf(value: Operand, range: Operand, isAscending: Operand = false): number[] {
+  const numbers = numbersOf([range]).sort((a, b) => (toBoolean(single(isAscending)) ? a - b : b - a));
+  const number = toNumber(single(value));
+  if (!numbers.includes(number)) throw errors.na;
+  return [numbers.indexOf(number) + 1, numbers.lastIndexOf(number) + 1];
+}
+
+/** Where a value stands among the numbers, from 0 to 1 and cut to `digits`. A margin of 1 keeps the two ends off 0 and 1. */
+const percentRank =
+  (margin: 0 | 1): SheetFunction =>
+  (range, value, digits = 3) => {
+    const numbers = numbersOf([range]).sort((a, b) => a - b);
+    const number = toNumber(single(value));
+    const next = numbers.findIndex(other => other >= number);
+    if (next < 0 || number < numbers[0]) return errors.na;
+    const place = numbers[next] === number ? next : next - (numbers[next] - number) / (numbers[next] - numbers[next - 1]);
+    return toDigits(Math.trunc)((place + margin) / (numbers.length - 1 + 2 * margin), toNumber(single(digits)));
+  };
 
 function ranked(range: Operand, rank: Operand, direction: 1 | -1): Operand {
   const numbers = numbersOf([range]).sort((a, b) => (a - b) * direction);
@@ -205,10 +198,19 @@ const RANGE_FUNCTIONS: Record<string, SheetFunction> = {
   COUNTBLANK: range => cellsOf([range]).filter(value => value === null || value === '').length,
   SMALL: (range, rank) => ranked(range, rank, 1),
   LARGE: (range, rank) => ranked(range, rank, -1),
-  'RANK.EQ'(value, range, isAscending = false) {
-    const numbers = numbersOf([range]).sort((a, b) => (toBoolean(single(isAscending)) ? a - b : b - a));
-    return numbers.indexOf(toNumber(single(value))) + 1 || errors.na;
-  },
+  AND: (...args) => truthsOf(args).every(Boolean),
+  OR: (...args) => truthsOf(args).some(Boolean),
+  XOR: (...args) => truthsOf(args).filter(Boolean).length % 2 === 1,
+  'RANK.EQ': (value, range, isAscending) => placesOf(value, range, isAscending)[0],
+  'RANK.AVG': (value, range, isAscending) => average(placesOf(value, range, isAscending)),
+  'PERCENTRANK.INC': percentRank(0),
+  'PERCENTRANK.EXC': percentRank(1),
+  UNIQUE: (range, ...options) =>
+    options.length > 0
+      ? errors.value
+      : toMatrix(range).filter(
+          (row, index, rows) => rows.findIndex(other => other.every((value, col) => compare(value, row[col]) === 0)) === index,
+        ),
   'MODE.SNGL'(...args) {
     const numbers = numbersOf(args);
     const counts = numbers.map(number => numbers.filter(other => other === number).length);
@@ -234,25 +236,66 @@ const RANGE_FUNCTIONS: Record<string, SheetFunction> = {
 
 for (const [name, apply] of Object.entries({ ...RANGE_FUNCTIONS, ...LOOKUP_FUNCTIONS, ...DATE_FUNCTIONS })) FUNCTIONS.set(name, apply);
 
-const ALIASES = {
-  STDEV: 'STDEV.S',
-  VAR: 'VAR.S',
-  RANK: 'RANK.EQ',
-  MODE: 'MODE.SNGL',
-  PERCENTILE: 'PERCENTILE.INC',
-  QUARTILE: 'QUARTILE.INC',
-  'CEILING.PRECISE': 'CEILING.MATH',
-  'ISO.CEILING': 'CEILING.MATH',
-  'FLOOR.PRECISE': 'FLOOR.MATH',
-};
-for (const [alias, name] of Object.entries(ALIASES)) FUNCTIONS.set(alias, FUNCTIONS.get(name)!);
-
-// The library also has its dotted functions without the dot.
-for (const [name, apply] of FUNCTIONS) {
-  if (/^(CEILING|FLOOR|STDEV|VAR|RANK|MODE|PERCENTILE|QUARTILE|COVARIANCE)\./.test(name)) FUNCTIONS.set(name.replace('.', ''), apply);
+// Each counts a text as 0 and TRUE as 1.
+const WITH_TEXTS = { AVERAGEA: 'AVERAGE', MAXA: 'MAX', MINA: 'MIN', STDEVA: 'STDEV.S', STDEVPA: 'STDEV.P', VARA: 'VAR.S', VARPA: 'VAR.P' };
+for (const [name, plain] of Object.entries(WITH_TEXTS)) {
+  const counted = (operand: Operand) =>
+    Array.isArray(operand)
+      ? operand.map(row => row.map(value => (typeof value === 'string' ? 0 : typeof value === 'boolean' ? Number(value) : value)))
+      : operand;
+  FUNCTIONS.set(name, (...args) => callFunction(plain, args.map(counted)));
 }
-// It ignores its options, and would count nested subtotals twice.
-FUNCTIONS.delete('AGGREGATE');
+
+for (const name of names('AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV STDEVP SUM VAR VARP')) {
+  FUNCTIONS.set(`D${name}`, (table, field, criteria) => callFunction(name, [[databaseColumn(table, field, criteria)]]));
+}
+
+/** Older and other names, each with the arguments that it implies. */
+const ALIASES: Record<string, [name: string, ...implied: Value[]]> = {
+  STDEV: ['STDEV.S'],
+  STDEVP: ['STDEV.P'],
+  VAR: ['VAR.S'],
+  VARP: ['VAR.P'],
+  RANK: ['RANK.EQ'],
+  MODE: ['MODE.SNGL'],
+  PERCENTILE: ['PERCENTILE.INC'],
+  PERCENTRANK: ['PERCENTRANK.INC'],
+  QUARTILE: ['QUARTILE.INC'],
+  COVAR: ['COVARIANCE.P'],
+  'CEILING.PRECISE': ['CEILING.MATH'],
+  'ISO.CEILING': ['CEILING.MATH'],
+  'FLOOR.PRECISE': ['FLOOR.MATH'],
+  'FORECAST.LINEAR': ['FORECAST'],
+  'ERF.PRECISE': ['ERF'],
+  'ERFC.PRECISE': ['ERFC'],
+  BETADIST: ['BETA.DIST', true],
+  BETAINV: ['BETA.INV'],
+  BINOMDIST: ['BINOM.DIST'],
+  CHIDIST: ['CHISQ.DIST.RT'],
+  CHIINV: ['CHISQ.INV.RT'],
+  CHITEST: ['CHISQ.TEST'],
+  CONFIDENCE: ['CONFIDENCE.NORM'],
+  CRITBINOM: ['BINOM.INV'],
+  EXPONDIST: ['EXPON.DIST'],
+  FDIST: ['F.DIST.RT'],
+  FINV: ['F.INV.RT'],
+  GAMMADIST: ['GAMMA.DIST'],
+  GAMMAINV: ['GAMMA.INV'],
+  HYPGEOMDIST: ['HYPGEOM.DIST', false],
+  LOGINV: ['LOGNORM.INV'],
+  LOGNORMDIST: ['LOGNORM.DIST', true],
+  NEGBINOMDIST: ['NEGBINOM.DIST', false],
+  NORMDIST: ['NORM.DIST'],
+  NORMINV: ['NORM.INV'],
+  NORMSDIST: ['NORM.S.DIST', true],
+  NORMSINV: ['NORM.S.INV'],
+  POISSON: ['POISSON.DIST'],
+  TINV: ['T.INV.2T'],
+  WEIBULL: ['WEIBULL.DIST'],
+  ZTEST: ['Z.TEST'],
+};
+for (const [alias, [name, ...implied]] of Object.entries(ALIASES))
+  FUNCTIONS.set(alias, (...args) => callFunction(name, [...args, ...implied]));
 
 export function callFunction(name: string, args: Operand[]): Operand {
   const apply = FUNCTIONS.get(name);

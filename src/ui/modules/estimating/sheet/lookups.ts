@@ -8,6 +8,7 @@ import {
   type Matrix,
   type Operand,
   readEntry,
+  type SheetFunction,
   single,
   toBoolean,
   toMatrix,
@@ -114,7 +115,23 @@ function lookUp(wanted: Operand, table: Matrix, column: Operand, isSorted: Opera
   });
 }
 
-export const LOOKUP_FUNCTIONS: Record<string, (...args: Operand[]) => Operand> = {
+/** For DSUM and its kind: a field of the records that meet all conditions of one row of `criteria`. Both ranges begin with their headings. */
+export function databaseColumn(table: Operand, field: Operand, criteria: Operand): Value[] {
+  const [headings, ...records] = toMatrix(table);
+  const [fields, ...alternatives] = toMatrix(criteria);
+  const columnOf = (heading: Value) => (typeof heading === 'number' ? Math.trunc(heading) - 1 : position(heading, headings, 0));
+  const column = columnOf(single(field));
+  if (headings[column] === undefined || alternatives.length === 0) throw errors.value;
+  // Here a bare text means "begins with".
+  const meets = (record: Value[], criterion: Value, index: number) =>
+    criterion === null ||
+    testOf(typeof criterion === 'string' && !/^[<>=]/.test(criterion) ? `${criterion}*` : criterion)(record[columnOf(fields[index])]);
+  return records
+    .filter(record => alternatives.some(row => row.every((criterion, index) => meets(record, criterion, index))))
+    .map(record => record[column]);
+}
+
+export const LOOKUP_FUNCTIONS: Record<string, SheetFunction> = {
   SUMIF: (range, criterion, source = range) => whereAll(source, [range, criterion], sum),
   AVERAGEIF: (range, criterion, source = range) => whereAll(source, [range, criterion], average),
   COUNTIF: (range, criterion) => whereAll(range, [range, criterion], values => values.length),

@@ -6,6 +6,7 @@ export type Value = number | string | boolean | null | Error;
 /** Rows of values. A reference is always a matrix, also to one cell: SUM skips a text in a cell, but not one given directly. */
 export type Matrix = Value[][];
 export type Operand = Value | Matrix;
+export type SheetFunction = (...args: Operand[]) => Operand;
 
 export const errors: Record<'div0' | 'error' | 'na' | 'name' | 'nil' | 'num' | 'ref' | 'value', Error> = utils.errors;
 

@@ -49,7 +49,7 @@ export async function readWorkbook(file: Blob) {
 
 /** The file format marks the functions that came after 2007, among them nearly all with a dot. Without the mark they open as #NAME?. */
 const NEWER_FUNCTION =
-  /^(?!ERROR\.TYPE|ISO\.CEILING|.*\.INTL$)(.+\..+|CONCAT|TEXTJOIN|IFS|IFNA|SWITCH|MAXIFS|MINIFS|DAYS|XOR|ISOWEEKNUM|NUMBERVALUE|UNIQUE|UNICHAR|UNICODE)$/;
+  /^(?!ERROR\.TYPE|ISO\.CEILING|.*\.INTL$)(.+\..+|CONCAT|TEXTJOIN|IFS|IFNA|SWITCH|MAXIFS|MINIFS|DAYS|XOR|ISOWEEKNUM|NUMBERVALUE|UNIQUE|UNICHAR|UNICODE|ACOTH?|COTH?|CSCH?|SECH?|GAMMA|GAUSS|PHI|COMBINA|PERMUTATIONA|BIT.+|ARABIC|BASE|DECIMAL|RRI|PDURATION|MUNIT)$/;
 
 const storedFormula = (formula: string) =>
   tokenize(formula)
