@@ -15,21 +15,21 @@ const BUILD_SETTINGS = ['TESSALINE_GOOGLE_CLIENT_ID', 'TESSALINE_GOOGLE_CLIENT_S
 function fingerprint() {
   let newest = 0;
   let count = 0;
-  const look = path => {
+  const visit = path => {
     const about = statSync(path, { throwIfNoEntry: false });
     if (!about) return;
     newest = Math.max(newest, about.mtimeMs);
     count += 1;
-    if (about.isDirectory()) for (const name of readdirSync(path)) look(join(path, name));
+    if (about.isDirectory()) for (const name of readdirSync(path)) visit(join(path, name));
   };
-  for (const source of SOURCES) look(join(root, source));
+  for (const source of SOURCES) visit(join(root, source));
   return `${count} ${newest}`;
 }
 
 export const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint();
 
 /** One build at a time; a program that runs meanwhile keeps the files that it still needs. */
-async function alone(work) {
+async function withBuildLock(work) {
   mkdirSync(dist, { recursive: true });
   for (;;) {
     try {
@@ -96,7 +96,7 @@ async function buildAll() {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href && !isBuilt()) {
-  await alone(async () => {
+  await withBuildLock(async () => {
     if (!isBuilt()) await buildAll();
   });
 }

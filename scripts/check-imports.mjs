@@ -36,7 +36,7 @@ function kitLayerOf(path) {
 const IMPORT = /^(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
 
 /** `ui/modules/permits/screen.tsx` → its folder in the table, and the part of it that keeps to itself. */
-function placeOf(path) {
+function layerOf(path) {
   const [first, second, third] = path.split(sep);
   if (first !== 'ui') return { folder: first, part: first };
   const folder = `ui/${second}`;
@@ -46,15 +46,15 @@ function placeOf(path) {
 const refused = [];
 for (const name of readdirSync(src, { recursive: true })) {
   if (!/\.tsx?$/.test(name) || /\.test\.tsx?$/.test(name)) continue;
-  const from = placeOf(name);
-  const may = MAY_USE[from.folder];
+  const from = layerOf(name);
+  const allowed = MAY_USE[from.folder];
   for (const [, typesOnly, ...paths] of readFileSync(join(src, name), 'utf8').matchAll(IMPORT)) {
     const path = relative(src, resolve(src, dirname(name), paths.find(Boolean)));
-    const to = placeOf(path);
+    const to = layerOf(path);
     const climbsKit = kitLayerOf(name) >= 0 && kitLayerOf(path) > kitLayerOf(name);
     if (to.part === from.part && !climbsKit) continue;
-    if (may?.all.includes(to.folder) || may?.all.includes(path.replaceAll(sep, '/'))) continue;
-    if (typesOnly && may?.types.includes(to.folder)) continue;
+    if (allowed?.all.includes(to.folder) || allowed?.all.includes(path.replaceAll(sep, '/'))) continue;
+    if (typesOnly && allowed?.types.includes(to.folder)) continue;
     refused.push(`src/${name.replaceAll(sep, '/')} may not import ${typesOnly ? 'types ' : ''}from src/${path.replaceAll(sep, '/')}`);
   }
 }

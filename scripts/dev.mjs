@@ -9,7 +9,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const pages = join(root, 'dist', 'ui');
 
 /** Runs in the window: reloads it when there is something new, and goes back to the module that was open. */
-const FOLLOWER = `
+const LIVE_RELOAD_SCRIPT = `
 const newest = () => fetch('/changed.txt', { cache: 'no-store' }).then(answer => answer.text());
 const shown = () => document.querySelector('.module-slot:not([hidden])')?.dataset.module;
 const before = sessionStorage.getItem('dev:module');
@@ -42,7 +42,7 @@ let started = false;
 watcher.on('event', event => {
   if (event.code === 'ERROR') console.error(event.error.message);
   if (event.code !== 'BUNDLE_END') return;
-  writeFileSync(join(pages, 'follow.js'), FOLLOWER);
+  writeFileSync(join(pages, 'follow.js'), LIVE_RELOAD_SCRIPT);
   writeFileSync(join(pages, 'changed.txt'), String(Date.now()));
   console.log(`Screens built in ${event.duration} ms`);
   if (!started) startProgram();

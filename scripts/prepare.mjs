@@ -12,8 +12,8 @@ export function stop(sentence) {
   process.exit(1);
 }
 
-export function run(program, given, options = {}) {
-  return spawnSync(program, given, { cwd: root, stdio: 'inherit', ...options }).status === 0;
+export function run(program, args, options = {}) {
+  return spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options }).status === 0;
 }
 
 /** Node brings what a driver is built against: it need not be fetched, which not every network allows. */
@@ -22,7 +22,7 @@ function headersOfNode() {
   return existsSync(join(folder, 'include', 'node', 'node.h')) ? { npm_config_nodedir: folder } : {};
 }
 
-const npm = (...given) => run('npm', given, { shell: process.platform === 'win32', env: { ...headersOfNode(), ...process.env } });
+const npm = (...args) => run('npm', args, { shell: process.platform === 'win32', env: { ...headersOfNode(), ...process.env } });
 
 /** Installs packages of the system where that is ours to do: on Debian and its kin, as root. */
 export function installFromSystem(...packages) {
@@ -42,8 +42,8 @@ function isInstalled() {
     const present = packages('node_modules/.package-lock.json');
     return Object.entries(wanted).every(([path, { version, optional, devOptional }]) => {
       if (!path) return true;
-      const there = present[path];
-      return there ? there.version === version : Boolean(optional || devOptional);
+      const installed = present[path];
+      return installed ? installed.version === version : Boolean(optional || devOptional);
     });
   } catch {
     return false;
@@ -69,10 +69,11 @@ export function prepareMachine() {
     console.log('Installing what the program is built from …');
     if (!withCompiler(() => npm('ci', '--no-audit', '--no-fund'))) stop('The packages could not be installed; the reason stands above.');
   }
-  if (!databaseWorks() && !withCompiler(() => npm('rebuild', 'better-sqlite3') && databaseWorksAnew())) {
+  if (!databaseWorks() && !withCompiler(() => npm('rebuild', 'better-sqlite3') && databaseWorksInNewProcess())) {
     stop('The database driver could not be built: it needs Python, make and a C++ compiler.');
   }
 }
 
 /** A driver that failed to load stays failed in this process. */
-const databaseWorksAnew = () => run(process.execPath, ['-e', "new (require('better-sqlite3'))(':memory:').close()"], { stdio: 'ignore' });
+const databaseWorksInNewProcess = () =>
+  run(process.execPath, ['-e', "new (require('better-sqlite3'))(':memory:').close()"], { stdio: 'ignore' });

@@ -95,7 +95,7 @@ export function operationsOf(declared: object): [path: string, operation: Declar
   return Object.entries(declared).flatMap(([name, entry]: [string, object]) =>
     isOperation(entry)
       ? [[name, entry] as [string, Declared]]
-      : operationsOf(entry).map(([path, one]) => [`${name}.${path}`, one] as [string, Declared]),
+      : operationsOf(entry).map(([path, operation]) => [`${name}.${path}`, operation] as [string, Declared]),
   );
 }
 

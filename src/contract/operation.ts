@@ -46,14 +46,14 @@ export interface RecordRule {
   parts?: Partial<Record<TableName, string>>;
 }
 
-type Anything = (...given: never[]) => unknown;
+type AnyFunction = (...args: never[]) => unknown;
 type Options = { channel?: string };
 
 /** `read<(id: Id) => Row<'rfis'>>()`; an answer without the envelope: `read.bare<() => boolean>()`. */
 function declare(right: Right) {
   const answering =
     <Form>(form: Form) =>
-    <Call extends Anything>(options: Options = {}): Operation<Call, Form> => ({ ...options, right, form });
+    <Call extends AnyFunction>(options: Options = {}): Operation<Call, Form> => ({ ...options, right, form });
   return Object.assign(answering('envelope' as const), {
     bare: answering('bare' as const),
     unwrapped: answering('unwrapped' as const),
@@ -127,8 +127,8 @@ interface Promised<Value> {
 /** What a window's method promises for an operation. */
 export type MethodOf<O> =
   O extends Operation<infer Call, infer Form>
-    ? Call extends (...given: infer Given) => infer Value
-      ? (...given: Given) => Promise<Promised<Awaited<Value>>[Form & keyof Promised<unknown>]>
+    ? Call extends (...args: infer Args) => infer Value
+      ? (...args: Args) => Promise<Promised<Awaited<Value>>[Form & keyof Promised<unknown>]>
       : never
     : never;
 
@@ -137,8 +137,8 @@ type Own<O> = O extends { sameAs: string } ? never : O;
 /** The functions that answer an area's operations; those of plain records need none. */
 export type Handlers<Area, Names extends keyof Area = keyof Area> = {
   [K in Names]?: Own<Area[K]> extends Operation<infer Call, unknown>
-    ? Call extends (...given: infer Given) => infer Value
-      ? (...given: Given) => Value | Promise<Awaited<Value>>
+    ? Call extends (...args: infer Args) => infer Value
+      ? (...args: Args) => Value | Promise<Awaited<Value>>
       : never
     : never;
 };

@@ -74,13 +74,13 @@ export function clearErrorLog(): { ok: true } {
 }
 
 /** Errors of a window's page would be lost without this. It refuses nothing and fails never. */
-export function logWindowError(given: WindowError | undefined): { ok: true } {
+export function logWindowError(report: WindowError | undefined): { ok: true } {
   try {
     const text = (of: unknown, most: number) => (typeof of === 'string' ? of.slice(0, most) : '');
-    const error = new Error(text(given?.message, 2000) || 'renderer error');
-    const stack = text(given?.stack, 8000);
+    const error = new Error(text(report?.message, 2000) || 'renderer error');
+    const stack = text(report?.stack, 8000);
     if (stack) error.stack = stack;
-    reportFailure(Object.assign(error, { url: text(given?.url, 1000) || undefined }));
+    reportFailure(Object.assign(error, { url: text(report?.url, 1000) || undefined }));
     logErrorLocally('renderer', error);
   } catch {
     // One failure is enough.

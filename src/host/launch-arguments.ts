@@ -1,14 +1,14 @@
 import type { OwnDesktop } from '../platform/start.ts';
 import { isMainWindowClosed, openMainWindow } from './main-window.ts';
-import { isQuitting, startAfterwards } from './quit.ts';
+import { isQuitting, relaunchAfterQuit } from './quit.ts';
 
 const OPEN = '--open-project=';
 
-const textsIn = (given: unknown): string[] => (Array.isArray(given) ? given.filter(text => typeof text === 'string') : []);
+const textsIn = (args: unknown): string[] => (Array.isArray(args) ? args.filter(text => typeof text === 'string') : []);
 
 /** What a start asks the window to show first: a notice and what it carries. */
-export function launchRequest(given: unknown): [notice: string, payload: number | string] | undefined {
-  const texts = textsIn(given);
+export function launchRequest(args: unknown): [notice: string, payload: number | string] | undefined {
+  const texts = textsIn(args);
   const open = texts.find(text => text.startsWith(OPEN));
   if (open !== undefined) {
     const id = Number(open.slice(OPEN.length));
@@ -18,14 +18,14 @@ export function launchRequest(given: unknown): [notice: string, payload: number 
 }
 
 /** Another start of the program was handed over to this one: its window comes forward and shows what was asked for. */
-export async function takeSecondStart(desktop: OwnDesktop, given: unknown): Promise<void> {
+export async function handleSecondStart(desktop: OwnDesktop, args: unknown): Promise<void> {
   // Whoever closes the program and opens it again at once would else wait in vain.
-  if (isQuitting()) return startAfterwards(textsIn(given));
+  if (isQuitting()) return relaunchAfterQuit(textsIn(args));
   // A print window may have kept the program running after its main window was closed.
   if (!desktop.mainWindow() && isMainWindowClosed()) await openMainWindow(desktop, Promise.resolve());
   const main = desktop.mainWindow();
   if (!main) return;
   await main.focus();
-  const request = launchRequest(given);
+  const request = launchRequest(args);
   if (request) main.notify(...request);
 }

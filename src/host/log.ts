@@ -12,7 +12,7 @@ type Level = (typeof LEVELS)[number];
  * Sends everything that the program prints to `main.log` in this folder too. On the screen, a program in use shows only
  * warnings and errors.
  */
-export function keepLog(folder: string): void {
+export function startFileLog(folder: string): void {
   const file = join(folder, 'main.log');
   let size = 0;
   try {
@@ -38,15 +38,15 @@ export function keepLog(folder: string): void {
   };
 
   const lowest = LEVELS.indexOf(process.env.NODE_ENV === 'production' ? 'warn' : 'debug');
-  const take = (method: 'log' | Level, level: Level) => {
+  const intercept = (method: 'log' | Level, level: Level) => {
     const print = console[method].bind(console);
-    console[method] = (...given: unknown[]) => {
-      if (level !== 'debug') write(level, format(...given));
-      if (LEVELS.indexOf(level) >= lowest) print(...given);
+    console[method] = (...args: unknown[]) => {
+      if (level !== 'debug') write(level, format(...args));
+      if (LEVELS.indexOf(level) >= lowest) print(...args);
     };
   };
-  take('log', 'info');
-  for (const level of LEVELS) take(level, level);
+  intercept('log', 'info');
+  for (const level of LEVELS) intercept(level, level);
 }
 
 function archive(folder: string, file: string): void {

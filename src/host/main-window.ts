@@ -8,7 +8,7 @@ import { backupDB } from './backups/backups.ts';
 import { bootPhase, closeSplash } from './boot.ts';
 import { keepCrashReport } from './error-reporting.ts';
 import { followAddress } from './links.ts';
-import { startAfterwards } from './quit.ts';
+import { relaunchAfterQuit } from './quit.ts';
 import { loadWindowState, saveWindowState } from './window-state.ts';
 
 const stateFileOf = (desktop: Desktop) => join(desktop.folders.userData, 'window-state.json');
@@ -109,7 +109,7 @@ export function quitAsAgreed(desktop: Desktop): void {
 /** Ends the program as always and starts it anew. False when a window stays open for its unsaved work. */
 export async function restart(desktop: Desktop): Promise<boolean> {
   if (!(await mayCloseAll(desktop))) return false;
-  startAfterwards();
+  relaunchAfterQuit();
   quitAsAgreed(desktop);
   return true;
 }

@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PAPER_FONT_FOLDER } from '../data/paper-font.ts';
 import { BrowserEnded, findBrowser } from '../platform/browser.ts';
-import { takeInstance } from '../platform/single-instance.ts';
+import { acquireInstanceLock } from '../platform/single-instance.ts';
 import { type OwnDesktop, startDesktop } from '../platform/start.ts';
 import { userFolders } from '../platform/user-folders.ts';
 import type { Connection } from '../service/core/caller.ts';
 import { unaffectedBy } from '../service/core/dependencies.ts';
 import { setDesktop } from '../service/core/desktop.ts';
 import { dispatch, serve } from '../service/core/dispatcher.ts';
-import { errorText, keepErrorsIn } from '../service/core/errors.ts';
+import { errorText, setErrorLogFolder } from '../service/core/errors.ts';
 import { handlers } from '../service/handlers.ts';
 import { seedCompany } from '../service/seeds/company.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
@@ -19,8 +19,8 @@ import { environmentScript } from './environment.ts';
 import { startErrorReporting } from './error-reporting.ts';
 import { CannotStart, StartDeclined } from './failure.ts';
 import { hostHandlers } from './handlers.ts';
-import { launchRequest, takeSecondStart } from './launch-arguments.ts';
-import { keepLog } from './log.ts';
+import { handleSecondStart, launchRequest } from './launch-arguments.ts';
+import { startFileLog } from './log.ts';
 import { openLogFolder, openMainWindow, requestClose } from './main-window.ts';
 import { openCompany } from './open-company.ts';
 import { catchProcessErrors } from './process-errors.ts';
@@ -40,20 +40,21 @@ const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 const QUICKLY_OPENED = 50 * 1024 * 1024;
 
 /** Runs the program. What keeps it from starting is told in one sentence. */
-export async function start(given: string[]): Promise<void> {
+export async function start(args: string[]): Promise<void> {
   let desktop: OwnDesktop | undefined;
   try {
     const userData = pinUserDataFolder();
-    keepLog(join(userData.path, 'logs'));
-    if (!userData.isolated && !(await takeInstance(userData.path, given, again => desktop && takeSecondStart(desktop, again)))) return;
+    startFileLog(join(userData.path, 'logs'));
+    if (!userData.isolated && !(await acquireInstanceLock(userData.path, args, again => desktop && handleSecondStart(desktop, again))))
+      return;
     catchProcessErrors();
-    keepErrorsIn(userData.path);
-    desktop = await makeDesktop(userData, given.includes('--headless'));
+    setErrorLogFolder(userData.path);
+    desktop = await makeDesktop(userData, args.includes('--headless'));
     startErrorReporting();
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit(desktop));
     // Started by a test, the program ends with it.
     process.on('disconnect', () => void quit(desktop));
-    await boot(desktop, given);
+    await boot(desktop, args);
   } catch (error) {
     if (isQuitting()) return;
     if (error instanceof StartDeclined) return quit(desktop);
@@ -66,7 +67,7 @@ export async function start(given: string[]): Promise<void> {
  * Brings the program up. The browser takes longer to start than a usual database to open, so both begin at once and the
  * main window is the first to be seen; the splash shows while a large database is checked.
  */
-async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
+async function boot(desktop: OwnDesktop, args: string[]): Promise<void> {
   startBootClock();
   bootPhase('Starting up');
   const root = resolveDataRoot();
@@ -80,7 +81,7 @@ async function boot(desktop: OwnDesktop, given: string[]): Promise<void> {
   service.catch(() => {});
   await openMainWindow(desktop, service);
   bootPhase('Window created — loading interface');
-  const request = launchRequest(given);
+  const request = launchRequest(args);
   if (request) desktop.mainWindow()?.notify(...request);
 }
 
@@ -137,12 +138,12 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',
     keychain: !userData.isolated,
-    onCall(window, method, given) {
+    onCall(window, method, args) {
       if (method === 'splash.phases') return JSON.stringify(bootPhases());
       if (method === 'splash.openLogFolder') return openLogFolder(desktop).then(path => JSON.stringify({ success: true, data: path }));
       const connection = connections.get(window) ?? { window: desktop.window(window) };
       connections.set(window, connection);
-      return dispatch(connection, method, given);
+      return dispatch(connection, method, args);
     },
     onClosed(window) {
       connections.delete(window);

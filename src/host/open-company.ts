@@ -77,10 +77,10 @@ async function assertChangeable(file: string): Promise<void> {
   });
 }
 
-function cannotWrite(what: string, path: string, error: unknown): CannotStart {
+function cannotWrite(subject: string, path: string, error: unknown): CannotStart {
   const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
   const advice = isFull ? 'Disk is full. Free up space and restart.' : 'Check permissions or antivirus quarantine.';
-  return new CannotStart(`Cannot write to ${what}:\n${path}\n\n${advice}\n\n(${errorText(error)})`);
+  return new CannotStart(`Cannot write to ${subject}:\n${path}\n\n${advice}\n\n(${errorText(error)})`);
 }
 
 /** A shared folder is never made: an empty company in it would hide the one that has only gone out of reach. */

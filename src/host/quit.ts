@@ -16,17 +16,17 @@ const stop = new AbortController();
 /** Tells the last steps to leave everything in order and end. */
 export const givenUp = stop.signal;
 
-let patience: NodeJS.Timeout | undefined;
+let watchdog: NodeJS.Timeout | undefined;
 /** Told by work that takes long: only what hangs is given up, unless somebody waits for the program to start again. */
-export function stillAtWork(): void {
-  if (!nextStart) patience?.refresh();
+export function resetQuitWatchdog(): void {
+  if (!nextStart) watchdog?.refresh();
 }
 
 let nextStart: string[] | undefined;
 
 /** When this program has ended, it starts again, with what this start or a later one was given. */
-export function startAfterwards(given = process.argv.slice(2)): void {
-  nextStart = given;
+export function relaunchAfterQuit(args = process.argv.slice(2)): void {
+  nextStart = args;
 }
 
 let isReplaced = false;
@@ -49,7 +49,7 @@ async function takeLastSteps(): Promise<void> {
 /** Ends the program once, whoever asks and however often. What hangs is given up after a while. */
 export function quit(desktop: OwnDesktop | undefined, exitCode = 0): Promise<void> {
   ending ??= (async () => {
-    patience = setTimeout(() => stop.abort(), LONGEST_SILENCE);
+    watchdog = setTimeout(() => stop.abort(), LONGEST_SILENCE);
     const tidied = new Promise(resolve => givenUp.addEventListener('abort', () => setTimeout(resolve, TO_TIDY_UP)));
     await Promise.race([takeLastSteps(), tidied]);
     try {

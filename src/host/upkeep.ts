@@ -1,5 +1,5 @@
 import { clearReportSchedule, startReportSchedule } from '../service/mail/scheduled-report.ts';
-import { backupDB, keepBackingUp } from './backups/backups.ts';
+import { backupDB, scheduleBackups } from './backups/backups.ts';
 import { beforeQuit } from './quit.ts';
 import { releaseOwnLocks } from './storage/project-locks.ts';
 import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts';
@@ -11,6 +11,6 @@ export function startUpkeep(): void {
   beforeQuit(backupDB);
   beforeQuit(installPendingUpdateOnQuit);
   startReportSchedule();
-  keepBackingUp();
+  scheduleBackups();
   keepUpdated();
 }

@@ -7,7 +7,7 @@ const DEFAULT_WIN_W = 1600;
 const DEFAULT_WIN_H = 950;
 const DEFAULT_WIN_FILL = 0.92;
 /** This much of a window must lie on a screen for it to be grasped there. */
-const GRASP = 40;
+const MIN_VISIBLE = 40;
 
 const atLeast = (least: number, value: number) => Math.max(least, Math.round(value));
 
@@ -26,18 +26,21 @@ const centred = ({ width, height }: { width: number; height: number }, area: Bou
 });
 
 /** The screen that shows most of a rectangle, else the nearest. */
-function bestMatch(at: Bounds, areas: Bounds[]): Bounds {
+function bestMatch(bounds: Bounds, areas: Bounds[]): Bounds {
   const overlap = (start: number, size: number, areaStart: number, areaSize: number) =>
     Math.min(start + size, areaStart + areaSize) - Math.max(start, areaStart);
   const shown = (area: Bounds) => {
-    const [across, down] = [overlap(at.x, at.width, area.x, area.width), overlap(at.y, at.height, area.y, area.height)];
-    return across > 0 && down > 0 ? across * down : Math.min(across, 0) + Math.min(down, 0);
+    const [overlapX, overlapY] = [
+      overlap(bounds.x, bounds.width, area.x, area.width),
+      overlap(bounds.y, bounds.height, area.y, area.height),
+    ];
+    return overlapX > 0 && overlapY > 0 ? overlapX * overlapY : Math.min(overlapX, 0) + Math.min(overlapY, 0);
   };
   return areas.reduce((best, area) => (shown(area) > shown(best) ? area : best));
 }
 
 /** Where the main window opens: where it was, as long as the screens of today still show it there; the first is the main screen. */
-export function placeFor(saved: Partial<Bounds & { isMaximized: boolean }> | undefined, areas: Bounds[]): Geometry {
+export function restoredGeometry(saved: Partial<Bounds & { isMaximized: boolean }> | undefined, areas: Bounds[]): Geometry {
   const [primary] = areas as [Bounds];
   if (!Number.isFinite(saved?.width) || !Number.isFinite(saved?.height)) {
     return { bounds: centred(defaultWindowSize(primary), primary), maximized: false };
@@ -51,16 +54,16 @@ export function placeFor(saved: Partial<Bounds & { isMaximized: boolean }> | und
     height: Math.min(area.height, atLeast(MIN_WIN_H, bounds.height)),
   };
   const reachable = areas.some(
-    on => x < on.x + on.width - GRASP && x + size.width > on.x + GRASP && y >= on.y - 8 && y < on.y + on.height - GRASP,
+    on => x < on.x + on.width - MIN_VISIBLE && x + size.width > on.x + MIN_VISIBLE && y >= on.y - 8 && y < on.y + on.height - MIN_VISIBLE,
   );
   return { bounds: hasPlace && reachable ? { x, y, ...size } : centred(size, area), maximized: isMaximized === true };
 }
 
 export function loadWindowState(file: string, areas: Bounds[]): Geometry {
   try {
-    return placeFor(JSON.parse(readFileSync(file, 'utf8')), areas);
+    return restoredGeometry(JSON.parse(readFileSync(file, 'utf8')), areas);
   } catch {
-    return placeFor(undefined, areas);
+    return restoredGeometry(undefined, areas);
   }
 }
 

@@ -1,13 +1,13 @@
 /** Long enough for a row of saves to be told as one, too short to be waited for. */
-const PAUSE = 80;
+const BATCH_MS = 80;
 
 /** The first write is told at once; those that follow closely are told together, so that screens do not read again for each. */
-export function batchChanges(tell: (tables: string[]) => void): (tables: string[]) => void {
+export function batchChanges(listener: (tables: string[]) => void): (tables: string[]) => void {
   let waiting: string[][] | undefined;
   const begin = (tables: string[]) => {
-    tell(tables);
+    listener(tables);
     waiting = [];
-    setTimeout(end, PAUSE).unref();
+    setTimeout(end, BATCH_MS).unref();
   };
   const end = () => {
     const writes = waiting!;

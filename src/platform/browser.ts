@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream';
 /** The Chromium-family browser of the computer, in whose windows the application shows, spoken to over a private pipe. */
 export interface Browser {
   send<T = Record<string, never>>(command: string, parameters?: object, session?: string): Promise<T>;
-  on(take: (event: BrowserEvent) => void): void;
+  on(listener: (event: BrowserEvent) => void): void;
   /** Settles when the browser has ended, whoever ended it. */
   ended: Promise<void>;
   kill(): void;
@@ -80,13 +80,13 @@ const ALWAYS = [
   '--disable-features=Translate,MediaRouter',
 ];
 
-export function startBrowser(executable: string, given: string[]): Browser {
+export function startBrowser(executable: string, args: string[]): Browser {
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
-  const child = spawn(executable, [...ALWAYS, ...asRoot, ...given], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const child = spawn(executable, [...ALWAYS, ...asRoot, ...args], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
   const [, , , commands, messages] = child.stdio as unknown as [null, null, null, Writable, Readable];
 
   const waiting = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();
-  const takers: ((event: BrowserEvent) => void)[] = [];
+  const listeners: ((event: BrowserEvent) => void)[] = [];
   let count = 0;
   let over = false;
 
@@ -106,7 +106,7 @@ export function startBrowser(executable: string, given: string[]): Browser {
   const receive = (text: string) => {
     const message = JSON.parse(text) as BrowserEvent & { id?: number; result: never; error?: { message: string } };
     if (message.id === undefined) {
-      for (const take of takers) take(message);
+      for (const listener of listeners) listener(message);
       return;
     }
     const command = waiting.get(message.id);
@@ -135,7 +135,7 @@ export function startBrowser(executable: string, given: string[]): Browser {
         waiting.set(id, { resolve, reject });
         commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
       }),
-    on: take => void takers.push(take),
+    on: listener => void listeners.push(listener),
     ended,
     kill: () => void child.kill(),
   };

@@ -31,7 +31,7 @@ type Question = { box: MessageBox } | { choice: Choice };
 interface Asked {
   question: Question;
   window?: string;
-  answer(given: unknown): void;
+  answer(reply: unknown): void;
 }
 
 export interface DialogOptions {
@@ -52,7 +52,7 @@ const CHOOSER_SIZE = { width: 880, height: 620 };
  * Message boxes and choosers are drawn by a page: that of the window they belong to, when it said that it draws them,
  * else a plain one of ours. The page names what the user chose; folders are read here, and only while a chooser is open.
  */
-export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
+export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
   const drawing = new Set<string>();
   const open = new Map<number, Asked>();
   let count = 0;
@@ -70,9 +70,9 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
       let plain: DesktopWindow | undefined;
       const asked: Asked = {
         question,
-        answer(given) {
+        answer(reply) {
           open.delete(id);
-          resolve(given as T);
+          resolve(reply as T);
           void plain?.close();
         },
       };
@@ -98,7 +98,7 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
 
   /** A file that is saved gets the ending of its kind, unless the user typed one. */
   const completed = ({ kind, filters }: Choice, path: string) => {
-    const ending = filters?.[0]?.extensions.find(one => one !== '*');
+    const ending = filters?.[0]?.extensions.find(extension => extension !== '*');
     return kind === 'save' && ending && !extname(path) ? `${path}.${ending}` : path;
   };
 
@@ -125,23 +125,23 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
     return { path, parent: dirname(path) === path ? null : dirname(path), places: await places(folders), entries, proposed };
   }
 
-  const calls: Record<string, (window: string, ...given: unknown[]) => unknown> = {
+  const calls: Record<string, (window: string, ...args: unknown[]) => unknown> = {
     /** The page draws questions from now on, those included that already wait for it. */
     'desktop:draws': window => {
       drawing.add(window);
       for (const [id, asked] of open) if (asked.window === window) push(id, asked);
       return true;
     },
-    'desktop:answer': (_window, id, given) => {
+    'desktop:answer': (_window, id, reply) => {
       const asked = open.get(id as number);
       if (!asked) return false;
       if ('box' in asked.question) {
         const { buttons = ['OK'], cancelButton = 0 } = asked.question.box;
-        asked.answer(typeof given === 'number' && given in buttons ? given : cancelButton);
+        asked.answer(typeof reply === 'number' && reply in buttons ? reply : cancelButton);
         return true;
       }
       const { choice } = asked.question;
-      const paths = (Array.isArray(given) ? given : [given]).filter(path => typeof path === 'string' && isAbsolute(path));
+      const paths = (Array.isArray(reply) ? reply : [reply]).filter(path => typeof path === 'string' && isAbsolute(path));
       if (paths.length > 0) lastFolder = choice.kind === 'folder' ? paths[0] : dirname(paths[0]);
       asked.answer(paths.map(path => completed(choice, path)));
       return true;
@@ -167,8 +167,8 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
     ask: (box: MessageBox, over?: DesktopWindow) => put<number>({ box }, over),
     choose: (choice: Choice, over?: DesktopWindow) => put<string[]>({ choice }, over),
     answers: (method: string) => method in calls,
-    async call(window: string, method: string, given: unknown[]): Promise<string> {
-      return JSON.stringify((await calls[method]!(window, ...given)) ?? null);
+    async call(window: string, method: string, args: unknown[]): Promise<string> {
+      return JSON.stringify((await calls[method]!(window, ...args)) ?? null);
     },
     /** The window's page is gone, or is another one now. */
     gone: (window: string) => void drawing.delete(window),
@@ -183,7 +183,7 @@ export function keepDialogs({ folders, notify, openPlain }: DialogOptions) {
 }
 
 async function entriesOf(folder: string, { kind, filters }: Choice): Promise<FolderEntry[]> {
-  const endings = filters?.flatMap(filter => filter.extensions.map(one => one.toLowerCase())) ?? [];
+  const endings = filters?.flatMap(filter => filter.extensions.map(extension => extension.toLowerCase())) ?? [];
   const shows = (name: string) => endings.length === 0 || endings.includes('*') || endings.includes(extname(name).slice(1).toLowerCase());
   const found = await Promise.all(
     (await readdir(folder)).map(async (name): Promise<FolderEntry | undefined> => {
@@ -214,7 +214,7 @@ async function places(folders: Folders): Promise<{ name: string; path: string }[
         ? await under('/Volumes')
         : [{ name: 'Computer', path: parse(folders.home).root }, ...(await under(join('/media', basename(folders.home))))];
   const all = [...known, ...disks];
-  const there = await Promise.all(
+  const listed = await Promise.all(
     all.map(({ path }) =>
       stat(path).then(
         () => true,
@@ -222,5 +222,5 @@ async function places(folders: Folders): Promise<{ name: string; path: string }[
       ),
     ),
   );
-  return all.filter((_place, index) => there[index]);
+  return all.filter((_place, index) => listed[index]);
 }

@@ -3,13 +3,13 @@ import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 /** Starts a program of the system and leaves it to itself; answers an empty text, or why it did not work. */
-function launch(program: string, given: string[]): Promise<string> {
+function launch(program: string, args: string[]): Promise<string> {
   return new Promise(resolve => {
-    const child = spawn(program, given, { stdio: 'ignore', detached: true, windowsHide: true });
+    const child = spawn(program, args, { stdio: 'ignore', detached: true, windowsHide: true });
     // An opener that is still at work after a moment has found something to open with.
-    const enough = setTimeout(() => resolve(''), 1500);
+    const timer = setTimeout(() => resolve(''), 1500);
     const end = (text: string) => {
-      clearTimeout(enough);
+      clearTimeout(timer);
       resolve(text);
     };
     child.once('error', () => end('This computer has no program that opens it'));

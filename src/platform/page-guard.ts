@@ -1,5 +1,5 @@
 /** What a page tells the program through the one function that it finds in its window. */
-export type PageWord = ['bounds'] | ['leaving', number, number, number, number] | ['address', string, 'here' | 'new window'];
+export type PageMessage = ['bounds'] | ['leaving', number, number, number, number] | ['address', string, 'here' | 'new window'];
 
 /**
  * Runs in every page before its own scripts. It keeps the browser's own manners out of the application's windows: they
@@ -10,11 +10,11 @@ export function guardPage(locked: boolean): void {
   const page = window as unknown as Record<string, (text: string) => void>;
   const send = page[name]!;
   delete page[name];
-  const tell = (...word: PageWord) => send(JSON.stringify(word));
+  const post = (...message: PageMessage) => send(JSON.stringify(message));
 
-  addEventListener('resize', () => tell('bounds'));
+  addEventListener('resize', () => post('bounds'));
   // A minimised window lies nowhere.
-  addEventListener('pagehide', () => !document.hidden && tell('leaving', screenX, screenY, outerWidth, outerHeight));
+  addEventListener('pagehide', () => !document.hidden && post('leaving', screenX, screenY, outerWidth, outerHeight));
 
   const isHere = (address: string) => {
     const to = new URL(address, location.href);
@@ -25,10 +25,10 @@ export function guardPage(locked: boolean): void {
     const { url } = (event as unknown as { destination: { url: string } }).destination;
     if (isHere(url) || !event.cancelable || (event as unknown as { downloadRequest: string | null }).downloadRequest !== null) return;
     event.preventDefault();
-    tell('address', url, 'here');
+    post('address', url, 'here');
   });
   window.open = address => {
-    tell('address', String(address ?? ''), 'new window');
+    post('address', String(address ?? ''), 'new window');
     return null;
   };
   addEventListener('click', event => {
@@ -37,7 +37,7 @@ export function guardPage(locked: boolean): void {
     const otherWindow = (link.target && link.target !== '_self') || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!otherWindow) return;
     event.preventDefault();
-    tell('address', link.href, 'new window');
+    post('address', link.href, 'new window');
   });
 
   // A file dropped beside a field would take the place of the page.

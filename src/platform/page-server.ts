@@ -27,7 +27,7 @@ export interface PageServerOptions {
   /** Those that a page wants to stay. */
   kept: string;
   /** Answers the JSON text of the answer. */
-  onCall(window: string, method: string, given: unknown[]): string | Promise<string>;
+  onCall(window: string, method: string, args: unknown[]): string | Promise<string>;
   /** The window's page went away, or lost its line. */
   onDisconnected(window: string): void;
 }
@@ -89,9 +89,9 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   await rm(options.dropped, { recursive: true, force: true }).catch(() => {});
 
   const carriesCookie = (request: IncomingMessage) => {
-    const given = Buffer.from(new RegExp(`(?:^|; )${cookie.name}=([0-9a-f]+)`).exec(request.headers.cookie ?? '')?.[1] ?? '');
+    const presented = Buffer.from(new RegExp(`(?:^|; )${cookie.name}=([0-9a-f]+)`).exec(request.headers.cookie ?? '')?.[1] ?? '');
     const wanted = Buffer.from(cookie.value);
-    return given.length === wanted.length && timingSafeEqual(given, wanted);
+    return presented.length === wanted.length && timingSafeEqual(presented, wanted);
   };
   const isOurs = (request: IncomingMessage) =>
     request.headers.host === options.host &&
@@ -159,7 +159,12 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     });
   });
   // One message a turn of the event loop: a window that sends several calls at once must not keep the others waiting for all of them.
-  const line = new WebSocketServer({ noServer: true, maxPayload: LARGEST_READ, perMessageDeflate: false, allowSynchronousEvents: false });
+  const socketServer = new WebSocketServer({
+    noServer: true,
+    maxPayload: LARGEST_READ,
+    perMessageDeflate: false,
+    allowSynchronousEvents: false,
+  });
   server.on('upgrade', (request, socket, head) => {
     // Node hands the socket over without a listener for its errors, and a reset would be an uncaught exception.
     socket.on('error', () => socket.destroy());
@@ -168,7 +173,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
-    line.handleUpgrade(request, socket, head, opened => connected(opened, address.searchParams.get('window') ?? ''));
+    socketServer.handleUpgrade(request, socket, head, opened => connected(opened, address.searchParams.get('window') ?? ''));
   });
 
   function connected(socket: WebSocket, window: string): void {
@@ -183,10 +188,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       options.onDisconnected(window);
     });
     socket.on('error', error => console.warn('[pages]', error.message));
-    socket.on('message', data => void take(socket, window, data as Buffer));
+    socket.on('message', data => void handleMessage(socket, window, data as Buffer));
   }
 
-  async function take(socket: WebSocket, window: string, data: Buffer): Promise<void> {
+  async function handleMessage(socket: WebSocket, window: string, data: Buffer): Promise<void> {
     const refuse = (text: string) => {
       const number = /^\s*\[\s*(\d+)/.exec(data.toString('latin1', 0, 40))?.[1];
       console.warn('[pages] refused:', text);
@@ -202,10 +207,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     } catch {
       return refuse('The request could not be read');
     }
-    const [number, method, given = []] = Array.isArray(call) ? (call as [unknown, unknown, unknown]) : [];
-    if (typeof number !== 'number' || typeof method !== 'string' || !Array.isArray(given)) return refuse('The request has no known form');
+    const [number, method, args = []] = Array.isArray(call) ? (call as [unknown, unknown, unknown]) : [];
+    if (typeof number !== 'number' || typeof method !== 'string' || !Array.isArray(args)) return refuse('The request has no known form');
     try {
-      socket.send(`[${number},${await options.onCall(window, method, given)}]`);
+      socket.send(`[${number},${await options.onCall(window, method, args)}]`);
     } catch (error) {
       refuse(error instanceof Error ? error.message : String(error));
     }
@@ -224,7 +229,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     },
     forget: window => void unsent.delete(window),
     async close() {
-      for (const socket of line.clients) socket.terminate();
+      for (const socket of socketServer.clients) socket.terminate();
       server.closeAllConnections();
       await new Promise(resolve => server.close(resolve));
       await rm(options.dropped, { recursive: true, force: true }).catch(() => {});

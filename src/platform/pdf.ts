@@ -41,7 +41,7 @@ export function printParameters({ landscape, pageSize, margins, preferPageSize, 
 }
 
 /** Turns documents into PDF in a browser without windows, started for the first and kept for the next. */
-export function keepPdfPrinter(executable: string, profile: string) {
+export function createPdfPrinter(executable: string, profile: string) {
   let browser: Browser | undefined;
   let idle: NodeJS.Timeout | undefined;
   let working = 0;
@@ -70,10 +70,10 @@ export function keepPdfPrinter(executable: string, profile: string) {
     const ending = browser;
     browser = undefined;
     if (!ending) return;
-    const impatient = setTimeout(() => ending.kill(), 2000);
+    const killTimer = setTimeout(() => ending.kill(), 2000);
     ending.send('Browser.close').catch(() => {});
     await ending.ended;
-    clearTimeout(impatient);
+    clearTimeout(killTimer);
   }
 
   return {
@@ -87,12 +87,12 @@ export function keepPdfPrinter(executable: string, profile: string) {
       try {
         ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
         const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
-        const say = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
-        await say('Fetch.enable');
-        await say('Page.setDocumentContent', { frameId: targetId, html: needsScreen(html) ? html : html + ON_PAPER_ONLY });
-        await inTime(say('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
+        const send = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
+        await send('Fetch.enable');
+        await send('Page.setDocumentContent', { frameId: targetId, html: needsScreen(html) ? html : html + ON_PAPER_ONLY });
+        await inTime(send('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
         await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));
-        const { data } = await say<{ data: string }>('Page.printToPDF', printParameters(options));
+        const { data } = await send<{ data: string }>('Page.printToPDF', printParameters(options));
         return Buffer.from(data, 'base64');
       } finally {
         if (targetId) printer.send('Target.closeTarget', { targetId }).catch(() => {});

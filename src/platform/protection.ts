@@ -28,9 +28,9 @@ export function protectedStorage(userData: string, useKeychain: boolean): Deskto
       const entry = new Entry(SERVICE, userData);
       const stored = entry.getPassword();
       if (stored) return Buffer.from(stored, 'base64');
-      const made = randomBytes(32);
-      entry.setPassword(made.toString('base64'));
-      return entry.getPassword() === made.toString('base64') ? made : undefined;
+      const newKey = randomBytes(32);
+      entry.setPassword(newKey.toString('base64'));
+      return entry.getPassword() === newKey.toString('base64') ? newKey : undefined;
     } catch {
       return undefined;
     }
@@ -45,9 +45,9 @@ export function protectedStorage(userData: string, useKeychain: boolean): Deskto
       return found;
     }
     if (kept) throw new Error('The keychain of this computer does not answer');
-    const made = randomBytes(32);
-    keep(made.toString('base64'));
-    return made;
+    const newKey = randomBytes(32);
+    keep(newKey.toString('base64'));
+    return newKey;
   };
   const key = () => {
     known ??= find();

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 
 /** A name at which the running program listens for further starts. */
-function meetingPoint(userData: string): string {
+function socketPath(userData: string): string {
   if (process.platform !== 'win32') return join(userData, 'instance.sock');
   return `\\\\.\\pipe\\tessaline-${createHash('sha256').update(userData).digest('hex').slice(0, 24)}`;
 }
@@ -14,31 +14,31 @@ function meetingPoint(userData: string): string {
  * True when this is the only running program with this data; from then on, `onSecondStart` gets the arguments of further
  * starts. False when another one runs: it has been handed the arguments.
  */
-export async function takeInstance(userData: string, given: string[], onSecondStart: (given: unknown) => void): Promise<boolean> {
+export async function acquireInstanceLock(userData: string, args: string[], onSecondStart: (args: unknown) => void): Promise<boolean> {
   // The system itself drops the lock of a program that has died, however it died.
   const lock = new Database(join(userData, 'instance.lock'), { timeout: 0 });
-  const point = meetingPoint(userData);
+  const address = socketPath(userData);
   try {
     lock.exec('begin exclusive');
   } catch {
     lock.close();
     await new Promise<void>(resolve => {
-      const line = createConnection(point, () => line.end(JSON.stringify(given)));
-      line.on('close', () => resolve()).on('error', () => resolve());
+      const connection = createConnection(address, () => connection.end(JSON.stringify(args)));
+      connection.on('close', () => resolve()).on('error', () => resolve());
     });
     return false;
   }
-  holding = lock;
-  if (process.platform !== 'win32') rmSync(point, { force: true });
-  const server = createServer(line => {
+  heldLock = lock;
+  if (process.platform !== 'win32') rmSync(address, { force: true });
+  const server = createServer(connection => {
     let text = '';
-    line.setEncoding('utf8');
-    line.on('data', data => {
+    connection.setEncoding('utf8');
+    connection.on('data', data => {
       text += data;
-      if (text.length > 100_000) line.destroy();
+      if (text.length > 100_000) connection.destroy();
     });
-    line.on('error', () => {});
-    line.on('end', () => {
+    connection.on('error', () => {});
+    connection.on('end', () => {
       try {
         onSecondStart(JSON.parse(text));
       } catch (error) {
@@ -51,17 +51,17 @@ export async function takeInstance(userData: string, given: string[], onSecondSt
       console.warn('[instance] further starts cannot be heard:', error.message);
       resolve();
     });
-    server.listen(point, resolve);
+    server.listen(address, resolve);
   });
   server.unref();
   return true;
 }
 
 /** Kept for as long as the program runs. */
-let holding: Database.Database | undefined;
+let heldLock: Database.Database | undefined;
 
 /** Lets the next start take over at once. */
 export function releaseInstance(): void {
-  holding?.close();
-  holding = undefined;
+  heldLock?.close();
+  heldLock = undefined;
 }

@@ -3,14 +3,14 @@
  * [number, "method", [arguments]], its answer as [number, answer] or [number, null, "refusal"], a notice as [0, "name", payload].
  */
 export interface PageSocket {
-  call<T>(method: string, ...given: unknown[]): Promise<T>;
+  call<T>(method: string, ...args: unknown[]): Promise<T>;
   /** Calls `take` with every notice of this name; the answered function ends just this. */
-  on(notice: string, take: (payload: never) => void): () => void;
+  on(notice: string, listener: (payload: never) => void): () => void;
   /** Ends whatever listens to these notices. */
   off(...notices: string[]): void;
 }
 
-type Taker = (payload: unknown) => void;
+type Listener = (payload: unknown) => void;
 interface Waiting {
   resolve(answer: unknown): void;
   reject(error: Error): void;
@@ -79,9 +79,9 @@ function encodeCall(number: number, method: string, args: unknown[], packSlice: 
 }
 
 /** Connects when it is first used, and again for as long as somebody listens. `tell` hears whether it is there. */
-export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: PackSlice = slice => slice): PageSocket {
+export function openSocket(onConnectionChange: (open: boolean) => void = () => {}, packSlice: PackSlice = slice => slice): PageSocket {
   const waiting = new Map<number, Waiting>();
-  const takers = new Map<string, Set<Taker>>();
+  const listeners = new Map<string, Set<Listener>>();
   let lastCall = 0;
   let socket: Promise<WebSocket> | undefined;
 
@@ -91,7 +91,7 @@ export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: 
       const opened = new WebSocket(`ws://${location.host}/socket${location.search}`);
       opened.onopen = () => {
         resolve(opened);
-        tell(true);
+        onConnectionChange(true);
       };
       opened.onmessage = event => receive(JSON.parse(event.data as string) as [number, unknown, unknown]);
       opened.onclose = () => {
@@ -100,8 +100,8 @@ export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: 
         for (const call of waiting.values()) call.reject(lost);
         waiting.clear();
         reject(lost);
-        tell(false);
-        if (takers.size > 0) setTimeout(listen, CONNECT_AGAIN);
+        onConnectionChange(false);
+        if (listeners.size > 0) setTimeout(listen, CONNECT_AGAIN);
       };
     });
     return socket;
@@ -110,9 +110,9 @@ export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: 
 
   function receive([number, answer, more]: [number, unknown, unknown]): void {
     if (number === 0) {
-      for (const take of [...(takers.get(answer as string) ?? [])]) {
+      for (const listener of [...(listeners.get(answer as string) ?? [])]) {
         try {
-          take(more);
+          listener(more);
         } catch (error) {
           // The others hear it all the same.
           reportError(error);
@@ -127,24 +127,24 @@ export function openSocket(tell: (open: boolean) => void = () => {}, packSlice: 
   }
 
   return {
-    async call<T>(method: string, ...given: unknown[]): Promise<T> {
+    async call<T>(method: string, ...args: unknown[]): Promise<T> {
       const number = ++lastCall;
-      const message = await encodeCall(number, method, given, packSlice);
+      const message = await encodeCall(number, method, args, packSlice);
       const opened = await connect();
       return new Promise<unknown>((resolve, reject) => {
         waiting.set(number, { resolve, reject });
         opened.send(message);
       }) as Promise<T>;
     },
-    on(notice, take) {
-      const own: Taker = payload => take(payload as never);
-      const set = takers.get(notice) ?? new Set();
-      takers.set(notice, set.add(own));
+    on(notice, listener) {
+      const own: Listener = payload => listener(payload as never);
+      const set = listeners.get(notice) ?? new Set();
+      listeners.set(notice, set.add(own));
       listen();
       return () => void set.delete(own);
     },
     off(...notices) {
-      for (const notice of notices) takers.get(notice)?.clear();
+      for (const notice of notices) listeners.get(notice)?.clear();
     },
   };
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { setTimeout as delay } from 'node:timers/promises';
 import { type Browser, BrowserEnded, type BrowserEvent } from './browser.ts';
 import type { Bounds, DesktopWindow, Geometry, PdfOptions, WindowEvents, WindowPage } from './desktop.ts';
-import { guardPage, type PageWord } from './page-guard.ts';
+import { guardPage, type PageMessage } from './page-guard.ts';
 import { OPENING_PAGE, type PageServer } from './page-server.ts';
 import { printParameters } from './pdf.ts';
 
@@ -23,7 +23,7 @@ export interface WindowsOptions {
   onClosed(window: string): void;
 }
 
-interface Open {
+interface WindowState {
   window: OwnWindow;
   events: WindowEvents;
   target: string;
@@ -47,23 +47,23 @@ const WINDOW_MANAGER_MS = 100;
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
 /** The application's windows, which are windows of the browser without its address bar. */
-export function keepWindows(options: WindowsOptions) {
+export function createWindowManager(options: WindowsOptions) {
   const { server } = options;
-  const open = new Map<string, Open>();
+  const open = new Map<string, WindowState>();
   const expected = new Map<string, (target: string, session: string) => void>();
   let browser: Browser | undefined;
-  let turn: Promise<unknown> = Promise.resolve();
+  let queue: Promise<unknown> = Promise.resolve();
   let tellFirstOpened = () => {};
   const firstOpened = new Promise<void>(resolve => {
     tellFirstOpened = resolve;
   });
 
-  const say = <T>(one: Open, command: string, parameters?: object) => browser!.send<T>(command, parameters, one.session);
+  const sendCommand = <T>(entry: WindowState, command: string, parameters?: object) => browser!.send<T>(command, parameters, entry.session);
   const quietly = (work: Promise<unknown>) => void work.catch(() => {});
-  const placed = (one: Open) => browser!.send<Placed>('Browser.getWindowForTarget', { targetId: one.target });
+  const placed = (entry: WindowState) => browser!.send<Placed>('Browser.getWindowForTarget', { targetId: entry.target });
 
-  async function place(one: Open, bounds: object): Promise<void> {
-    const { windowId } = await placed(one);
+  async function setBounds(entry: WindowState, bounds: object): Promise<void> {
+    const { windowId } = await placed(entry);
     await browser!.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
@@ -71,48 +71,48 @@ export function keepWindows(options: WindowsOptions) {
    * The browser opens a window maximised when it was so last time, and a window manager ignores new bounds until it is normal
    * again. They must be in place before it is maximised anew, since "Restore" returns to them.
    */
-  async function placeNormally(one: Open, bounds: Partial<Placed['bounds']>, toBeMaximized: boolean): Promise<void> {
-    const wasMaximized = (await placed(one)).bounds.windowState !== 'normal';
+  async function placeNormally(entry: WindowState, bounds: Partial<Placed['bounds']>, toBeMaximized: boolean): Promise<void> {
+    const wasMaximized = (await placed(entry)).bounds.windowState !== 'normal';
     if (wasMaximized) {
-      await place(one, { windowState: 'normal' });
+      await setBounds(entry, { windowState: 'normal' });
       await delay(WINDOW_MANAGER_MS);
     }
-    await place(one, bounds);
+    await setBounds(entry, bounds);
     if (toBeMaximized) await delay(WINDOW_MANAGER_MS);
   }
 
-  async function readBounds(one: Open, settled = false): Promise<void> {
-    const { bounds } = await placed(one);
+  async function readBounds(entry: WindowState, settled = false): Promise<void> {
+    const { bounds } = await placed(entry);
     const { left: x, top: y, width, height, windowState } = bounds;
     const fillsScreen =
       windowState === 'normal' && (await workAreas()).some(area => width >= area.width && height >= area.height - TITLE_BAR);
     // While a window is maximised, brought back or closed, it can have the full size and the normal state for a moment.
-    if (fillsScreen && !settled) return void setTimeout(() => quietly(readBounds(one, true)), SETTLING_MS).unref();
-    if (windowState === 'normal' && !fillsScreen) one.last.bounds = { x, y, width, height };
+    if (fillsScreen && !settled) return void setTimeout(() => quietly(readBounds(entry, true)), SETTLING_MS).unref();
+    if (windowState === 'normal' && !fillsScreen) entry.last.bounds = { x, y, width, height };
     if (windowState === 'minimized') return;
     const maximized = windowState !== 'normal';
-    if (maximized === one.last.maximized) return;
-    one.last.maximized = maximized;
-    one.events.maximized?.(maximized);
+    if (maximized === entry.last.maximized) return;
+    entry.last.maximized = maximized;
+    entry.events.maximized?.(maximized);
   }
 
-  function heard(one: Open, [word, ...rest]: PageWord): void {
-    if (word === 'bounds') quietly(readBounds(one));
-    else if (word === 'leaving') {
+  function handlePageMessage(entry: WindowState, [kind, ...rest]: PageMessage): void {
+    if (kind === 'bounds') quietly(readBounds(entry));
+    else if (kind === 'leaving') {
       const [x, y, width, height] = rest as [number, number, number, number];
-      if (!one.last.maximized && width > 0 && height > 0) one.last.bounds = { x, y, width, height };
+      if (!entry.last.maximized && width > 0 && height > 0) entry.last.bounds = { x, y, width, height };
     } else {
       const [address, where] = rest as [string, 'here' | 'new window'];
-      one.events.address?.(address, where);
+      entry.events.address?.(address, where);
     }
   }
 
   function closed(target: string): void {
-    const one = [...open.values()].find(each => each.target === target);
-    if (!one) return;
-    open.delete(one.window.id);
-    one.events.closed?.(one.last);
-    options.onClosed(one.window.id);
+    const entry = [...open.values()].find(each => each.target === target);
+    if (!entry) return;
+    open.delete(entry.window.id);
+    entry.events.closed?.(entry.last);
+    options.onClosed(entry.window.id);
   }
 
   const heardOfTargets: Record<string, (about: never) => void> = {
@@ -122,33 +122,37 @@ export function keepWindows(options: WindowsOptions) {
       if (options.locked && url.startsWith('devtools://')) quietly(browser!.send('Target.closeTarget', { targetId }));
     },
     'Target.targetCrashed'({ targetId, status, errorCode }: { targetId: string; status: string; errorCode: number }) {
-      const one = [...open.values()].find(each => each.target === targetId);
-      if (!one) return;
+      const entry = [...open.values()].find(each => each.target === targetId);
+      if (!entry) return;
       // The opening page takes the place of the dead one: only a living page can open a question beside it.
-      one.arrived = false;
-      quietly(say(one, 'Page.navigate', { url: `${server.origin}${OPENING_PAGE}` }).then(() => one.events.crashed?.(status, errorCode)));
+      entry.arrived = false;
+      quietly(
+        sendCommand(entry, 'Page.navigate', { url: `${server.origin}${OPENING_PAGE}` }).then(() =>
+          entry.events.crashed?.(status, errorCode),
+        ),
+      );
     },
   };
 
-  function take({ method, params, sessionId }: BrowserEvent): void {
+  function handleEvent({ method, params, sessionId }: BrowserEvent): void {
     heardOfTargets[method]?.(params as never);
-    const one = [...open.values()].find(each => each.session === sessionId);
-    if (!one) return;
-    if (method === 'Runtime.bindingCalled') heard(one, JSON.parse(params.payload as string));
+    const entry = [...open.values()].find(each => each.session === sessionId);
+    if (!entry) return;
+    if (method === 'Runtime.bindingCalled') handlePageMessage(entry, JSON.parse(params.payload as string));
     else if (method === 'Fetch.requestPaused') {
       const { requestId, request } = params as { requestId: string; request: { url: string } };
-      if (request.url === one.address) quietly(say(one, 'Fetch.continueRequest', { requestId }));
-      else quietly(say(one, 'Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
-    } else if (method === 'Page.loadEventFired' && one.arrived) {
-      one.loaded = true;
+      if (request.url === entry.address) quietly(sendCommand(entry, 'Fetch.continueRequest', { requestId }));
+      else quietly(sendCommand(entry, 'Fetch.failRequest', { requestId, errorReason: 'Aborted' }));
+    } else if (method === 'Page.loadEventFired' && entry.arrived) {
+      entry.loaded = true;
       // The opening page reports no resize, and the window manager may have maximised the window meanwhile.
-      quietly(readBounds(one));
+      quietly(readBounds(entry));
       // Nothing to go back to.
-      quietly(say(one, 'Page.resetNavigationHistory'));
-      one.events.loaded?.();
+      quietly(sendCommand(entry, 'Page.resetNavigationHistory'));
+      entry.events.loaded?.();
     } else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
-      quietly(say(one, 'Page.handleJavaScriptDialog', { accept: one.closing }));
-      if (!one.closing) one.events.closeRefused?.();
+      quietly(sendCommand(entry, 'Page.handleJavaScriptDialog', { accept: entry.closing }));
+      if (!entry.closing) entry.events.closeRefused?.();
     }
   }
 
@@ -164,7 +168,7 @@ export function keepWindows(options: WindowsOptions) {
   async function startBrowser(address: string): Promise<void> {
     const started = options.start(address);
     browser = started;
-    started.on(take);
+    started.on(handleEvent);
     quietly(
       started.ended.then(() => {
         if (browser === started) browser = undefined;
@@ -188,15 +192,15 @@ export function keepWindows(options: WindowsOptions) {
   /** Opened from the page of another window, which gives it the place asked for from the start. */
   async function openBeside(address: string, page: WindowPage): Promise<void> {
     if (open.size === 0) throw new BrowserEnded();
-    const beside = [...open.values()].find(({ isDocument }) => !isDocument);
+    const opener = [...open.values()].find(({ isDocument }) => !isDocument);
     // Started again on the same profile, the browser hands the address to the running one and exits.
-    if (!beside) return options.start(address).ended;
+    if (!opener) return options.start(address).ended;
     const { x, y, width, height } = (await placeOf(page)).bounds;
     const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}=${value}`,
     );
-    const world = await say<{ executionContextId: number }>(beside, 'Page.createIsolatedWorld', { frameId: beside.target });
-    await say(beside, 'Runtime.evaluate', {
+    const world = await sendCommand<{ executionContextId: number }>(opener, 'Page.createIsolatedWorld', { frameId: opener.target });
+    await sendCommand(opener, 'Runtime.evaluate', {
       expression: `void window.open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(['popup', 'noopener', ...features].join())})`,
       contextId: world.executionContextId,
       userGesture: true,
@@ -205,10 +209,10 @@ export function keepWindows(options: WindowsOptions) {
 
   /** What of each screen is free for windows, the main screen first. */
   async function workAreas(): Promise<Bounds[]> {
-    const one = [...open.values()][0];
-    if (!one) return [];
+    const entry = [...open.values()][0];
+    if (!entry) return [];
     type Screen = { availLeft: number; availTop: number; availWidth: number; availHeight: number; isPrimary?: boolean };
-    const { screenInfos } = await say<{ screenInfos: Screen[] }>(one, 'Emulation.getScreenInfos');
+    const { screenInfos } = await sendCommand<{ screenInfos: Screen[] }>(entry, 'Emulation.getScreenInfos');
     return screenInfos
       .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
       .map(({ availLeft: x, availTop: y, availWidth: width, availHeight: height }) => ({ x, y, width, height }));
@@ -241,15 +245,15 @@ export function keepWindows(options: WindowsOptions) {
   }
 
   /** One after the other: a page tells its address only once it has been let go. */
-  function inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = turn.then(work);
-    turn = done.catch(() => {});
+  function enqueue<T>(work: () => Promise<T>): Promise<T> {
+    const done = queue.then(work);
+    queue = done.catch(() => {});
     return done;
   }
 
-  async function arrive(one: Open): Promise<void> {
-    await say(one, 'Page.navigate', { url: one.address });
-    one.arrived = true;
+  async function loadPage(entry: WindowState): Promise<void> {
+    await sendCommand(entry, 'Page.navigate', { url: entry.address });
+    entry.arrived = true;
   }
 
   async function openWindow(page: WindowPage): Promise<OwnWindow> {
@@ -260,9 +264,9 @@ export function keepWindows(options: WindowsOptions) {
     if (!isFirst) await Promise.all([firstOpened, page.after]);
     const [target, session] = isFirst
       ? await found(id, () => startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`))
-      : await inTurn(() => found(id, () => openBeside(address, page)));
+      : await enqueue(() => found(id, () => openBeside(address, page)));
 
-    const one: Open = {
+    const entry: WindowState = {
       window: undefined as never,
       events: {},
       target,
@@ -274,66 +278,66 @@ export function keepWindows(options: WindowsOptions) {
       closing: false,
       isDocument: page.isDocument ?? false,
     };
-    one.window = windowOf(id, one);
-    open.set(id, one);
+    entry.window = windowOf(id, entry);
+    open.set(id, entry);
     tellFirstOpened();
     await Promise.all([
-      say(one, 'Page.enable'),
-      say(one, 'Runtime.enable'),
-      say(one, 'Runtime.addBinding', { name: 'tellDesktop' }),
-      say(one, 'Page.addScriptToEvaluateOnNewDocument', { source: `if (window.tellDesktop) (${guardPage})(${options.locked})` }),
+      sendCommand(entry, 'Page.enable'),
+      sendCommand(entry, 'Runtime.enable'),
+      sendCommand(entry, 'Runtime.addBinding', { name: 'tellDesktop' }),
+      sendCommand(entry, 'Page.addScriptToEvaluateOnNewDocument', { source: `if (window.tellDesktop) (${guardPage})(${options.locked})` }),
       // A sandboxed page lacks the navigation events that the page guard cancels, so its requests are stopped instead.
-      one.isDocument && say(one, 'Fetch.enable'),
-      say(one, 'Runtime.runIfWaitingForDebugger'),
+      entry.isDocument && sendCommand(entry, 'Fetch.enable'),
+      sendCommand(entry, 'Runtime.runIfWaitingForDebugger'),
     ]);
     const { bounds, maximized } = await placeOf(page);
     const { x: left, y: top, width, height } = bounds;
-    if (width) await placeNormally(one, { left, top, width, height }, maximized);
-    await readBounds(one);
+    if (width) await placeNormally(entry, { left, top, width, height }, maximized);
+    await readBounds(entry);
     if (maximized) {
-      await one.window.maximize();
+      await entry.window.maximize();
       // The window manager may not have applied the normal bounds yet when they were read.
-      one.last.bounds = { ...one.last.bounds, ...bounds };
+      entry.last.bounds = { ...entry.last.bounds, ...bounds };
     }
     if (isFirst) {
       await page.after;
-      await arrive(one);
+      await loadPage(entry);
     }
     // Whoever asked for the window has it before anything is heard of it.
     setImmediate(() => {
-      one.events = page.events ?? {};
-      if (one.loaded) one.events.loaded?.();
+      entry.events = page.events ?? {};
+      if (entry.loaded) entry.events.loaded?.();
     });
-    return one.window;
+    return entry.window;
   }
 
-  const windowOf = (id: string, one: Open): OwnWindow => ({
+  const windowOf = (id: string, entry: WindowState): OwnWindow => ({
     id,
-    minimize: () => place(one, { windowState: 'minimized' }),
-    maximize: () => place(one, { windowState: 'maximized' }).then(() => readBounds(one)),
-    restore: () => place(one, { windowState: 'normal' }).then(() => readBounds(one)),
-    isMaximized: async () => one.last.maximized,
-    bounds: () => readBounds(one).then(() => one.last.bounds),
-    geometry: () => one.last,
+    minimize: () => setBounds(entry, { windowState: 'minimized' }),
+    maximize: () => setBounds(entry, { windowState: 'maximized' }).then(() => readBounds(entry)),
+    restore: () => setBounds(entry, { windowState: 'normal' }).then(() => readBounds(entry)),
+    isMaximized: async () => entry.last.maximized,
+    bounds: () => readBounds(entry).then(() => entry.last.bounds),
+    geometry: () => entry.last,
     async focus() {
-      const { bounds } = await placed(one);
-      const { maximized } = one.last;
+      const { bounds } = await placed(entry);
+      const { maximized } = entry.last;
       if (bounds.windowState === 'minimized') {
         // The browser maximises only a window that is in its normal state.
-        await place(one, { windowState: 'normal' });
-        if (maximized) quietly(place(one, { windowState: 'maximized' }));
+        await setBounds(entry, { windowState: 'normal' });
+        if (maximized) quietly(setBounds(entry, { windowState: 'maximized' }));
       }
-      await say(one, 'Page.bringToFront');
+      await sendCommand(entry, 'Page.bringToFront');
     },
     async close() {
-      one.closing = true;
-      await browser?.send('Target.closeTarget', { targetId: one.target }).catch(() => {});
+      entry.closing = true;
+      await browser?.send('Target.closeTarget', { targetId: entry.target }).catch(() => {});
     },
-    reload: () => arrive(one),
+    reload: () => loadPage(entry),
     async guardClose(on) {
-      await say(one, 'Runtime.evaluate', { expression: `onbeforeunload = ${on ? 'event => event.preventDefault()' : null}` });
+      await sendCommand(entry, 'Runtime.evaluate', { expression: `onbeforeunload = ${on ? 'event => event.preventDefault()' : null}` });
     },
-    print: () => say(one, 'Runtime.evaluate', { expression: 'print()', userGesture: true }).then(() => {}),
+    print: () => sendCommand(entry, 'Runtime.evaluate', { expression: 'print()', userGesture: true }).then(() => {}),
     notify: (notice, payload) => server.notify(id, notice, payload),
   });
 
@@ -341,19 +345,19 @@ export function keepWindows(options: WindowsOptions) {
     openWindow,
     all: () => [...open.values()].map(({ window }) => window),
     find: (id: string) => open.get(id)?.window,
-    async pdf(id: string, given: PdfOptions = {}): Promise<Uint8Array> {
-      const one = open.get(id);
-      if (!one) throw new Error('This window is no longer open');
-      return Buffer.from((await say<{ data: string }>(one, 'Page.printToPDF', printParameters(given))).data, 'base64');
+    async pdf(id: string, pdfOptions: PdfOptions = {}): Promise<Uint8Array> {
+      const entry = open.get(id);
+      if (!entry) throw new Error('This window is no longer open');
+      return Buffer.from((await sendCommand<{ data: string }>(entry, 'Page.printToPDF', printParameters(pdfOptions))).data, 'base64');
     },
     engine: async () => (browser ? (await browser.send<{ product: string }>('Browser.getVersion')).product : ''),
     async close(): Promise<void> {
       const ending = browser;
       if (!ending) return;
-      const impatient = setTimeout(() => ending.kill(), 3000);
+      const killTimer = setTimeout(() => ending.kill(), 3000);
       quietly(ending.send('Browser.close'));
       await ending.ended;
-      clearTimeout(impatient);
+      clearTimeout(killTimer);
     },
   };
 }

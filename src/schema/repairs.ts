@@ -23,7 +23,7 @@ type Work = string | ((database: Database.Database) => void);
 interface Repair {
   work?: Work;
   /** What the log says when it fails, before the reason. */
-  complaint: string;
+  failureMessage: string;
   /** Runs until it has succeeded once, and is remembered in `schema_migrations` under this name. */
   id?: string;
   /** Likewise, but remembered as this bit of the database's `user_version`. */
@@ -31,9 +31,9 @@ interface Repair {
 }
 
 /** Looks for something to mend at every start. */
-const always = (complaint: string, work: Work): Repair => ({ complaint: `[migrate] ${complaint}`, work });
+const always = (failureMessage: string, work: Work): Repair => ({ failureMessage: `[migrate] ${failureMessage}`, work });
 /** An id without work stands for a change of the schema, whose outcome the declared tables hold. */
-const once = (id: string, work?: Work): Repair => ({ complaint: `Migration "${id}" failed:`, work, id });
+const once = (id: string, work?: Work): Repair => ({ failureMessage: `Migration "${id}" failed:`, work, id });
 
 const firstSorted = ['Cladding', 'Concrete'];
 const sortedLater = Object.keys(libraryScopes).filter(category => !firstSorted.includes(category));
@@ -94,7 +94,7 @@ export function repairData(database: Database.Database): void {
   }
 }
 
-function attempt(database: Database.Database, { work, complaint, id, flag = 0 }: Repair): void {
+function attempt(database: Database.Database, { work, failureMessage, id, flag = 0 }: Repair): void {
   const flags = database.pragma('user_version', { simple: true }) as number;
   if (flags & flag || (id && database.prepare('select 1 from schema_migrations where id = ?').get(id))) return;
   try {
@@ -105,6 +105,6 @@ function attempt(database: Database.Database, { work, complaint, id, flag = 0 }:
       if (flag) database.pragma(`user_version = ${flags | flag}`);
     })();
   } catch (error) {
-    console.error(`${complaint} ${(error as Error).message}`);
+    console.error(`${failureMessage} ${(error as Error).message}`);
   }
 }

@@ -21,9 +21,9 @@ test('each method hands over its answer in the form that its callers know', asyn
       { success: true, data: [{ id: 4 }] },
     ],
   ];
-  for (const [group, method, carried, given] of cases) {
+  for (const [group, method, carried, args] of cases) {
     answer = carried;
-    expect([method, await api[group]![method]!()]).toEqual([method, given]);
+    expect([method, await api[group]![method]!()]).toEqual([method, args]);
   }
 });
 
@@ -41,7 +41,7 @@ test('a failure reaches the callers of each method in the form that its operatio
     expect([path, form, await method()]).toEqual([
       path,
       form,
-      expect.toSatisfy(given => forms[form]!.some(one => isDeepStrictEqual(one, given))),
+      expect.toSatisfy(actual => forms[form]!.some(expected => isDeepStrictEqual(expected, actual))),
     ]);
   }
 });

@@ -73,11 +73,11 @@ const GROUPS: Record<string, Finish | Record<string, Finish>> = {
 
 /** Every operation of the service as a method, over whatever carries a call. `own` methods are answered in the window. */
 export function apiOver<Own extends Record<string, object>>(
-  carry: (method: string, given: unknown[]) => Promise<unknown>,
+  transport: (method: string, args: unknown[]) => Promise<unknown>,
   own: Own = {} as Own,
 ): Api & Own {
-  async function call(method: string, given: unknown[]): Promise<unknown> {
-    const answer = decodeAnswer(await carry(method, given)) as Envelope | null;
+  async function call(method: string, args: unknown[]): Promise<unknown> {
+    const answer = decodeAnswer(await transport(method, args)) as Envelope | null;
     const data = decodeAnswer(answer?.data);
     return data === answer?.data ? answer : { ...answer, data };
   }
@@ -99,15 +99,15 @@ export function apiOver<Own extends Record<string, object>>(
   /** One function a method, made when it is first asked for, so that it can serve as a key. */
   const methods = (prefix: string, known: Record<string, unknown>, finish: Finish | Record<string, Finish> = {}): unknown =>
     new Proxy(known, {
-      get(made, name) {
+      get(cache, name) {
         if (typeof name !== 'string' || name === 'then') return undefined;
-        if (!Object.hasOwn(made, name)) {
+        if (!Object.hasOwn(cache, name)) {
           const path = prefix + name;
           const finished = typeof finish === 'function' ? finish : finish[name];
-          const method = async (...given: unknown[]) => (finished ? finished(await call(path, given)) : call(path, given));
-          made[name] = Object.defineProperty(method, 'name', { value: path });
+          const method = async (...args: unknown[]) => (finished ? finished(await call(path, args)) : call(path, args));
+          cache[name] = Object.defineProperty(method, 'name', { value: path });
         }
-        return made[name];
+        return cache[name];
       },
     });
 
@@ -140,12 +140,12 @@ const socket = openSocket(
 );
 
 /** Calls `take` with every notice of this name; the answered function ends just this. */
-export const onNotice = <Name extends keyof Notices>(name: Name, take: (payload: Notices[Name]) => void) => socket.on(name, take);
+export const onNotice = <Name extends keyof Notices>(name: Name, listener: (payload: Notices[Name]) => void) => socket.on(name, listener);
 
 const subscribe =
   <Name extends keyof Notices>(name: Name) =>
-  (take: (payload: Notices[Name]) => void) =>
-    onNotice(name, take);
+  (listener: (payload: Notices[Name]) => void) =>
+    onNotice(name, listener);
 const end =
   (...names: (keyof Notices)[]) =>
   () =>
@@ -218,7 +218,7 @@ export const stopCalls = (): void => {
 };
 
 /** Every operation of the service, as `await api.getPermits(project)`. */
-export const api = apiOver((method, given) => (isOutdated ? new Promise(() => {}) : socket.call(method, ...given)), ofWindow);
+export const api = apiOver((method, args) => (isOutdated ? new Promise(() => {}) : socket.call(method, ...args)), ofWindow);
 
 /**
  * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices

@@ -5,10 +5,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { launchRequest } from '../../src/host/launch-arguments.ts';
 import { openExternal } from '../../src/host/links.ts';
 import { pinUserDataFolder } from '../../src/host/user-data.ts';
-import { defaultWindowSize, placeFor } from '../../src/host/window-state.ts';
+import { defaultWindowSize, restoredGeometry } from '../../src/host/window-state.ts';
 import type { Bounds, Desktop } from '../../src/platform/desktop.ts';
 import { protectedStorage } from '../../src/platform/protection.ts';
-import { releaseInstance, takeInstance } from '../../src/platform/single-instance.ts';
+import { acquireInstanceLock, releaseInstance } from '../../src/platform/single-instance.ts';
 
 let root: string;
 beforeEach(() => {
@@ -39,8 +39,9 @@ test('the main window opens where it was, as far as the screens still show it', 
     ['8 pixels above', { x: 0, y: -8, width: 1000, height: 700 }, [office], { y: -8 }],
     ['9 pixels above', { x: 0, y: -9, width: 1000, height: 700 }, [office], { y: 170 }],
   ];
-  for (const [name, saved, areas, bounds] of cases) expect({ name, ...placeFor(saved, areas).bounds }).toMatchObject({ name, ...bounds });
-  expect(placeFor({ width: 900, height: 700, isMaximized: true }, [office]).maximized).toBe(true);
+  for (const [name, saved, areas, bounds] of cases)
+    expect({ name, ...restoredGeometry(saved, areas).bounds }).toMatchObject({ name, ...bounds });
+  expect(restoredGeometry({ width: 900, height: 700, isMaximized: true }, [office]).maximized).toBe(true);
 });
 
 test('launch arguments name what the window shows first', () => {
@@ -119,7 +120,7 @@ test('a copy that broke off is finished by the next start, and no empty database
 
 test('a second start hands its arguments to the first', async () => {
   const heard: unknown[] = [];
-  const start = (given: string[]) => takeInstance(root, given, again => heard.push(again));
+  const start = (given: string[]) => acquireInstanceLock(root, given, again => heard.push(again));
   expect(await start([])).toBe(true);
   expect(await start(['--open-project=7'])).toBe(false);
   await vi.waitFor(() => expect(heard).toEqual([['--open-project=7']]));

@@ -16,7 +16,7 @@ export interface RunningApplication {
 }
 
 /** For what a window does on a computer that is busy with other tests. */
-const PATIENCE = 20_000;
+const UI_TIMEOUT = 20_000;
 
 /** Stands in for the weather and address services: nothing listens on this port, and no test leaves the computer. */
 const NO_SERVER = 'http://127.0.0.1:9';
@@ -50,20 +50,20 @@ export async function startApplication(options: { userData?: string; arguments?:
   });
   const ended = new Promise<void>(resolve => child.once('exit', () => resolve()));
   await new Promise<void>((resolve, reject) => {
-    const take = (data: Buffer) => {
+    const collect = (data: Buffer) => {
       output += data;
       if (output.includes('main window ready-to-show')) resolve();
     };
-    child.stdout!.on('data', take);
-    child.stderr!.on('data', take);
+    child.stdout!.on('data', collect);
+    child.stderr!.on('data', collect);
     void ended.then(() => reject(new Error(`The program ended before its window was there:\n${output}`)));
   });
   const browser = await connect(userData);
   const page = browser
     .contexts()[0]!
     .pages()
-    .find(one => new URL(one.url()).pathname === '/')!;
-  page.setDefaultTimeout(PATIENCE);
+    .find(candidate => new URL(candidate.url()).pathname === '/')!;
+  page.setDefaultTimeout(UI_TIMEOUT);
   return {
     page,
     userData,

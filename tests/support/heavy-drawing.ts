@@ -44,10 +44,10 @@ function planStrokes(random: () => number): Stroke[] {
 
 export function vectorSheet(seed: number): PdfPage {
   const random = randomFrom(seed);
-  const place = (x: number, y: number) => `${x.toFixed(2)} ${y.toFixed(2)}`;
-  const content = planStrokes(random).map(([pen, x1, y1, x2, y2]) => `${pen} ${place(x1, y1)} m ${place(x2, y2)} l S`);
+  const point = (x: number, y: number) => `${x.toFixed(2)} ${y.toFixed(2)}`;
+  const content = planStrokes(random).map(([pen, x1, y1, x2, y2]) => `${pen} ${point(x1, y1)} m ${point(x2, y2)} l S`);
   for (let label = 0; label < LABELS; label++) {
-    content.push(`BT /F 5 Tf ${place(150 + random() * 2760, 150 + random() * 2230)} Td (${WORDS[label % WORDS.length]}) Tj ET`);
+    content.push(`BT /F 5 Tf ${point(150 + random() * 2760, 150 + random() * 2230)} Td (${WORDS[label % WORDS.length]}) Tj ET`);
   }
   return { entries: BOX, content: content.join('\n') };
 }

@@ -62,21 +62,21 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
 }
 
 /** Calls an operation as the window itself would, over a line of its own. */
-export function callService<Answer>(page: Page, method: string, ...given: unknown[]): Promise<Answer> {
+export function callService<Answer>(page: Page, method: string, ...args: unknown[]): Promise<Answer> {
   return page.evaluate(
     call =>
       new Promise<Answer>((resolve, reject) => {
-        const line = new WebSocket(`ws://${location.host}/socket${location.search}`);
-        line.onopen = () => line.send(JSON.stringify([1, ...call]));
-        line.onmessage = event => {
+        const socket = new WebSocket(`ws://${location.host}/socket${location.search}`);
+        socket.onopen = () => socket.send(JSON.stringify([1, ...call]));
+        socket.onmessage = event => {
           const [number, answer, refusal] = JSON.parse(event.data as string);
           if (number !== 1) return;
-          line.close();
+          socket.close();
           if (refusal) reject(new Error(refusal));
           else resolve(answer);
         };
       }),
-    [method, given] as const,
+    [method, args] as const,
   );
 }
 

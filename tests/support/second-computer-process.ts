@@ -1,7 +1,7 @@
 import { seedCompany } from '../../src/service/seeds/company.ts';
 import { signIn, startService, type TestService } from './service.ts';
 
-type Method = (...given: unknown[]) => Promise<unknown>;
+type Method = (...args: unknown[]) => Promise<unknown>;
 let service: TestService;
 
 async function answer({ start, calls, at }: { start?: true; calls: [string, ...unknown[]][]; at: number }): Promise<unknown> {
@@ -13,16 +13,16 @@ async function answer({ start, calls, at }: { start?: true; calls: [string, ...u
   }
   while (Date.now() < at);
   const answers: unknown[] = [];
-  for (const [method, ...given] of calls) {
+  for (const [method, ...args] of calls) {
     const called = method.split('.').reduce<unknown>((found, name) => (found as Record<string, unknown>)[name], service.api) as Method;
-    answers.push(await called(...given));
+    answers.push(await called(...args));
   }
   return answers;
 }
 
 process.on('message', request => {
   answer(request as never).then(
-    given => process.send!({ answer: given ?? null }),
+    result => process.send!({ answer: result ?? null }),
     error => process.send!({ error: String(error.stack) }),
   );
 });

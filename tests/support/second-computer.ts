@@ -9,7 +9,7 @@ export interface SecondComputer {
   /** Opens the company there. */
   start(): Promise<void>;
   /** Makes these calls one after the other, from this moment on (milliseconds since 1970). */
-  call(calls: Call[], at?: number): Promise<unknown[]>;
+  call(calls: Call[], startAt?: number): Promise<unknown[]>;
   close(): void;
 }
 
@@ -32,7 +32,7 @@ export async function secondComputer(userData: string): Promise<SecondComputer> 
   };
   return {
     start: async () => void (await ask({ start: true })),
-    call: (calls, at = 0) => ask({ calls, at }) as Promise<unknown[]>,
+    call: (calls, startAt = 0) => ask({ calls, at: startAt }) as Promise<unknown[]>,
     close() {
       child.kill('SIGKILL');
       rmSync(folder, { recursive: true, force: true });

@@ -10,7 +10,7 @@ import type { Connection } from '../../src/service/core/caller.ts';
 import { closeDatabase, run, value } from '../../src/service/core/database.ts';
 import { setDesktop } from '../../src/service/core/desktop.ts';
 import { dispatch, serve } from '../../src/service/core/dispatcher.ts';
-import { keepErrorsIn } from '../../src/service/core/errors.ts';
+import { setErrorLogFolder } from '../../src/service/core/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
 import { apiOver } from '../../src/ui/api.ts';
 
@@ -36,8 +36,8 @@ export interface TestService {
 
 /** Arguments and answers cross as text, as they do between a window and the service. */
 const apiOf = (connection: Connection): Api =>
-  apiOver(async (method, given) => {
-    const sent = JSON.parse(JSON.stringify(given), (_key, part) => (part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part)) as unknown[];
+  apiOver(async (method, args) => {
+    const sent = JSON.parse(JSON.stringify(args), (_key, part) => (part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part)) as unknown[];
     return JSON.parse(await dispatch(connection, method, sent));
   });
 
@@ -112,7 +112,7 @@ export async function startService(options: ServiceOptions = {}): Promise<TestSe
     quit: async () => {},
   };
   setDesktop(desktop);
-  keepErrorsIn(userData);
+  setErrorLogFolder(userData);
   await openCompany();
   serve([...handlers, ...hostHandlers], tables => shown.notify('data:changed', { tables }), explainFailure);
   window.connection.window = shown;

@@ -5,7 +5,7 @@ import { desktop } from '../../service/core/desktop.ts';
 import { errorText } from '../../service/core/errors.ts';
 import { byAge, fileStamp } from '../file-stamp.ts';
 import { companyOf, type DataRoot, readLocalConfig } from '../storage/storage-mode.ts';
-import { remarkIn } from './pack-database.ts';
+import { zipCommentOf } from './pack-database.ts';
 
 const KEPT = 30;
 /** No file below this size holds a database. */
@@ -31,7 +31,7 @@ async function archivesIn(folder: string): Promise<Archive[]> {
     if (!/^backup-.*\.zip$/.test(name)) continue;
     const path = join(folder, name);
     try {
-      found.push({ name, path, size: (await stat(path)).size, mark: await remarkIn(path) });
+      found.push({ name, path, size: (await stat(path)).size, mark: await zipCommentOf(path) });
     } catch (error) {
       console.warn(`[backup] ${path}: ${errorText(error)}`);
     }

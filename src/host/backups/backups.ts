@@ -8,7 +8,7 @@ import { setting } from '../../service/settings/store.ts';
 import { fileStamp } from '../file-stamp.ts';
 import { activeDataRoot } from '../storage/storage-mode.ts';
 import { defaultBackupDir, markOf, noteFolder, rotate, SMALLEST } from './archives.ts';
-import { assertSound, clearLog, copyDatabase } from './copy-database.ts';
+import { assertSound, checkpointWal, copyDatabase } from './copy-database.ts';
 import { isDamage } from './damage.ts';
 import { packDatabase } from './pack-database.ts';
 import { removeUnfinished, withUnfinished } from './unfinished.ts';
@@ -42,7 +42,7 @@ async function reading(work: Promise<void>): Promise<void> {
 }
 
 /** Done when no backup has the database open any more. */
-export async function backupsAway(): Promise<void> {
+export async function backupsFinished(): Promise<void> {
   while (readers.size > 0) await Promise.allSettled(readers);
 }
 
@@ -61,7 +61,7 @@ export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T>
       return await use(copy);
     } finally {
       if (isDatabaseOpen()) {
-        await reading(clearLog(database().name)).catch(() => {});
+        await reading(checkpointWal(database().name)).catch(() => {});
         database().pragma('wal_autocheckpoint = 1000');
       }
     }
@@ -103,14 +103,14 @@ async function writeBackup(): Promise<BackupResult> {
 }
 
 /** Backs up every few hours for as long as the program runs. */
-export function keepBackingUp(): void {
-  setInterval(backUpByItself, EVERY).unref();
+export function scheduleBackups(): void {
+  setInterval(backUpAutomatically, EVERY).unref();
   // Other computers may be writing theirs into the same folder.
   void removeUnfinished(getBackupDir(), { olderThan: DAY });
 }
 
 /** Nobody waits for the outcome, but whoever works on in a damaged database loses more with every hour. */
-async function backUpByItself(): Promise<void> {
+async function backUpAutomatically(): Promise<void> {
   const result = await backupDB();
   if (result.ok || !result.isDamaged) return;
   await desktop().ask({

@@ -7,13 +7,13 @@ import { prepareSchema } from '../../schema/prepare.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { errorText } from '../../service/core/errors.ts';
 import { zipEntries } from '../../service/files/zip.ts';
-import { COMPANIONS } from './unfinished.ts';
+import { SIDECAR_SUFFIXES } from './unfinished.ts';
 
 /** A database from a backup lies here, apart from the company's, until it has proved sound. */
 export const candidatePath = (): string => join(desktop().folders.userData, 'harbrook.db.restore-tmp');
 
 export async function removeCandidate(): Promise<void> {
-  for (const ending of ['', ...COMPANIONS]) await rm(candidatePath() + ending, { force: true });
+  for (const ending of ['', ...SIDECAR_SUFFIXES]) await rm(candidatePath() + ending, { force: true });
 }
 
 /**

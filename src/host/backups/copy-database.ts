@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { givenUp, stillAtWork } from '../quit.ts';
+import { givenUp, resetQuitWatchdog } from '../quit.ts';
 import { withUnfinished } from './unfinished.ts';
 
 /**
@@ -19,7 +19,7 @@ export const copyToNewFile = (from: string, to: string): Promise<void> =>
   });
 
 /** Writes what the log of a database holds into its file, while others go on writing. */
-export const clearLog = (of: string): Promise<void> => inThread({ from: of });
+export const checkpointWal = (of: string): Promise<void> => inThread({ from: of });
 
 /** Fails with what is wrong with a database. */
 export const assertSound = (database: string): Promise<void> => inThread({ from: database, isChecked: true });
@@ -36,7 +36,7 @@ function inThread(task: { from: string; to?: string; isChecked?: boolean }): Pro
   return new Promise((resolve, reject) => {
     givenUp.throwIfAborted();
     const thread = new Worker(`(${work})()`, { eval: true, workerData: { ...task, program: import.meta.url } });
-    thread.on('message', warning => (warning ? console.warn(`[backup] ${warning}`) : stillAtWork()));
+    thread.on('message', warning => (warning ? console.warn(`[backup] ${warning}`) : resetQuitWatchdog()));
     const end = () => void thread.terminate();
     givenUp.addEventListener('abort', end);
     thread.on('error', reject);
@@ -55,10 +55,10 @@ async function work(): Promise<void> {
   const load = process.getBuiltinModule('node:module').createRequire(program);
   const Database = load('better-sqlite3') as typeof import('better-sqlite3');
 
-  const patience = 15_000;
+  const busyTimeout = 15_000;
   const everything = 0x7fffffff;
   try {
-    const source = new Database(from, { fileMustExist: true, timeout: patience });
+    const source = new Database(from, { fileMustExist: true, timeout: busyTimeout });
     if (isChecked) {
       const found = source.pragma('integrity_check(1)', { simple: true });
       source.close();
@@ -89,7 +89,7 @@ async function work(): Promise<void> {
     const started = Date.now();
     // A copy without pages is none: another program had locked one of the two.
     while (to && (await source.backup(to, { progress })).totalPages === 0) {
-      if (Date.now() - started > patience) throw new Error('The database is in use by another program or computer');
+      if (Date.now() - started > busyTimeout) throw new Error('The database is in use by another program or computer');
       await new Promise(resolve => setTimeout(resolve, 50));
     }
     source.close();

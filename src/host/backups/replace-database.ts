@@ -4,7 +4,7 @@ import { type DataRoot, databaseFile } from '../storage/storage-mode.ts';
 import { candidatePath } from './candidate.ts';
 import { copyDatabase, copyToNewFile } from './copy-database.ts';
 import { isDamage } from './damage.ts';
-import { COMPANIONS } from './unfinished.ts';
+import { SIDECAR_SUFFIXES } from './unfinished.ts';
 
 /**
  * Puts the candidate in the place of the company's database, which no connection of ours may have open, and keeps that one
@@ -24,22 +24,22 @@ export async function replaceDatabase(root: DataRoot, aside: string): Promise<bo
 export async function putBack(root: DataRoot, aside: string): Promise<void> {
   const live = databaseFile(root);
   if (root.isShared) return copyDatabase(aside, live);
-  for (const ending of COMPANIONS) rmSync(live + ending, { force: true });
+  for (const ending of SIDECAR_SUFFIXES) rmSync(live + ending, { force: true });
   renameSync(aside, live);
-  moveCompanions(aside, live);
+  moveSidecarFiles(aside, live);
 }
 
-async function explained(what: string, work: () => unknown): Promise<void> {
+async function explained(description: string, work: () => unknown): Promise<void> {
   try {
     await work();
   } catch (error) {
-    throw new Error(`${what}: ${fileReason(error)}`);
+    throw new Error(`${description}: ${fileReason(error)}`);
   }
 }
 
 /** What the database file does not hold yet lies in these beside it: a stranger's would be written into the new one. */
-function moveCompanions(from: string, to: string): void {
-  for (const ending of COMPANIONS) {
+function moveSidecarFiles(from: string, to: string): void {
+  for (const ending of SIDECAR_SUFFIXES) {
     if (existsSync(from + ending)) renameSync(from + ending, to + ending);
   }
 }
@@ -54,7 +54,7 @@ const file = {
         // Not every disk knows a second name for one file.
         copyFileSync(live, aside);
       }
-      moveCompanions(live, aside);
+      moveSidecarFiles(live, aside);
     } catch (error) {
       file.giveUp(live, aside);
       throw error;
@@ -69,7 +69,7 @@ const file = {
     }
   },
   giveUp(live: string, aside: string): void {
-    moveCompanions(aside, live);
+    moveSidecarFiles(aside, live);
     rmSync(aside, { force: true });
   },
 };

@@ -6,7 +6,7 @@ import { errorText, fileReason } from '../../service/core/errors.ts';
 import { startReportSchedule } from '../../service/mail/scheduled-report.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
-import { backupsAway } from './backups.ts';
+import { backupsFinished } from './backups.ts';
 import { faultOfBackup, removeCandidate } from './candidate.ts';
 import { ZIP_FILTER } from './full-backup.ts';
 import { DATABASE_ENTRY } from './pack-database.ts';
@@ -25,7 +25,7 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
     try {
       const fault = await faultOfBackup(zip, entry => entry === DATABASE_ENTRY, `ZIP does not contain ${DATABASE_ENTRY}`);
       if (fault) return refusal(fault);
-      await backupsAway();
+      await backupsFinished();
       const result = await replaceCompany();
       if (!result.ok) return result;
       // The timer still follows the schedule of the replaced database.

@@ -3,14 +3,14 @@ import { join } from 'node:path';
 
 const UNFINISHED = /^(\.staging-.*|backup-.*\.tmp)$/;
 /** What SQLite keeps beside a database while that is in use. */
-export const COMPANIONS = ['-wal', '-shm', '-journal'];
+export const SIDECAR_SUFFIXES = ['-wal', '-shm', '-journal'];
 
 /** Hands over a place for a file that nobody finds there after the work, whether it has moved on or the work has failed. */
 export async function withUnfinished<T>(path: string, work: (path: string) => Promise<T>): Promise<T> {
   try {
     return await work(path);
   } finally {
-    for (const ending of ['', ...COMPANIONS]) await rm(path + ending, { force: true }).catch(() => {});
+    for (const ending of ['', ...SIDECAR_SUFFIXES]) await rm(path + ending, { force: true }).catch(() => {});
   }
 }
 

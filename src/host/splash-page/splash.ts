@@ -7,7 +7,7 @@ const STALL_MS = 30_000;
 let lastPhaseAt = performance.now();
 let lastPhaseLabel = 'Starting up';
 
-function heard({ label }: BootPhase): void {
+function showPhase({ label }: BootPhase): void {
   lastPhaseAt = performance.now();
   lastPhaseLabel = label;
   document.body.classList.remove('is-stalled');
@@ -25,10 +25,10 @@ function watch(): void {
 }
 watch();
 
-const line = openSocket();
-line.on('boot:phase', heard);
-line.call<BootPhase[]>('splash.phases').then(
-  phases => phases.forEach(heard),
+const socket = openSocket();
+socket.on('boot:phase', showPhase);
+socket.call<BootPhase[]>('splash.phases').then(
+  phases => phases.forEach(showPhase),
   () => {},
 );
-document.getElementById('log')!.addEventListener('click', () => void line.call('splash.openLogFolder').catch(() => {}));
+document.getElementById('log')!.addEventListener('click', () => void socket.call('splash.openLogFolder').catch(() => {}));

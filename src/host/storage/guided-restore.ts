@@ -7,7 +7,7 @@ import { isSound } from '../backups/copy-database.ts';
 import { replaceDatabase } from '../backups/replace-database.ts';
 import { CannotStart, StartDeclined } from '../failure.ts';
 import { fileStamp } from '../file-stamp.ts';
-import { inTurn } from './project-locks.ts';
+import { withCompanyLock } from './project-locks.ts';
 import { type DataRoot, databaseFile } from './storage-mode.ts';
 
 const RESTORE = 'Restore from latest backup';
@@ -66,7 +66,7 @@ async function restore(root: DataRoot, backup: Archive): Promise<string | undefi
   try {
     const fault = await faultOfBackup(backup.path, entry => entry.toLowerCase().endsWith('.db'), 'backup zip contains no .db file');
     if (fault) return fault;
-    await inTurn('restore', async () => {
+    await withCompanyLock('restore', async () => {
       // While the question was open, another computer may have done this already, and its user may have worked on.
       if (await isSound(databaseFile(root))) return;
       await replaceDatabase(root, join(root.dataRoot, `corrupted-${fileStamp()}.db`));

@@ -7,7 +7,7 @@ import { restart } from '../main-window.ts';
 import { probeSharedPath } from './shared-folder.ts';
 import { readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';
 
-const isPath = (given: unknown): given is string => typeof given === 'string' && given !== '';
+const isPath = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** Where the company's data lies. A change holds from the next start on: everything open belongs to the old place. */
 export const storageOperations: Handlers<typeof storage> = {

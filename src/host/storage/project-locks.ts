@@ -84,20 +84,20 @@ function create(path: string, text: string): boolean {
  * Removes a lock that has lost its meaning, if it is still the one that was read. One computer at a time does so: none removes
  * the new lock of a faster one.
  */
-async function clearAway(path: string, text: string, isPatient: boolean): Promise<void> {
+async function removeStaleLock(path: string, text: string, shouldWait: boolean): Promise<void> {
   const clearing = `${path}.clearing`;
   if (!create(clearing, '')) {
     await pause(UNTIL_WRITTEN);
-    if (isPatient) return;
+    if (shouldWait) return;
   }
   if (readText(path) === text) rmSync(path, { force: true });
   rmSync(clearing, { force: true });
 }
 
-const held = new Set<Id | string>();
+const heldLocks = new Set<Id | string>();
 
 /** Takes a project that nobody works on. Of all who try at once, one succeeds; the others get the lock that is in the way. */
-async function take(
+async function acquireLock(
   project: Id | string,
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
   isOver = isStale,
@@ -113,10 +113,10 @@ async function take(
     const last = parsed(text);
     if (last && !isOver(last)) return { taken: false, lock: last };
     // A computer that fell silent in the middle of it is not waited for.
-    if (text !== undefined) await clearAway(path, text, attempt < 20);
+    if (text !== undefined) await removeStaleLock(path, text, attempt < 20);
     const lock = lockAfter(last);
     if (create(path, written(lock))) {
-      held.add(project);
+      heldLocks.add(project);
       return { taken: true, lock };
     }
     // Something is there that cannot be read: another user's file, or a folder.
@@ -135,7 +135,11 @@ export const projectLocks: Handlers<typeof projectLock> = {
   async acquire(project) {
     if (!project && project !== 0) return { ok: false, error: 'INVALID_PROJECT' };
     try {
-      const { taken, lock } = await take(project, last => ({ ...newLock(project), userId: null, tookOverStale: last !== undefined }));
+      const { taken, lock } = await acquireLock(project, last => ({
+        ...newLock(project),
+        userId: null,
+        tookOverStale: last !== undefined,
+      }));
       return taken ? { ok: true, lock } : { ok: false, error: 'LOCKED_BY_OTHER', lock };
     } catch (error) {
       return { ok: false, error: 'WRITE_FAILED', message: errorText(error) };
@@ -154,7 +158,7 @@ export const projectLocks: Handlers<typeof projectLock> = {
   release,
 
   async forceTake(project) {
-    const { taken, lock } = await take(project, last => {
+    const { taken, lock } = await acquireLock(project, last => {
       const forcedFrom = last ? { lockedBy: last.lockedBy, machine: last.machine, lastHeartbeat: last.heartbeatAt } : null;
       return { ...newLock(project), forcedFrom };
     });
@@ -163,7 +167,7 @@ export const projectLocks: Handlers<typeof projectLock> = {
 };
 
 function release(project: Id | string): { ok: true; released: boolean } | { ok: false; error: string } {
-  held.delete(project);
+  heldLocks.delete(project);
   const lock = readLock(project);
   if (!lock) return { ok: true, released: false };
   if (!isOurs(lock)) return { ok: false, error: 'NOT_OWNER' };
@@ -180,17 +184,17 @@ function isRunning(pid: number): boolean {
 }
 
 /** Lets one computer after the other do this with the whole company. */
-export async function inTurn<T>(what: string, work: () => Promise<T>): Promise<T> {
+export async function withCompanyLock<T>(lockName: string, work: () => Promise<T>): Promise<T> {
   const isOver = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
-  while (!(await take(what, () => newLock(what), isOver)).taken) await pause(UNTIL_WRITTEN);
+  while (!(await acquireLock(lockName, () => newLock(lockName), isOver)).taken) await pause(UNTIL_WRITTEN);
   try {
     return await work();
   } finally {
-    release(what);
+    release(lockName);
   }
 }
 
 /** At the end of the program, whose windows may not have had the time to do it. */
 export function releaseOwnLocks(): void {
-  for (const project of [...held]) release(project);
+  for (const project of [...heldLocks]) release(project);
 }

@@ -83,9 +83,9 @@ const CHECKS: Record<string, (folder: string) => Promise<Partial<FolderCheck> | 
     } catch (error) {
       return { severity: 'warn', message: errorText(error) };
     }
-    const taken = Math.round(performance.now() - started);
-    if (taken <= SLOW) return { message: `${taken} ms` };
-    return { severity: 'warn', message: `High filesystem latency (${taken} ms). Multi-user performance may suffer over slow links.` };
+    const elapsed = Math.round(performance.now() - started);
+    if (elapsed <= SLOW) return { message: `${elapsed} ms` };
+    return { severity: 'warn', message: `High filesystem latency (${elapsed} ms). Multi-user performance may suffer over slow links.` };
   },
 };
 

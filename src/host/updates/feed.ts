@@ -49,8 +49,8 @@ export function isNewer(a: string | undefined, b: string | undefined): boolean {
       .split('.')
       .map(part => Number.parseInt(part, 10) || 0);
   const [first, second] = [numbers(a), numbers(b)];
-  for (const place of [0, 1, 2]) {
-    const difference = (first[place] ?? 0) - (second[place] ?? 0);
+  for (const index of [0, 1, 2]) {
+    const difference = (first[index] ?? 0) - (second[index] ?? 0);
     if (difference !== 0) return difference > 0;
   }
   return false;

@@ -13,9 +13,9 @@ export async function get(url: string | URL, { timeoutMs = 15_000, redirects = 3
     let answer: IncomingMessage | undefined;
     request.on('error', reject);
     request.on('timeout', () => void (answer ?? request).destroy(new Error('Update server did not respond')));
-    request.on('response', given => {
-      answer = given;
-      resolve(given);
+    request.on('response', incoming => {
+      answer = incoming;
+      resolve(incoming);
     });
   });
   const { statusCode = 0, headers } = response;

@@ -131,16 +131,16 @@ export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send,
 /** Lets the bytes through and tells now and then how far they are. */
 function progressTo(send: UpdaterOptions['send'], total: number): Transform {
   let transferred = 0;
-  let told = { bytes: 0, at: Date.now() };
+  let lastReport = { bytes: 0, at: Date.now() };
   return new Transform({
     transform(part: Buffer, _encoding, pass) {
       transferred += part.length;
-      const elapsed = Date.now() - told.at;
+      const elapsed = Date.now() - lastReport.at;
       if (elapsed >= PROGRESS_EVERY) {
         const percent = total ? Math.round((transferred / total) * 100) : 0;
-        const bytesPerSecond = Math.round(((transferred - told.bytes) * 1000) / elapsed);
+        const bytesPerSecond = Math.round(((transferred - lastReport.bytes) * 1000) / elapsed);
         send('updater:progress', { percent, bytesPerSecond, transferred, total });
-        told = { bytes: transferred, at: Date.now() };
+        lastReport = { bytes: transferred, at: Date.now() };
       }
       pass(null, part);
     },

@@ -10,7 +10,7 @@ const sizeText = (bytes = 0) =>
 const dateText = (changed?: number) =>
   changed ? new Date(changed).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '';
 
-export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: number }): void {
+export function showChooser(socket: PageSocket, { id, ...choice }: Choice & { id: number }): void {
   const { kind, several } = choice;
   let view: FolderView | undefined;
   let chosen: FolderEntry[] = [];
@@ -18,28 +18,30 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
   let anchor = 0;
   let cursor = -1;
 
-  const answer = (paths: string[]) => void line.call('desktop:answer', id, paths);
+  const answer = (paths: string[]) => void socket.call('desktop:answer', id, paths);
   const typed = make('input', { className: 'path', ariaLabel: 'Folder', spellcheck: false });
   const name = make('input', { className: 'name', ariaLabel: 'File name', spellcheck: false });
   const places = make('nav');
   const list = make('div', { className: 'list', tabIndex: 0, role: 'listbox', ariaMultiSelectable: String(several === true) });
-  const trouble = make('p', { className: 'trouble', role: 'alert' });
+  const errorLine = make('p', { className: 'trouble', role: 'alert' });
   const done = button(choice.buttonLabel ?? ACTIONS[kind], () => void finish(), 'main');
 
   const fail = (error: unknown) => {
-    trouble.textContent = error instanceof Error ? error.message : String(error);
+    errorLine.textContent = error instanceof Error ? error.message : String(error);
   };
 
-  async function go(path?: string): Promise<void> {
+  async function navigate(path?: string): Promise<void> {
     try {
-      view = await line.call<FolderView>('desktop:folder', id, path ?? null);
+      view = await socket.call<FolderView>('desktop:folder', id, path ?? null);
       chosen = [];
       cursor = -1;
-      trouble.textContent = '';
+      errorLine.textContent = '';
       typed.value = view.path;
       if (view.proposed !== undefined) name.value = view.proposed;
-      const { path: here } = view;
-      places.replaceChildren(...view.places.map(place => button(place.name, () => void go(place.path), place.path === here ? 'here' : '')));
+      const { path: currentPath } = view;
+      places.replaceChildren(
+        ...view.places.map(place => button(place.name, () => void navigate(place.path), place.path === currentPath ? 'here' : '')),
+      );
       list.replaceChildren(...view.entries.map(rowOf));
       if (view.entries.length === 0) list.append(make('p', {}, kind === 'folder' ? 'No folders in here' : 'Nothing to choose in here'));
       list.scrollTop = 0;
@@ -56,7 +58,7 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
         className: entry.folder ? 'folder' : 'file',
         role: 'option',
         onclick: event => choose(index, event),
-        ondblclick: () => (entry.folder ? void go(entry.path) : void finish()),
+        ondblclick: () => (entry.folder ? void navigate(entry.path) : void finish()),
       },
       make('span', {}, entry.name),
       make('span', {}, dateText(entry.changed)),
@@ -66,8 +68,8 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
   function choose(index: number, { ctrlKey, metaKey, shiftKey }: { ctrlKey: boolean; metaKey: boolean; shiftKey: boolean }): void {
     const entries = view!.entries;
     const entry = entries[index]!;
-    if (several && shiftKey) chosen = entries.slice(Math.min(anchor, index), Math.max(anchor, index) + 1).filter(one => !one.folder);
-    else if (several && (ctrlKey || metaKey)) chosen = chosen.includes(entry) ? chosen.filter(one => one !== entry) : [...chosen, entry];
+    if (several && shiftKey) chosen = entries.slice(Math.min(anchor, index), Math.max(anchor, index) + 1).filter(item => !item.folder);
+    else if (several && (ctrlKey || metaKey)) chosen = chosen.includes(entry) ? chosen.filter(item => item !== entry) : [...chosen, entry];
     else chosen = [entry];
     if (!shiftKey) anchor = index;
     cursor = index;
@@ -86,12 +88,12 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
   async function finish(): Promise<void> {
     const [first] = chosen;
     if (kind === 'folder') return answer([first?.path ?? view!.path]);
-    if (first?.folder) return go(first.path);
-    if (kind === 'files') return answer(chosen.filter(one => !one.folder).map(one => one.path));
+    if (first?.folder) return navigate(first.path);
+    if (kind === 'files') return answer(chosen.filter(item => !item.folder).map(item => item.path));
     if (!name.value.trim()) return name.focus();
     try {
-      const { path, is } = await line.call<{ path: string; is: string }>('desktop:look', id, view!.path, name.value.trim());
-      if (is === 'folder') return go(path);
+      const { path, is } = await socket.call<{ path: string; is: string }>('desktop:look', id, view!.path, name.value.trim());
+      if (is === 'folder') return navigate(path);
       if (is === 'nothing') return answer([path]);
       question(`A file named "${path.split(/[\\/]/).pop()}" is already there. Replace it?`, 'Replace', () => answer([path]));
     } catch (error) {
@@ -99,11 +101,11 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
     }
   }
 
-  function question(text: string, action: string, then: (value: string) => void, field?: HTMLInputElement): void {
+  function question(text: string, action: string, onSubmit: (value: string) => void, field?: HTMLInputElement): void {
     const close = () => panel.remove();
     const confirm = () => {
       close();
-      then(field?.value ?? '');
+      onSubmit(field?.value ?? '');
     };
     const yes = button(action, confirm, 'main');
     const panel = make('dialog', { onclose: close }, make('p', {}, text), field, make('footer', {}, button('Cancel', close), yes));
@@ -118,15 +120,15 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
       'Name of the new folder',
       'Create',
       text =>
-        void line
+        void socket
           .call<string>('desktop:new-folder', id, view!.path, text)
-          .then(path => go(path))
+          .then(path => navigate(path))
           .catch(fail),
       make('input', { value: 'New folder', ariaLabel: 'Name of the new folder' }),
     );
 
   typed.onkeydown = event => {
-    if (event.key === 'Enter') void go(typed.value);
+    if (event.key === 'Enter') void navigate(typed.value);
   };
   name.onkeydown = event => {
     if (event.key !== 'Enter') return;
@@ -142,7 +144,7 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
       choose(next, event);
       list.children[next]!.scrollIntoView({ block: 'nearest' });
     } else if (event.key === 'Enter') void finish();
-    else if (event.key === 'Backspace' && view?.parent) void go(view.parent);
+    else if (event.key === 'Backspace' && view?.parent) void navigate(view.parent);
   };
   window.onkeydown = event => {
     if (event.key === 'Escape' && !document.querySelector('dialog')) answer([]);
@@ -157,7 +159,7 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
       make(
         'header',
         {},
-        button('Up', () => void (view?.parent && go(view.parent))),
+        button('Up', () => void (view?.parent && navigate(view.parent))),
         typed,
         button('New Folder', newFolder),
       ),
@@ -168,13 +170,13 @@ export function showChooser(line: PageSocket, { id, ...choice }: Choice & { id: 
         {},
         kind === 'save' && make('label', {}, 'File name', name),
         make('span', { className: 'kinds' }, kind === 'folder' ? '' : (kinds ?? '')),
-        trouble,
+        errorLine,
         button('Cancel', () => answer([])),
         done,
       ),
     ),
   );
-  void go().then(() => {
+  void navigate().then(() => {
     const field = kind === 'save' ? name : list;
     field.focus();
     // The name without its ending, ready to be typed over.

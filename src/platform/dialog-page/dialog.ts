@@ -5,11 +5,11 @@ import { showChooser } from './chooser.ts';
 import { button, make } from './elements.ts';
 
 /** The plain form of message boxes and choosers, for when no screen of the application is there to draw them. */
-const line = openSocket();
+const socket = openSocket();
 
 function showBox({ id, ...box }: MessageBox & { id: number }): void {
   const { buttons = ['OK'], defaultButton = 0, cancelButton = 0 } = box;
-  const answer = (pressed: number) => void line.call('desktop:answer', id, pressed);
+  const answer = (pressed: number) => void socket.call('desktop:answer', id, pressed);
   document.title = box.title;
   const drawn = buttons.map((text, index) => button(text, () => answer(index), index === defaultButton ? 'main' : ''));
   document.body.replaceChildren(
@@ -27,6 +27,6 @@ function showBox({ id, ...box }: MessageBox & { id: number }): void {
   };
 }
 
-line.on('desktop:ask', showBox);
-line.on('desktop:choose', (choice: Choice & { id: number }) => showChooser(line, choice));
-void line.call('desktop:draws');
+socket.on('desktop:ask', showBox);
+socket.on('desktop:choose', (choice: Choice & { id: number }) => showChooser(socket, choice));
+void socket.call('desktop:draws');

@@ -1,4 +1,4 @@
-import { strictNum } from './values.ts';
+import { isNothing, strictNum } from './values.ts';
 
 /** Cents, halves away from zero. What floating point adds to a product like 1.005 × 100 is cut off first, so 1.005 is 1.01. */
 export function roundMoney(value: unknown): number {
@@ -75,7 +75,7 @@ export const formatLedgerCad = (value: unknown): string => numberFormat('en-CA',
 /** Canadian dollars without cents; `dash` tells which amounts show "—" instead. */
 export function formatWholeDollars(value: unknown, dash?: 'nothing' | 'zero' | 'not above zero'): string {
   const amount = strictNum(value);
-  const missing = value === null || value === undefined || value === '';
+  const missing = isNothing(value);
   const dashed = dash && (missing || (dash !== 'nothing' && amount === 0) || (dash === 'not above zero' && amount < 0));
   return dashed ? '—' : numberFormat('en-CA', 0, 0, 'CAD').format(amount);
 }
@@ -92,7 +92,7 @@ function inUnits(size: number, unit: number, decimals: number): string {
 
 /** $1.5K, -$1.5K, $2.50M; "—" for nothing. */
 export function formatMoneyShort(value: unknown): string {
-  if (value === null || value === undefined || value === '' || Number.isNaN(Number(value))) return '—';
+  if (isNothing(value) || Number.isNaN(Number(value))) return '—';
   const amount = Number(value);
   const size = Math.abs(amount);
   const text = size >= 1e6 ? `${inUnits(size, 1e6, 2)}M` : size >= 1e3 ? `${inUnits(size, 1e3, 1)}K` : size.toFixed(0);

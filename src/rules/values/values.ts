@@ -4,6 +4,9 @@ export type Stored = string | number | boolean | null | undefined;
 /** Null, undefined or the empty text. */
 export const isNothing = (value: unknown): value is null | undefined | '' => value === null || value === undefined || value === '';
 
+/** Like `isNothing`, but also true for whitespace. */
+export const isBlank = (value: unknown): boolean => String(value ?? '').trim() === '';
+
 /** The leading decimal number of a value: "45.5%" is 45.5, "12 ft" is 12. */
 export function num(value: unknown): number;
 export function num<Empty>(value: unknown, empty: Empty): number | Empty;

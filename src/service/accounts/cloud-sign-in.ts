@@ -17,9 +17,11 @@ const roleNamed = (...names: string[]) =>
   names.map(name => ({ name, id: value<number>('select id from roles where name = ?', name) })).find(role => role.id !== undefined);
 
 function displayName({ user_metadata: names }: CloudUser, email: string): string {
-  const given = [names?.full_name, names?.name, [names?.first_name, names?.last_name].filter(Boolean).join(' ')].map(textOf).find(Boolean);
+  const candidates = [names?.full_name, names?.name, [names?.first_name, names?.last_name].filter(Boolean).join(' ')]
+    .map(textOf)
+    .find(Boolean);
   const local = email.split('@')[0]!.replace(/[._-]+/g, ' ');
-  return (given || local.replace(/(^|\s)\S/g, letter => letter.toUpperCase()).trim() || 'Tessaline user').slice(0, 80);
+  return (candidates || local.replace(/(^|\s)\S/g, letter => letter.toUpperCase()).trim() || 'Tessaline user').slice(0, 80);
 }
 
 function freeUsername(email: string): string {

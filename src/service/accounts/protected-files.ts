@@ -63,7 +63,7 @@ function storedLogin(): Login | null {
 export function renewRememberedLogin(names: (string | null)[], password: string): void {
   const login = storedLogin();
   const name = login?.username.toLowerCase();
-  if (!name || !names.some(one => one?.toLowerCase() === name)) return;
+  if (!name || !names.some(candidate => candidate?.toLowerCase() === name)) return;
   try {
     store(REMEMBER_LOGIN_FILE, JSON.stringify({ ...login, password }));
   } catch {

@@ -11,7 +11,7 @@ import { countAttempt, forgetAttempts, lockedMinutes } from './sign-in-attempts.
 import { isEmail, refuse, textOf, userBy } from './users.ts';
 
 /** Tested where nobody has the name: an answer that came faster would tell which names exist. No password has this hash. */
-const NOBODY = `scrypt:N=${DEFAULT_PARAMS.N}:r=${DEFAULT_PARAMS.r}:p=${DEFAULT_PARAMS.p}:${'0'.repeat(32)}:${'0'.repeat(DEFAULT_PARAMS.keyLength * 2)}`;
+const DUMMY_HASH = `scrypt:N=${DEFAULT_PARAMS.N}:r=${DEFAULT_PARAMS.r}:p=${DEFAULT_PARAMS.p}:${'0'.repeat(32)}:${'0'.repeat(DEFAULT_PARAMS.keyLength * 2)}`;
 
 const hasAccounts = () => value('select 1 from users limit 1') !== undefined;
 
@@ -57,9 +57,9 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
     });
   },
 
-  async login(given) {
-    const name = given?.identifier ?? given?.email ?? given?.username;
-    const password = given?.password;
+  async login(credentials) {
+    const name = credentials?.identifier ?? credentials?.email ?? credentials?.username;
+    const password = credentials?.password;
     if (typeof name !== 'string' || typeof password !== 'string' || !name.trim()) return refuse('INVALID_CREDENTIALS');
     const minutes = lockedMinutes(name);
     if (minutes > 0) return { ok: false, error: 'TOO_MANY_ATTEMPTS', lockedMinutes: minutes };
@@ -67,7 +67,7 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
     if (user?.is_active === 0) return refuse('ACCOUNT_DEACTIVATED');
 
     countAttempt(name);
-    if (!(await verifyPassword(password, user?.password_hash ?? NOBODY)) || !user) return refuse('INVALID_CREDENTIALS');
+    if (!(await verifyPassword(password, user?.password_hash ?? DUMMY_HASH)) || !user) return refuse('INVALID_CREDENTIALS');
     forgetAttempts(name);
     return inTransaction(() => {
       // An administrator may have reset the password or closed the account while this one was tested.

@@ -2,14 +2,14 @@ import type { LocalAccount, LocalRole, localAuth } from '../../contract/accounts
 import type { Handlers, Refusal } from '../../contract/operation.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rows, run, value } from '../core/database.ts';
-import { wholeBetween } from '../core/page.ts';
+import { clampInteger } from '../core/page.ts';
 import { logAdministration } from './administration-log.ts';
 import { generateTempPassword, hashPassword } from './passwords.ts';
 import { isLongEnough, passwordRefusal } from './security-settings.ts';
 import { endSessions, permissionsIn, requireActor, requireAdministrator } from './sessions.ts';
 
 export const refuse = (error: string): Refusal => ({ ok: false, error });
-export const textOf = (given: unknown): string => (typeof given === 'string' ? given.trim() : '');
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** Names and addresses are compared without regard to case. Of several who share an address, one who may sign in is meant. */
@@ -127,8 +127,8 @@ export const users: Handlers<typeof localAuth, 'listUsers' | 'listRoles' | 'crea
     requireAdministrator(token);
     const entries = rows<Row<'admin_audit_log'>>(
       'select * from admin_audit_log order by at desc, id desc limit ? offset ?',
-      wholeBetween(1, 1000, limit || 200, 200),
-      wholeBetween(0, Number.MAX_SAFE_INTEGER, offset, 0),
+      clampInteger(1, 1000, limit || 200, 200),
+      clampInteger(0, Number.MAX_SAFE_INTEGER, offset, 0),
     );
     return { ok: true, entries };
   },

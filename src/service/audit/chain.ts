@@ -22,13 +22,13 @@ export function chainHash(previous: string, row: ChainedFields): string {
 }
 
 /** What the column will hold, since that is what a later verification hashes. */
-function storedText(given: unknown): string | null {
-  if (given === undefined || given === null) return null;
-  if (typeof given === 'object') throw new Error('An audit record keeps texts, not lists or records');
-  return typeof given === 'boolean' ? String(Number(given)) : String(given);
+function storedText(value: unknown): string | null {
+  if (value === undefined || value === null) return null;
+  if (typeof value === 'object') throw new Error('An audit record keeps texts, not lists or records');
+  return typeof value === 'boolean' ? String(Number(value)) : String(value);
 }
-function storedId(given: unknown): number | string | null {
-  const text = storedText(given);
+function storedId(value: unknown): number | string | null {
+  const text = storedText(value);
   return text !== null && text.trim() !== '' && Number.isSafeInteger(Number(text)) ? Number(text) : text;
 }
 

@@ -3,7 +3,7 @@ import type { audit } from '../../contract/audit.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows, value } from '../core/database.ts';
-import { wholeBetween } from '../core/page.ts';
+import { clampInteger } from '../core/page.ts';
 import { appendAudit, CHAIN_START, type ChainedFields, chainHash } from './chain.ts';
 
 /** Between two blocks of the chain other operations are answered. */
@@ -59,10 +59,10 @@ export const projectLog: Handlers<typeof audit> = {
     rows(
       'select * from audit_log where project_id = ? order by timestamp desc, id desc limit ?',
       project,
-      wholeBetween(1, 500, options?.limit || 200, 200),
+      clampInteger(1, 500, options?.limit || 200, 200),
     ),
   getAuditLogAll: options =>
-    rows('select * from audit_log order by timestamp desc, id desc limit ?', wholeBetween(1, 5000, options?.limit || 2000, 2000)),
+    rows('select * from audit_log order by timestamp desc, id desc limit ?', clampInteger(1, 5000, options?.limit || 2000, 2000)),
   getAuditLogAdvanced: ({ projectId, userFilter, fromDate, toDate, limit } = {}) =>
     rows<Row<'audit_log'>>(
       `select * from audit_log
@@ -74,7 +74,7 @@ export const projectLog: Handlers<typeof audit> = {
         user: userFilter || null,
         from: fromDate || null,
         until: toDate ? `${toDate}T23:59:59.999Z` : null,
-        limit: wholeBetween(0, Number.MAX_SAFE_INTEGER, limit ?? 2000, 2000),
+        limit: clampInteger(0, Number.MAX_SAFE_INTEGER, limit ?? 2000, 2000),
       },
     ),
 };

@@ -1,3 +1,4 @@
+import { isNothing } from '../../rules/values/values.ts';
 import { row, type Value, value } from './database.ts';
 
 /** Money tables under the books lock: the fields that date a row, in order of precedence, and those that a closed period protects. */
@@ -16,7 +17,7 @@ export const PERIOD_LOCK: Record<string, { dates: string[]; guarded: string[] }>
 };
 
 type Stored = Record<string, unknown>;
-const isSet = (given: unknown) => given !== null && given !== undefined && given !== '';
+const isSet = (cell: unknown) => !isNothing(cell);
 
 /** The date through which the books are closed, or an empty text. */
 export function booksLockedThrough(): string {
@@ -37,7 +38,7 @@ function rowDate(table: string, record: Stored): string {
 
 function isEqual(stored: unknown, incoming: unknown): boolean {
   if (!isSet(stored)) return !isSet(incoming);
-  const numbers = [stored, incoming].map(given => (isSet(given) && String(given).trim() !== '' ? Number(given) : Number.NaN));
+  const numbers = [stored, incoming].map(cell => (isSet(cell) && String(cell).trim() !== '' ? Number(cell) : Number.NaN));
   if (numbers.every(Number.isFinite)) return Math.abs(numbers[0]! - numbers[1]!) < 0.005;
   return String(stored) === String(incoming ?? '');
 }

@@ -7,7 +7,7 @@ import { takeWrittenTables } from './database.ts';
 import { errorText, recordFailure } from './errors.ts';
 import { recordHandler } from './records.ts';
 
-type Handle = (...given: unknown[]) => unknown;
+type Handle = (...args: unknown[]) => unknown;
 interface Served {
   operation: Operation<never, string>;
   handle: Handle;
@@ -75,7 +75,7 @@ const failed = (text: string): string => JSON.stringify({ success: false, error:
  * Answers one call with the JSON text of the answer, at once where the operation is done at once.
  * It never fails: what goes wrong is an answer too.
  */
-export function dispatch(connection: Connection, method: string, given: unknown[]): string | Promise<string> {
+export function dispatch(connection: Connection, method: string, args: unknown[]): string | Promise<string> {
   const found = served.get(method);
   if (!found) return failed(`Unknown operation: ${String(method).slice(0, 100)}`);
   const { operation, handle } = found;
@@ -92,7 +92,7 @@ export function dispatch(connection: Connection, method: string, given: unknown[
     if (refused?.code === 'NOT_AUTHENTICATED') connection.window?.notify('session:ended');
     // The screens of accounts have texts of their own.
     if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
-    const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...given.map(joinSlices)));
+    const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...args.map(joinSlices)));
     if (answer instanceof Promise) {
       return answer
         .then(

@@ -7,7 +7,7 @@ let folder: string | undefined;
 let reporter: (error: unknown) => boolean = () => false;
 
 /** Until the user-data folder is known, failures reach the rotating log only. */
-export function keepErrorsIn(userData: string): void {
+export function setErrorLogFolder(userData: string): void {
   folder = userData;
 }
 

@@ -29,9 +29,9 @@ export function columns(table: string): Set<string> {
 }
 
 /** What of the given fields is a column of the table. The id is left out: it is not for whoever sent the fields to choose. */
-export function knownFields(table: TableName, given: object): Record<string, unknown> {
+export function knownFields(table: TableName, input: object): Record<string, unknown> {
   const known = columns(table);
-  return Object.fromEntries(Object.entries(given).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
+  return Object.fromEntries(Object.entries(input).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));
 }
 
 const LARGEST_NUMBER = 1e15;
@@ -91,8 +91,8 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
     if (changes === 0) throw new Error(`upsert: ${table} row ${fields.id} not found`);
     return { id: fields.id as number };
   }
-  const given = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
-  return insertRow(table, Object.fromEntries(given.map(key => [key, fields[key]])));
+  const providedKeys = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
+  return insertRow(table, Object.fromEntries(providedKeys.map(key => [key, fields[key]])));
 }
 
 /** For operations that write a closed table or whole projects: every field must be a column, and no lock is checked. */

@@ -2,7 +2,7 @@ import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
 import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
-import { pageOf, wholeBetween } from '../core/page.ts';
+import { clampInteger, pageOf } from '../core/page.ts';
 import { upsert } from '../core/writer.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 import { actualCostsByLine } from './budget.ts';
@@ -44,14 +44,14 @@ export const costEntries: Handlers<typeof cost> = {
     rows(
       'select * from cost_entries where project_id = ? order by entry_date desc, id desc limit ? offset ?',
       project,
-      ...pageOf({ ...page, limit: wholeBetween(1, LARGEST_PAGE, page?.limit, USUAL_PAGE) }, LARGEST_PAGE),
+      ...pageOf({ ...page, limit: clampInteger(1, LARGEST_PAGE, page?.limit, USUAL_PAGE) }, LARGEST_PAGE),
     ),
 
   getAllCostEntries: options =>
     rows(
       `select c.*, p.name as project_name, p.status as project_status, p.province as project_province, p.trade_type as project_trade
        from cost_entries c left join projects p on p.id = c.project_id order by c.entry_date desc, c.id desc limit ?`,
-      wholeBetween(1, LARGEST_COMPANY_LIST, options?.limit || undefined, USUAL_COMPANY_LIST),
+      clampInteger(1, LARGEST_COMPANY_LIST, options?.limit || undefined, USUAL_COMPANY_LIST),
     ),
 
   addCostEntry: ({ id: _, ...entry }) => saveEntry(entry),

@@ -23,7 +23,7 @@ import { type Key, type NewIds, newIdOf, type StoredRow } from './new-ids.ts';
 const SPARE_BYTES = 100 * 2 ** 20;
 
 /** The vendor of the same name here, or a new one. */
-function vendorHere({ company_name, ...vendor }: StoredRow): Key | undefined {
+function findOrAddVendor({ company_name, ...vendor }: StoredRow): Key | undefined {
   const name = vendor.name || company_name;
   if (typeof name !== 'string' || !name) return undefined;
   const known = value<number>('select id from vendors where name = ? order by id', name);
@@ -43,7 +43,7 @@ function insertProject(document: BundleDocument): { ids: NewIds; leftOut: number
   return inTransaction(() => {
     const vendors = new Map<string, Key>();
     for (const vendor of document.vendors ?? []) {
-      const id = vendorHere(vendor);
+      const id = findOrAddVendor(vendor);
       if (id !== undefined) vendors.set(String(vendor.id), id);
     }
     const ids: NewIds = { project: insertRow('projects', fields).id, rows: new Map([['vendors', vendors]]) };
@@ -86,11 +86,12 @@ async function unpackFiles(
   const placed = new Map<string, string>();
   let complete = true;
   for await (const entry of zipEntries(bundle)) {
-    const [place, ...rest] = entry.name.split('/');
+    const [topFolder, ...rest] = entry.name.split('/');
     const inside = usableRelativePath(rest.join('/'));
     try {
-      if (place === 'texts') await restoreText(entry, ids, inTexts);
-      else if (Object.hasOwn(folders, place!) && inside) placed.set(entry.name, await unpack(join(folders[place!]!, inside), entry));
+      if (topFolder === 'texts') await restoreText(entry, ids, inTexts);
+      else if (Object.hasOwn(folders, topFolder!) && inside)
+        placed.set(entry.name, await unpack(join(folders[topFolder!]!, inside), entry));
     } catch (error) {
       complete = false;
       console.error(`project:import file extraction error: ${entry.name}: ${errorText(error)}`);
@@ -100,26 +101,26 @@ async function unpackFiles(
 }
 
 /** Where the file of a path from the other computer lies here. */
-function placeOf(stored: string, document: BundleDocument, placed: Map<string, string>): string | undefined {
+function localPathOf(stored: string, document: BundleDocument, placed: Map<string, string>): string | undefined {
   const own = document.stored_files?.[stored];
   if (own) return placed.get(own);
   const parts = stored.split(/[\\/]/);
   const folder = document.project_folder_name?.toLowerCase();
   // A folder further up may bear the same name: /home/smith/Harbrook/Smith/plan.pdf.
-  const below = parts.flatMap((part, place) => (part.toLowerCase() === folder ? [parts.slice(place + 1)] : []));
+  const below = parts.flatMap((part, index) => (part.toLowerCase() === folder ? [parts.slice(index + 1)] : []));
   const inside = below.length > 0 ? below : [parts.slice(-2)];
   return inside.map(path => placed.get(`files/${path.join('/')}`)).find(path => path);
 }
 
 /** Points the rows at the files as they lie here. */
-function followFiles(document: BundleDocument, ids: NewIds, placed: Map<string, string>): void {
+function relinkFiles(document: BundleDocument, ids: NewIds, placed: Map<string, string>): void {
   const { userData } = desktop().folders;
   const { drawings } = ownFolders(ids.project);
   for (const table of belongingTables) {
     for (const column of filePathsOf(table).filter(name => columns(table).has(name))) {
       for (const { id: old, [column]: stored } of document[table] ?? []) {
         const id = newIdOf(ids, table, old);
-        const path = id !== undefined && namesFile(stored) && placeOf(stored, document, placed);
+        const path = id !== undefined && namesFile(stored) && localPathOf(stored, document, placed);
         // Drawings are kept by their path below the user-data folder.
         if (path) run(`update ${table} set ${column} = ? where id = ?`, isInside(path, drawings) ? relative(userData, path) : path, id);
       }
@@ -158,7 +159,7 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
     if (document.version >= 2) {
       try {
         const unpacked = await unpackFiles(chosen, document, ids);
-        inTransaction(() => followFiles(document, ids, unpacked.placed));
+        inTransaction(() => relinkFiles(document, ids, unpacked.placed));
         complete = unpacked.complete;
       } catch (error) {
         complete = false;

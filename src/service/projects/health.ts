@@ -7,8 +7,8 @@ import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
 
 const ORDER = ['active', 'planning', 'tender', 'on-hold', 'completed'];
 function rank(status: string | null): number {
-  const place = ORDER.indexOf(normalized(status));
-  return place < 0 ? ORDER.length : place;
+  const index = ORDER.indexOf(normalized(status));
+  return index < 0 ? ORDER.length : index;
 }
 
 const within = (lowest: number, highest: number, score: number) => Math.min(highest, Math.max(lowest, score));
@@ -96,7 +96,8 @@ function scoreOf(project: Measured): HealthScore {
 
 function healthScores(): HealthScore[] {
   if (!isDatabaseOpen()) return [];
-  const sum = (what: string, table: string, condition: string) => `(select ${what} from ${table} where project_id = p.id and ${condition})`;
+  const sum = (expression: string, table: string, condition: string) =>
+    `(select ${expression} from ${table} where project_id = p.id and ${condition})`;
   const measured = rows<Measured>(
     `select p.id, p.name, p.health, p.progress, p.budget, p.contract_value,
        ${sum('total(amount)', 'cost_entries', SQL_COST_ACTUAL)} as spent,

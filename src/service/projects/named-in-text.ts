@@ -17,7 +17,7 @@ function ledgerKey(key: string, ids: NewIds): string {
   if (!named) return key;
   const parts = numbers!.split('-');
   const leg = parts.pop();
-  return [kind, ...parts.map((old, place) => newIdOf(ids, named[place]!, old) ?? old), leg].join('-');
+  return [kind, ...parts.map((old, index) => newIdOf(ids, named[index]!, old) ?? old), leg].join('-');
 }
 
 /** For lists in JSON; what cannot be read stays as it is. */

@@ -1,3 +1,4 @@
+import { isNothing } from '../../rules/values/values.ts';
 import { type Reference, referencesOf } from '../../schema/belonging.ts';
 import { type TableName, tables } from '../../schema/tables.ts';
 
@@ -13,12 +14,12 @@ export interface NewIds {
 
 export const newIdOf = (ids: NewIds, table: TableName, old: unknown): Key | undefined => ids.rows.get(table)?.get(String(old));
 
-export const namesNothing = (given: unknown) => given === null || given === undefined || given === '' || given === 0;
+export const isEmptyReference = (value: unknown) => isNothing(value) || value === 0;
 
 /** The new value of a reference; nothing when the row that it named did not come along. */
 export function newReference(ids: NewIds, { table }: Reference, old: unknown): unknown {
   if (table === 'projects') return ids.project;
-  if (!table || namesNothing(old)) return null;
+  if (!table || isEmptyReference(old)) return null;
   // A pin names a deficiency by its number or describes it in words.
   const isWords = tables[table].numbered && typeof old === 'string' && !/^\d+$/.test(old);
   return newIdOf(ids, table, old) ?? (isWords ? old : null);

@@ -1,5 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
+import { isBlank } from '../../rules/values/values.ts';
 import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
 import { pageOf } from '../core/page.ts';
 import { columns, knownFields, upsert } from '../core/writer.ts';
@@ -11,11 +12,10 @@ const LARGEST_PAGE = 500;
 const LARGEST_IMPORT = 5000;
 
 type Fields = Record<string, unknown>;
-const isBlank = (given: unknown) => given === undefined || given === null || String(given).trim() === '';
 
 /** What a screen sent, as it is stored. Fields that are no columns come from older and newer screens and are left out. */
-function storable(given: ProjectFields): { fields: Fields; unknown: string[] } {
-  const { code, ...fields } = given as Fields;
+function storable(input: ProjectFields): { fields: Fields; unknown: string[] } {
+  const { code, ...fields } = input as Fields;
   if (code !== undefined && isBlank(fields.project_code)) fields.project_code = code;
   // The client stands in two columns, and documents read the other one first.
   if ('client' in fields && isBlank(fields.client_name)) fields.client_name = fields.client;
@@ -47,19 +47,19 @@ export const projectRecords: Handlers<
   getProject: id => rowById('projects', id),
   getProjectsCount: () => value<number>('select count(*) from projects') ?? 0,
 
-  createProject(given) {
-    const { fields } = storable(given);
+  createProject(input) {
+    const { fields } = storable(input);
     const now = new Date().toISOString();
     return justCreated(fields) ?? rowById('projects', upsert('projects', { ...fields, created_at: now, updated_at: now }).id)!;
   },
-  createProjectsBatch(given) {
-    if (!Array.isArray(given) || given.length === 0) return { ok: true, count: 0, ids: [] };
-    const ids = inTransaction(() => given.map(project => upsert('projects', storable(project).fields).id));
+  createProjectsBatch(input) {
+    if (!Array.isArray(input) || input.length === 0) return { ok: true, count: 0, ids: [] };
+    const ids = inTransaction(() => input.map(project => upsert('projects', storable(project).fields).id));
     return { ok: true, count: ids.length, ids };
   },
-  importProjectsBatch(given) {
-    if (!Array.isArray(given) || given.length === 0) return { inserted: 0, skipped: 0 };
-    const read = given.slice(0, LARGEST_IMPORT);
+  importProjectsBatch(input) {
+    if (!Array.isArray(input) || input.length === 0) return { inserted: 0, skipped: 0 };
+    const read = input.slice(0, LARGEST_IMPORT);
     const named = read.filter(project => !isBlank(project?.name));
     const now = new Date().toISOString();
     inTransaction(() => {

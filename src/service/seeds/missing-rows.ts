@@ -11,11 +11,11 @@ export function addMissingRows<Starter extends object>(
 ): { added: number } {
   const owner = project === undefined ? {} : { project_id: project };
   return inTransaction(() => {
-    const there = rows<{ name: unknown }>(
+    const existing = rows<{ name: unknown }>(
       `select ${key} as name from ${table} ${project === undefined ? '' : 'where project_id = @project_id'}`,
       owner,
     );
-    const names = new Set(there.map(({ name }) => name));
+    const names = new Set(existing.map(({ name }) => name));
     const missing = starters.filter(starter => !names.has(starter[key]));
     for (const starter of missing) insertRow(table, { ...owner, ...starter });
     return { added: missing.length };

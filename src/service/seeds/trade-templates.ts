@@ -43,12 +43,12 @@ function removeSeeded(curated: TradeTemplate[]): void {
 }
 
 /** A start does not fail over what estimating can do without, unless the database has given up the whole transaction. */
-function tolerate(complaint: string, work: () => void): void {
+function tolerate(failureMessage: string, work: () => void): void {
   try {
     work();
   } catch (error) {
     if (!database().inTransaction) throw error;
-    console.warn(complaint, errorText(error));
+    console.warn(failureMessage, errorText(error));
   }
 }
 

@@ -64,11 +64,11 @@ export function unwrapSecret(stored: unknown): string {
 export const setting = (key: string): string => value<string | null>('select value from app_settings where key = ?', key) ?? '';
 export const secretSetting = (key: string): string => unwrapSecret(setting(key));
 
-const textOf = (given: unknown): string =>
-  given === null || given === undefined ? '' : typeof given === 'boolean' ? String(Number(given)) : String(given);
+const textOf = (input: unknown): string =>
+  input === null || input === undefined ? '' : typeof input === 'boolean' ? String(Number(input)) : String(input);
 
-export function setSetting(key: string, given: unknown): void {
-  const text = textOf(given);
+export function setSetting(key: string, input: unknown): void {
+  const text = textOf(input);
   run(
     `insert into app_settings (key, value, updated_at) values (?, ?, ?)
      on conflict (key) do update set value = excluded.value, updated_at = excluded.updated_at`,
@@ -99,10 +99,10 @@ export function saveSettings(settings: Record<string, unknown>): { ok: true } {
   const changesAccess = ADMINISTRATORS_KEYS.some(key => key in settings && textOf(settings[key]) !== setting(key));
   if (changesAccess && user && !isAdministrator(user)) throw new Error('Only an administrator can change the security and backup settings');
   inTransaction(() => {
-    for (const [key, given] of Object.entries(settings)) {
-      if (key in SETTINGS_ALIASES || (isSecret(key) && given === SECRET_MASK)) continue;
+    for (const [key, input] of Object.entries(settings)) {
+      if (key in SETTINGS_ALIASES || (isSecret(key) && input === SECRET_MASK)) continue;
       if (key === PROTECTED_KEY) console.warn(`[settings] refused write to protected key ${key}`);
-      else setSetting(key, given);
+      else setSetting(key, input);
     }
   });
   return { ok: true };

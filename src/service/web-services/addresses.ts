@@ -42,10 +42,10 @@ function remember(key: string, suggestions: AddressSuggestion[]): void {
 let free: Promise<unknown> = Promise.resolve();
 
 /** Requests start in the order of their searches, never faster than the service allows. */
-function turn(): Promise<unknown> {
-  const mine = free;
-  free = mine.then(() => pause(BETWEEN_REQUESTS));
-  return mine;
+function throttle(): Promise<unknown> {
+  const slot = free;
+  free = slot.then(() => pause(BETWEEN_REQUESTS));
+  return slot;
 }
 
 interface Found {
@@ -81,8 +81,8 @@ function suggestion(found: Found, query: string, province: string | undefined): 
   return { ...place, _score: likeness + (province && place.province === province ? 5 : 0) };
 }
 
-async function geocodeSearch(given: AddressQuery): Promise<AddressSuggestion[]> {
-  const asked = typeof given === 'string' ? { query: given } : (given ?? {});
+async function geocodeSearch(input: AddressQuery): Promise<AddressSuggestion[]> {
+  const asked = typeof input === 'string' ? { query: input } : (input ?? {});
   const query = typeof asked.query === 'string' ? asked.query.trim() : '';
   if (query.length < SHORTEST_QUERY) return [];
   const countries = asked.countryCode || 'ca,us';
@@ -90,7 +90,7 @@ async function geocodeSearch(given: AddressQuery): Promise<AddressSuggestion[]> 
   const before = known.get(key);
   if (before) return before;
 
-  await turn();
+  await throttle();
   const province = Object.hasOwn(provinceNames, asked.province ?? '') ? provinceNames[asked.province!] : undefined;
   const wanted: Record<string, string> = province ? { street: query, state: province } : { q: query };
   const request = requestTo('streets', '/search', {

@@ -54,8 +54,8 @@ const positionServices: {
 const get = async (...request: Parameters<typeof requestTo>) => ((await ask(requestTo(...request), USER_AGENT)) ?? {}) as Reply;
 
 /** A number, or the text of one; an empty field is none. */
-function degrees(given: unknown): number | null {
-  const number = typeof given === 'string' && given.trim() ? Number(given) : given;
+function degrees(value: unknown): number | null {
+  const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;
 }
 
@@ -123,8 +123,8 @@ function keep(reading: Kept): void {
   }
 }
 
-async function getWeather(given?: WeatherPlace): Promise<WeatherReading> {
-  const asked: WeatherPlace = given && typeof given === 'object' ? given : {};
+async function getWeather(place?: WeatherPlace): Promise<WeatherReading> {
+  const asked: WeatherPlace = place && typeof place === 'object' ? place : {};
   const last = lastReading();
   const cacheKey = JSON.stringify({ lat: asked.lat ?? null, lng: asked.lng ?? null, city: asked.city ?? null });
   if (last?.cacheKey === cacheKey && Date.now() - last.savedAt < FRESH_FOR) return { ...last.data, fetchedAt: last.savedAt };

@@ -47,7 +47,7 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker, re
   const names = rows.map(row => String(row[nameKey] ?? ''));
   const as = axis.as ?? String;
   const number = (value: unknown) => Number(value) || 0;
-  const colourOf = (at: number, tone?: Tone) => (tone ? COLOURS[tone] : PALETTE[at % PALETTE.length]);
+  const colourOf = (index: number, tone?: Tone) => (tone ? COLOURS[tone] : PALETTE[index % PALETTE.length]);
   const seriesColour = ({ colour, tone }: Series<Row>, index: number) => (typeof colour === 'string' ? colour : colourOf(index, tone));
   const rowColour = ({ colour }: Series<Row>, row: Row) => (typeof colour === 'function' ? colour(row) : undefined);
   const tooltipHtml = (pointed: { dataIndex: number } | { dataIndex: number }[]) => {
@@ -75,10 +75,10 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker, re
     },
   };
   if (kind === 'pie' || kind === 'ring') {
-    const data = rows.map((row, at) => ({
-      name: names[at],
+    const data = rows.map((row, index) => ({
+      name: names[index],
       value: number(row[series[0]!.key]),
-      itemStyle: { color: rowColour(series[0]!, row) ?? colourOf(at, (row as { tone?: Tone }).tone) },
+      itemStyle: { color: rowColour(series[0]!, row) ?? colourOf(index, (row as { tone?: Tone }).tone) },
     }));
     const { sliceLabel } = series[0]!;
     if (sliceLabel) {
@@ -134,54 +134,54 @@ function optionOf<Row>({ kind, rows, series, axis = {}, tooltip = {}, marker, re
     axisLabel: { formatter: as, hideOverlap: true },
     splitLine: { lineStyle: { color: '#e2e8f0', type: 'dashed' } },
   };
-  const lies = kind === 'horizontal';
+  const isHorizontal = kind === 'horizontal';
   const markLine = reference && {
     silent: true,
     symbol: 'none',
     label: { show: false },
     lineStyle: { color: COLOURS.gray, type: reference.dashed ? 'dashed' : 'solid' },
-    data: [{ [lies ? 'xAxis' : 'yAxis']: reference.value }],
+    data: [{ [isHorizontal ? 'xAxis' : 'yAxis']: reference.value }],
   };
   return {
     ...common,
     grid: { left: 4, right: 12, top: 12, bottom: series.length > 1 ? 28 : 4, containLabel: true },
-    xAxis: lies ? values : categories,
-    yAxis: lies ? { ...categories, inverse: true } : values,
-    series: series.map(({ key, label, line, dashed, smooth, dots }, at) => ({
+    xAxis: isHorizontal ? values : categories,
+    yAxis: isHorizontal ? { ...categories, inverse: true } : values,
+    series: series.map(({ key, label, line, dashed, smooth, dots }, index) => ({
       type: line || kind === 'line' || kind === 'area' ? 'line' : 'bar',
       name: label,
       data: rows.map(row => {
         const value = smooth && isNothing(row[key]) ? null : number(row[key]);
-        const color = rowColour(series[at]!, row);
+        const color = rowColour(series[index]!, row);
         return color ? { value, itemStyle: { color } } : value;
       }),
       connectNulls: true,
       smooth: smooth && 0.25,
       lineStyle: { type: dashed ? 'dashed' : 'solid', width: 2 },
-      markPoint: at === 0 ? markPoint : undefined,
-      markLine: at === 0 ? markLine : undefined,
+      markPoint: index === 0 ? markPoint : undefined,
+      markLine: index === 0 ? markLine : undefined,
       stack: kind === 'stacked' && !line ? 'all' : undefined,
       areaStyle: kind === 'area' ? { opacity: 0.15 } : undefined,
       barMaxWidth: 32,
       showSymbol: dots ?? rows.length < 30,
-      itemStyle: { color: seriesColour(series[at]!, at), borderRadius: kind === 'bar' ? [3, 3, 0, 0] : 0 },
+      itemStyle: { color: seriesColour(series[index]!, index), borderRadius: kind === 'bar' ? [3, 3, 0, 0] : 0 },
     })),
   };
 }
 
 export default function Drawing<Row>(props: ChartProps<Row>) {
-  const place = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   const chart = useRef<EChartsType>(undefined);
   useEffect(() => {
-    const drawn = init(place.current, undefined, { renderer: 'svg' });
+    const drawn = init(container.current, undefined, { renderer: 'svg' });
     chart.current = drawn;
     const sized = new ResizeObserver(() => drawn.resize());
-    sized.observe(place.current!);
+    sized.observe(container.current!);
     return () => {
       sized.disconnect();
       drawn.dispose();
     };
   }, []);
   useEffect(() => chart.current?.setOption(optionOf(props), true));
-  return <div ref={place} role="img" aria-label={props.title} className="drawing" />;
+  return <div ref={container} role="img" aria-label={props.title} className="drawing" />;
 }

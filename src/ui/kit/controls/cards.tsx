@@ -1,5 +1,6 @@
 import { Check, ClipboardList, Info, TriangleAlert, X } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { isNothing } from '../../../rules/values/values.ts';
 import { type Choices, type Tone, toneWords } from '../data/choices.ts';
 import type { Figure } from '../data/figure.ts';
 
@@ -38,8 +39,8 @@ export function StatCard({ label, value, sub, icon, tone, trend }: StatCardProps
 /** Three to six figures in a row. */
 export const Figures = ({ of }: { of: readonly StatCardProps[] }) => (
   <div className="figures">
-    {of.map(one => (
-      <StatCard key={one.label} {...one} />
+    {of.map(figure => (
+      <StatCard key={figure.label} {...figure} />
     ))}
   </div>
 );
@@ -116,7 +117,7 @@ export const Details = ({ title, of }: { title?: string; of: Record<string, Reac
     {title && <h3>{title}</h3>}
     <dl>
       {Object.entries(of).map(([label, value]) =>
-        value === null || value === undefined || value === '' || value === false ? null : (
+        isNothing(value) || value === false ? null : (
           <div key={label}>
             <dt>{label}</dt>
             <dd>{value}</dd>

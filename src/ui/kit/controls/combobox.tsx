@@ -32,7 +32,7 @@ export interface ComboboxProps {
 }
 
 /** More than anybody reads; typing narrows them. */
-const MOST = 200;
+const MAX_OPTIONS = 200;
 
 /** Choices with groups stay under their headings, and are also found by these. */
 function matchInGroups(options: readonly Option[], query: string): Option[] {
@@ -55,13 +55,13 @@ export function Combobox(props: ComboboxProps) {
   const [marked, setMarked] = useState(-1);
   const options = useMemo(() => asOptions(props.options), [props.options]);
   const stored = String(value ?? '');
-  const chosen = options.find(one => String(one.value) === stored);
+  const chosen = options.find(option => String(option.value) === stored);
   const text = typed !== undefined && !free ? typed : (chosen?.label ?? stored);
   const found = useMemo(
-    () => (open ? matchInGroups(options, props.matched ? '' : (typed ?? '')).slice(0, MOST) : []),
+    () => (open ? matchInGroups(options, props.matched ? '' : (typed ?? '')).slice(0, MAX_OPTIONS) : []),
     [open, options, typed, props.matched],
   );
-  const custom = free && !props.matched && text.trim() !== '' && !options.some(one => sameText(one.label, text));
+  const custom = free && !props.matched && text.trim() !== '' && !options.some(option => sameText(option.label, text));
 
   const close = () => {
     setOpen(false);
@@ -73,7 +73,7 @@ export function Combobox(props: ComboboxProps) {
     setTyped(undefined);
     close();
   };
-  const named = typed === undefined ? undefined : options.find(one => sameText(one.label, typed));
+  const named = typed === undefined ? undefined : options.find(option => sameText(option.label, typed));
   const leave = () => {
     if (named) pick(named);
     else if (!free && typed?.trim() === '') onChange('');
@@ -156,28 +156,28 @@ export function Combobox(props: ComboboxProps) {
           )}
           {found.length === 0 && props.noMatch && <p className="quiet">{props.noMatch(text.trim())}</p>}
           <div role="listbox" id={list} tabIndex={-1}>
-            {found.map((one, at) => (
-              <Fragment key={one.value}>
-                {one.group && one.group !== found[at - 1]?.group && (
+            {found.map((option, index) => (
+              <Fragment key={option.value}>
+                {option.group && option.group !== found[index - 1]?.group && (
                   <div className="option-group" role="presentation">
-                    {one.group}
+                    {option.group}
                   </div>
                 )}
                 {/* biome-ignore lint/a11y/useKeyWithClickEvents: the field above holds the focus and the keys. */}
                 <div
-                  id={`${list}-${at}`}
+                  id={`${list}-${index}`}
                   role="option"
                   tabIndex={-1}
-                  aria-selected={one === chosen}
-                  className={at === marked ? 'marked' : undefined}
-                  ref={at === marked ? element => void element?.scrollIntoView({ block: 'nearest' }) : undefined}
+                  aria-selected={option === chosen}
+                  className={index === marked ? 'marked' : undefined}
+                  ref={index === marked ? element => void element?.scrollIntoView({ block: 'nearest' }) : undefined}
                   onMouseDown={event => event.preventDefault()}
-                  onMouseMove={() => at !== marked && setMarked(at)}
-                  onClick={() => pick(one)}
+                  onMouseMove={() => index !== marked && setMarked(index)}
+                  onClick={() => pick(option)}
                 >
-                  <Dot colour={one.colour} />
-                  {one.label}
-                  {one.group && one === chosen && <Check aria-hidden="true" />}
+                  <Dot colour={option.colour} />
+                  {option.label}
+                  {option.group && option === chosen && <Check aria-hidden="true" />}
                 </div>
               </Fragment>
             ))}

@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react';
 import { numberFormat } from '../../../rules/values/money.ts';
+import { isNothing } from '../../../rules/values/values.ts';
 import { readNumber } from '../data/read-number.ts';
 import { toast } from '../dialogs/toast.tsx';
 
@@ -247,13 +248,13 @@ export function NumberInput(props: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
-  const stored = value === null || value === undefined || value === '' ? null : Number(value);
-  const told = useRef(stored);
-  told.current = stored;
+  const stored = isNothing(value) ? null : Number(value);
+  const lastEmitted = useRef(stored);
+  lastEmitted.current = stored;
 
-  const tell = (next: number | null) => {
-    if (next === told.current) return;
-    told.current = next;
+  const emit = (next: number | null) => {
+    if (next === lastEmitted.current) return;
+    lastEmitted.current = next;
     onChange(next);
   };
   const commit = () => {
@@ -264,10 +265,10 @@ export function NumberInput(props: NumberInputProps) {
       // A slip of the finger must not empty an amount.
       toast.error(`"${typed.trim()}" is not a number`, { description: 'The field keeps what it held before.' });
       setTyped(undefined);
-      tell(start.current);
+      emit(start.current);
       return false;
     }
-    tell(read ?? empty);
+    emit(read ?? empty);
     committed.current = typed;
     return true;
   };
@@ -280,7 +281,7 @@ export function NumberInput(props: NumberInputProps) {
     if (event.key === 'Enter' && !commit()) event.preventDefault();
     if (event.key !== 'Escape' || typed === undefined) return;
     event.preventDefault();
-    tell(start.current);
+    emit(start.current);
     setTyped(undefined);
   };
 
@@ -310,7 +311,7 @@ export function NumberInput(props: NumberInputProps) {
           setTyped(text);
           committed.current = undefined;
           const read = readNumber(text, whole);
-          if (live && read !== undefined) tell(read ?? empty);
+          if (live && read !== undefined) emit(read ?? empty);
         }}
         onBlur={event => {
           if (!commit()) cancelClickInProgress(event);

@@ -66,7 +66,7 @@ export function RulesUpdatedBanner({ onOpen }: { onOpen: () => void }) {
     if (!readRulesSeen().version) markRulesSeen(rulesChangelog()[0]?.date);
   }, []);
   if (!change) return null;
-  const told = () => {
+  const markSeen = () => {
     markRulesSeen(change.date);
     setChange(undefined);
   };
@@ -81,12 +81,12 @@ export function RulesUpdatedBanner({ onOpen }: { onOpen: () => void }) {
         className="link"
         onClick={() => {
           onOpen();
-          told();
+          markSeen();
         }}
       >
         See changes & sources
       </button>
-      <button type="button" className="icon-button" aria-label="Dismiss" onClick={told}>
+      <button type="button" className="icon-button" aria-label="Dismiss" onClick={markSeen}>
         <X />
       </button>
     </Banner>

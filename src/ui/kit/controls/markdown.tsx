@@ -43,7 +43,7 @@ export function markdownBlocks(source: string): Block[] {
     list.items.push(text);
   };
 
-  for (const line of source.split('\n').map(one => one.trimEnd())) {
+  for (const line of source.split('\n').map(raw => raw.trimEnd())) {
     if (line.length > 1 && line.startsWith('|') && line.endsWith('|')) {
       end();
       table ??= [];
@@ -89,7 +89,7 @@ export function renderInlineMarkdown(text: string): ReactNode[] {
 }
 
 export const SimpleMarkdown = ({ source }: { source: string }) => (
-  <div className="markdown">{markdownBlocks(source).map((block, at) => drawn(block, at))}</div>
+  <div className="markdown">{markdownBlocks(source).map((block, index) => drawn(block, index))}</div>
 );
 
 function drawn(block: Block, key: number): ReactNode {
@@ -101,8 +101,8 @@ function drawn(block: Block, key: number): ReactNode {
       const List = block.kind;
       return (
         <List key={key}>
-          {block.items.map((item, at) => (
-            <li key={at}>{renderInlineMarkdown(item)}</li>
+          {block.items.map((item, index) => (
+            <li key={index}>{renderInlineMarkdown(item)}</li>
           ))}
         </List>
       );
@@ -113,16 +113,16 @@ function drawn(block: Block, key: number): ReactNode {
         <table key={key}>
           <thead>
             <tr>
-              {head!.map((cell, at) => (
-                <th key={at}>{renderInlineMarkdown(cell)}</th>
+              {head!.map((cell, index) => (
+                <th key={index}>{renderInlineMarkdown(cell)}</th>
               ))}
             </tr>
           </thead>
           <tbody>
             {body.map((cells, row) => (
               <tr key={row}>
-                {cells.map((cell, at) => (
-                  <td key={at}>{renderInlineMarkdown(cell)}</td>
+                {cells.map((cell, index) => (
+                  <td key={index}>{renderInlineMarkdown(cell)}</td>
                 ))}
               </tr>
             ))}

@@ -37,7 +37,7 @@ export function CompanyCombobox({ onPick, projectId, ...rest }: CompanyPicker) {
       {...rest}
       options={names}
       onPick={picked => {
-        const company = companies.find(one => one.name === picked.value);
+        const company = companies.find(candidate => candidate.name === picked.value);
         if (company) onPick?.(company);
       }}
     />
@@ -107,7 +107,7 @@ export function AddressAutocomplete({ onSelect, province, countryCode, onChange,
       clearTimeout(timer);
     };
   }, [query, province, countryCode]);
-  const options = useMemo(() => places.map((place, at) => ({ value: at, label: place.displayName })), [places]);
+  const options = useMemo(() => places.map((place, index) => ({ value: index, label: place.displayName })), [places]);
   return (
     <Combobox
       placeholder="Start typing an address…"

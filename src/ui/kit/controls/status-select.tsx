@@ -31,7 +31,9 @@ export function InlineStatusSelect({
   const [shown, setShown] = useState(String(value ?? ''));
   const [saving, setSaving] = useState(false);
   useEffect(() => setShown(String(value ?? '')), [value]);
-  const list = asOptions(options.map(one => (typeof one === 'string' ? option(one, one.charAt(0).toUpperCase() + one.slice(1)) : one)));
+  const list = asOptions(
+    options.map(item => (typeof item === 'string' ? option(item, item.charAt(0).toUpperCase() + item.slice(1)) : item)),
+  );
   const current = optionFor(list, shown);
   const choose = async (next: string) => {
     if (saving || next === shown) return;
@@ -52,9 +54,9 @@ export function InlineStatusSelect({
       onChange={event => choose(event.target.value)}
     >
       {!current && <option value={shown}>{shown || '—'}</option>}
-      {list.map(one => (
-        <option key={one.value} value={one.value}>
-          {one.label}
+      {list.map(item => (
+        <option key={item.value} value={item.value}>
+          {item.label}
         </option>
       ))}
     </select>

@@ -23,16 +23,16 @@ export const option = (value: string | number | null | undefined, label: string 
 /** All that is offered, each value once. */
 export function asOptions(offered: readonly Offered[]): Option[] {
   const options = new Map<string | number, Option>();
-  for (const one of offered) {
-    const made = typeof one === 'string' ? option(one) : one;
-    if (made?.label && !options.has(made.value)) options.set(made.value, made);
+  for (const item of offered) {
+    const entry = typeof item === 'string' ? option(item) : item;
+    if (entry?.label && !options.has(entry.value)) options.set(entry.value, entry);
   }
   return [...options.values()];
 }
 
 /** The choice that a stored value stands for. One that differs only in case, or in the blanks around it, is the same. */
 export const optionFor = (options: readonly Option[], value: unknown): Option | undefined =>
-  options.find(one => String(one.value) === String(value ?? '')) ?? options.find(one => sameText(one.value, value));
+  options.find(item => String(item.value) === String(value ?? '')) ?? options.find(item => sameText(item.value, value));
 
 type Described = Tone | string | [label: string, tone?: Tone];
 
@@ -49,9 +49,9 @@ const TONES = new Set<string>(['gray', 'blue', 'indigo', 'purple', 'cyan', 'gree
 export function choices(values: readonly string[] | Record<string, Described>, all?: Tone): Choices {
   const options: Option[] = Array.isArray(values)
     ? values.map(value => ({ value, label: value, tone: all }))
-    : Object.entries(values as Record<string, Described>).map(([value, said]) => {
-        if (Array.isArray(said)) return { value, label: said[0], tone: said[1] };
-        return TONES.has(said) ? { value, label: value, tone: said as Tone } : { value, label: said };
+    : Object.entries(values as Record<string, Described>).map(([value, description]) => {
+        if (Array.isArray(description)) return { value, label: description[0], tone: description[1] };
+        return TONES.has(description) ? { value, label: value, tone: description as Tone } : { value, label: description };
       });
   return {
     options,

@@ -11,7 +11,7 @@ it('makes one company of all records of its name, the vendor list first', () => 
       { company: '' },
     ],
   });
-  expect(companies.map(one => one.name)).toEqual(['Beaver Steel', 'Northline Glass']);
+  expect(companies.map(company => company.name)).toEqual(['Beaver Steel', 'Northline Glass']);
   expect(companies[1]).toMatchObject({
     vendor_id: 7,
     source: 'Vendor List',

@@ -54,36 +54,36 @@ function company(source: CompanyRecord['source'], name: unknown, vendor: unknown
 /** All companies by name: vendors first; what a later list knows fills only what is still empty. */
 export function knownCompanies({ vendors = [], subcontractors = [], contacts = [] }: CompanyLists): CompanyRecord[] {
   const all = [
-    ...vendors.map(one => company('Vendor List', one.name, one.id, { ...one, trade: one.trades })),
-    ...subcontractors.map(one =>
-      company('Subcontractors', one.company_name || one.vendor_name, one.vendor_id, {
-        contact_name: one.contact_name,
-        phone: one.phone,
-        email: one.email,
-        trade: one.trade,
-        wsib_account: one.wsib_account,
-        wsib_expiry: one.wsib_expiry,
-        insurance_expiry: one.insurance_expiry,
+    ...vendors.map(vendor => company('Vendor List', vendor.name, vendor.id, { ...vendor, trade: vendor.trades })),
+    ...subcontractors.map(subcontractor =>
+      company('Subcontractors', subcontractor.company_name || subcontractor.vendor_name, subcontractor.vendor_id, {
+        contact_name: subcontractor.contact_name,
+        phone: subcontractor.phone,
+        email: subcontractor.email,
+        trade: subcontractor.trade,
+        wsib_account: subcontractor.wsib_account,
+        wsib_expiry: subcontractor.wsib_expiry,
+        insurance_expiry: subcontractor.insurance_expiry,
       }),
     ),
-    ...contacts.map(one =>
-      company('Directory', one.company, undefined, {
-        ...one,
-        contact_name: [one.first_name, one.last_name].filter(Boolean).join(' '),
-        phone: one.phone || one.mobile,
-        postal: one.postal_code,
+    ...contacts.map(contact =>
+      company('Directory', contact.company, undefined, {
+        ...contact,
+        contact_name: [contact.first_name, contact.last_name].filter(Boolean).join(' '),
+        phone: contact.phone || contact.mobile,
+        postal: contact.postal_code,
       }),
     ),
   ];
   const byName = new Map<string, CompanyRecord>();
-  for (const one of all) {
-    if (!one.name) continue;
-    const key = one.name.toLowerCase();
+  for (const entry of all) {
+    if (!entry.name) continue;
+    const key = entry.name.toLowerCase();
     const first = byName.get(key);
-    if (!first) byName.set(key, one);
+    if (!first) byName.set(key, entry);
     else {
-      first.vendor_id ??= one.vendor_id;
-      for (const detail of DETAILS) first[detail] ||= one[detail];
+      first.vendor_id ??= entry.vendor_id;
+      for (const detail of DETAILS) first[detail] ||= entry[detail];
     }
   }
   return [...byName.values()].sort((a, b) => a.name.localeCompare(b.name));

@@ -10,10 +10,10 @@ export function matchOptions<Choice extends string | Option>(options: readonly C
   const ranks: Choice[][] = [[], [], []];
   for (const choice of options) {
     const text = searchable(labelOf(choice));
-    const at = text.indexOf(wanted);
-    if (at < 0) continue;
+    const index = text.indexOf(wanted);
+    if (index < 0) continue;
     const beginsWord = () => text.split(/[\s/().-]+/).some(part => part.startsWith(wanted));
-    ranks[at === 0 ? 0 : beginsWord() ? 1 : 2]!.push(choice);
+    ranks[index === 0 ? 0 : beginsWord() ? 1 : 2]!.push(choice);
   }
   return ranks.flat();
 }

@@ -20,20 +20,20 @@ export function refused(error: unknown): { ok: false; error?: string } {
 
 /** Reads every form of answer: an envelope, a record with `ok`, an outcome, a bare value. An empty `error` is a failure without a text of its own. */
 export function outcomeOf<Reply>(answer: Reply): Outcome<ValueOf<Reply>> {
-  const given = answer as Record<string, unknown> | null | undefined;
+  const envelope = answer as Record<string, unknown> | null | undefined;
   const value = answer as ValueOf<Reply>;
-  if (given === null || typeof given !== 'object' || Array.isArray(given)) return { ok: true, value };
-  if (given['canceled'] === true || given['cancelled'] === true) return { ok: false };
-  if (given['success'] === false || given['ok'] === false) {
-    const bare = given['ok'] === false && !('error' in given) && !('reason' in given);
-    return bare ? { ok: false } : refused(given['error'] ?? given['reason']);
+  if (envelope === null || typeof envelope !== 'object' || Array.isArray(envelope)) return { ok: true, value };
+  if (envelope['canceled'] === true || envelope['cancelled'] === true) return { ok: false };
+  if (envelope['success'] === false || envelope['ok'] === false) {
+    const bare = envelope['ok'] === false && !('error' in envelope) && !('reason' in envelope);
+    return bare ? { ok: false } : refused(envelope['error'] ?? envelope['reason']);
   }
-  if (given['success'] === true && 'data' in given) {
-    const inner = given['data'] as { ok?: unknown; error?: unknown } | null | undefined;
+  if (envelope['success'] === true && 'data' in envelope) {
+    const inner = envelope['data'] as { ok?: unknown; error?: unknown } | null | undefined;
     return inner && typeof inner === 'object' && inner.ok === false ? refused(inner.error) : { ok: true, value: inner as ValueOf<Reply> };
   }
   // The record that was asked for is not there.
-  if (given['success'] === true && Object.keys(given).length === 1) return { ok: true, value: undefined as ValueOf<Reply> };
-  if (given['ok'] === true && 'value' in given) return { ok: true, value: given['value'] as ValueOf<Reply> };
+  if (envelope['success'] === true && Object.keys(envelope).length === 1) return { ok: true, value: undefined as ValueOf<Reply> };
+  if (envelope['ok'] === true && 'value' in envelope) return { ok: true, value: envelope['value'] as ValueOf<Reply> };
   return { ok: true, value };
 }

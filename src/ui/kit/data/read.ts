@@ -28,9 +28,9 @@ useConnection.subscribe((now, before) => now.open && !before.open && void querie
 export const readAgain = (): Promise<void> => queries.invalidateQueries();
 
 // biome-ignore lint/suspicious/noExplicitAny: any operation can be read, whatever it takes.
-export type Method = (...given: any[]) => unknown;
+export type Method = (...args: any[]) => unknown;
 type Reading<M extends Method> = ValueOf<Awaited<ReturnType<M>>>;
-type Given<All extends unknown[]> = { [K in keyof All]: All[K] | undefined };
+type OptionalArgs<All extends unknown[]> = { [K in keyof All]: All[K] | undefined };
 
 const numbers = new WeakMap<Method, number>();
 let last = 0;
@@ -47,12 +47,12 @@ async function answerOf(method: Method, args: readonly unknown[]): Promise<unkno
   return outcome.value ?? null;
 }
 
-function queryOf(method: Method, given: readonly unknown[], shown: boolean) {
+function queryOf(method: Method, args: readonly unknown[], shown: boolean) {
   return {
-    queryKey: [method.name, numberOf(method), ...given],
-    enabled: !given.includes(undefined),
+    queryKey: [method.name, numberOf(method), ...args],
+    enabled: !args.includes(undefined),
     subscribed: shown,
-    queryFn: () => answerOf(method, given),
+    queryFn: () => answerOf(method, args),
   };
 }
 
@@ -73,8 +73,8 @@ export interface Read<Value> {
 }
 
 /** What an operation answers, kept fresh. Nothing is read while an argument is undefined. */
-export function useRead<M extends Method>(method: M, ...given: Given<Parameters<M>>): Read<Reading<M>> {
-  const result = useQuery(queryOf(method, given, useContext(ModuleVisible)), queries);
+export function useRead<M extends Method>(method: M, ...args: OptionalArgs<Parameters<M>>): Read<Reading<M>> {
+  const result = useQuery(queryOf(method, args, useContext(ModuleVisible)), queries);
   return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };
 }
 
@@ -92,16 +92,16 @@ type Lists<Methods extends Record<string, Method>> = { [K in keyof Methods]?: Re
 /** Several operations with the same arguments: `const { budget, costs, error } = useReads({ budget: api.getBudget, costs: api.getCostEntries }, project)`. */
 export function useReads<Methods extends Record<string, Method>>(
   methods: Methods,
-  ...given: unknown[]
+  ...args: unknown[]
 ): Lists<Methods> & { loading: boolean; error?: string } {
   const shown = useContext(ModuleVisible);
   const names = Object.keys(methods);
   return useQueries(
     {
       subscribed: shown,
-      queries: names.map(name => queryOf(methods[name]!, given, shown)),
+      queries: names.map(name => queryOf(methods[name]!, args, shown)),
       combine: results => ({
-        ...(Object.fromEntries(names.map((name, at) => [name, results[at]!.data ?? undefined])) as Lists<Methods>),
+        ...(Object.fromEntries(names.map((name, index) => [name, results[index]!.data ?? undefined])) as Lists<Methods>),
         loading: results.some(result => result.isLoading),
         error: results.map(errorOf).find(Boolean),
       }),

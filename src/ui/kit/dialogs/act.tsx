@@ -15,9 +15,12 @@ export interface Messages<Value> {
 }
 
 /** Calls the service and tells the user how it ended. It never throws. */
-export async function act<Reply>(call: () => Reply | Promise<Reply>, say: Messages<ValueOf<Reply>> = {}): Promise<Outcome<ValueOf<Reply>>> {
-  if (say.ask && !(await confirm(say.ask))) return { ok: false };
-  const notice = say.busy ? toast.loading(say.busy) : undefined;
+export async function act<Reply>(
+  call: () => Reply | Promise<Reply>,
+  messages: Messages<ValueOf<Reply>> = {},
+): Promise<Outcome<ValueOf<Reply>>> {
+  if (messages.ask && !(await confirm(messages.ask))) return { ok: false };
+  const notice = messages.busy ? toast.loading(messages.busy) : undefined;
   let outcome: Outcome<ValueOf<Reply>>;
   try {
     outcome = outcomeOf(await call());
@@ -26,27 +29,26 @@ export async function act<Reply>(call: () => Reply | Promise<Reply>, say: Messag
   }
   if (notice !== undefined) toast.dismiss(notice);
   if (outcome.ok) {
-    const text = typeof say.done === 'function' ? say.done(outcome.value) : say.done;
+    const text = typeof messages.done === 'function' ? messages.done(outcome.value) : messages.done;
     if (text) toast.success(text);
     return outcome;
   }
   if (outcome.error === undefined) return outcome;
-  const text = typeof say.failed === 'function' ? say.failed(outcome.error) : outcome.error || say.failed || 'That did not work';
+  const text =
+    typeof messages.failed === 'function' ? messages.failed(outcome.error) : outcome.error || messages.failed || 'That did not work';
   if (text) toast.error(text);
   return { ok: false, error: text };
 }
 
 /** Runs one call at a time: while it runs, further calls do nothing. What it throws is told, so that no screen has to catch it. */
-export function useBusy<Given extends unknown[]>(
-  run: (...given: Given) => unknown,
-): [run: (...given: Given) => Promise<void>, busy: boolean] {
+export function useBusy<Args extends unknown[]>(run: (...args: Args) => unknown): [run: (...args: Args) => Promise<void>, busy: boolean] {
   const running = useRef(false);
   const [busy, setBusy] = useState(false);
-  const once = async (...given: Given) => {
+  const once = async (...args: Args) => {
     if (running.current) return;
     running.current = true;
     try {
-      const answer = run(...given);
+      const answer = run(...args);
       if (!(answer instanceof Promise)) return;
       setBusy(true);
       await answer;

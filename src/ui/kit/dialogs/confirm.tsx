@@ -27,9 +27,9 @@ export function confirm(question: Question): Promise<boolean> {
 }
 
 function Asked({ question, answer }: { question: Question; answer: (yes: boolean) => void }) {
-  const { title, message, danger, info, typeToConfirm: word, cancelLabel = 'Cancel' } = question;
+  const { title, message, danger, info, typeToConfirm: confirmWord, cancelLabel = 'Cancel' } = question;
   const [typed, setTyped] = useState('');
-  const allowed = !word || typed === word;
+  const allowed = !confirmWord || typed === confirmWord;
   const Icon = info ? Info : danger ? CircleAlert : TriangleAlert;
   return (
     <Modal
@@ -58,9 +58,9 @@ function Asked({ question, answer }: { question: Question; answer: (yes: boolean
     >
       <div className="question stack">
         {message && <p>{message}</p>}
-        {word && (
+        {confirmWord && (
           <label>
-            Type <code>{word}</code> to confirm
+            Type <code>{confirmWord}</code> to confirm
             <input className="input" value={typed} onChange={event => setTyped(event.target.value)} />
           </label>
         )}

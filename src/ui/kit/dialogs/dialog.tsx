@@ -49,6 +49,6 @@ export function DialogHost() {
       for (const dialog of useDialogs.getState().open) if (dialog.host === host) dialog.end();
     };
   }, [host]);
-  const mine = open.filter(dialog => dialog.host === host);
-  return mine.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
+  const hosted = open.filter(dialog => dialog.host === host);
+  return hosted.map(({ number, draw }) => <Fragment key={number}>{draw()}</Fragment>);
 }

@@ -11,9 +11,9 @@ export interface Layer {
   modeless?: boolean;
 }
 
-const ground: Layer = { tables: [] };
-const stack: Layer[] = [ground];
-export const InLayer = createContext(ground);
+const baseLayer: Layer = { tables: [] };
+const stack: Layer[] = [baseLayer];
+export const InLayer = createContext(baseLayer);
 
 const NOT_TYPED = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit']);
 
@@ -38,13 +38,13 @@ export function keyName(event: KeyboardEvent): string {
 }
 
 /** Who was on top when the key went down. A dialog that this very press opened must not take it for its answer. */
-let asked: Layer | undefined;
+let layerAtKeyDown: Layer | undefined;
 
 const topModal = () => stack.findLast(layer => !layer.modeless)!;
 
-function heard(event: KeyboardEvent): void {
+function handleKeyDown(event: KeyboardEvent): void {
   const top = topModal();
-  if (top !== asked) return;
+  if (top !== layerAtKeyDown) return;
   if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
   const name = keyName(event);
   // Nor does a key that is held down answer one dialog after the other.
@@ -78,11 +78,11 @@ function listen(): void {
   if (listening) return;
   listening = true;
   const note = () => {
-    asked = topModal();
+    layerAtKeyDown = topModal();
   };
   window.addEventListener('keydown', note, true);
   window.addEventListener('keydown', event => {
-    heard(event);
+    handleKeyDown(event);
     for (const listener of fallbacks) if (!event.defaultPrevented) listener(event);
   });
 }
@@ -109,11 +109,11 @@ export function useLayer(keys: KeyTable, modeless?: boolean): Layer {
   const layer = useRef<Layer>(undefined);
   layer.current ??= { tables: [latest], modeless };
   useEffect(() => {
-    const mine = layer.current!;
+    const ownLayer = layer.current!;
     if (!shown) return;
     listen();
-    stack.push(mine);
-    return () => void stack.splice(stack.indexOf(mine), 1);
+    stack.push(ownLayer);
+    return () => void stack.splice(stack.indexOf(ownLayer), 1);
   }, [shown]);
   return layer.current;
 }

@@ -29,8 +29,8 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
     const element = panel.current!;
     return () => {
       // Another dialog may have opened on the way out, and keeps the focus that it took.
-      const here = document.activeElement === document.body || element.contains(document.activeElement);
-      if (here && before instanceof HTMLElement && before.isConnected) before.focus();
+      const focusIsOurs = document.activeElement === document.body || element.contains(document.activeElement);
+      if (focusIsOurs && before instanceof HTMLElement && before.isConnected) before.focus();
     };
   }, [panel, before]);
 }
@@ -38,9 +38,9 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
 function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== 'Tab') return;
   const panel = event.currentTarget;
-  const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(one => one.tabIndex >= 0 && visible(one));
-  const at = all.indexOf(document.activeElement as HTMLElement);
-  const leaves = event.shiftKey ? at <= 0 : at === all.length - 1;
+  const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(element => element.tabIndex >= 0 && visible(element));
+  const index = all.indexOf(document.activeElement as HTMLElement);
+  const leaves = event.shiftKey ? index <= 0 : index === all.length - 1;
   if (all.length === 0 || !leaves) return;
   event.preventDefault();
   all.at(event.shiftKey ? -1 : 0)!.focus();
@@ -89,8 +89,8 @@ export function Overlay({
         }}
         onClick={event => {
           event.stopPropagation();
-          const beside = event.target === event.currentTarget && pressed.current === event.currentTarget;
-          if (beside && !disableBackdropClose && !busy) onClose();
+          const onBackdrop = event.target === event.currentTarget && pressed.current === event.currentTarget;
+          if (onBackdrop && !disableBackdropClose && !busy) onClose();
         }}
         onKeyDown={keepTabInside}
       >
@@ -205,7 +205,7 @@ export interface PopoverProps {
 /** Menus and pick lists. It closes on a press outside, on scrolling and on Escape, and that Escape goes no further. */
 export function Popover({ anchor, onClose, wide, modeless, className = '', children }: PopoverProps) {
   const panel = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<{ left: number; top?: number; bottom?: number; room: number; width: number }>();
+  const [position, setPosition] = useState<{ left: number; top?: number; bottom?: number; room: number; width: number }>();
   const close = useRef(onClose);
   close.current = onClose;
   const layer = useLayer({ Escape: onClose }, modeless);
@@ -216,7 +216,7 @@ export function Popover({ anchor, onClose, wide, modeless, className = '', child
       const below = window.innerHeight - bottom - 12;
       const up = below < Math.min(240, panel.current!.scrollHeight) && top > below;
       const fits = Math.max(8, Math.min(left, window.innerWidth - panel.current!.offsetWidth - 8));
-      setPlace({
+      setPosition({
         left: fits,
         width,
         room: up ? top - 12 : below,
@@ -251,11 +251,11 @@ export function Popover({ anchor, onClose, wide, modeless, className = '', child
         ref={panel}
         className={`popover ${className}`}
         style={{
-          left: place?.left,
-          top: place?.top ?? 'auto',
-          bottom: place?.bottom,
-          maxHeight: place && Math.min(place.room, 420),
-          minWidth: wide ? place?.width : undefined,
+          left: position?.left,
+          top: position?.top ?? 'auto',
+          bottom: position?.bottom,
+          maxHeight: position && Math.min(position.room, 420),
+          minWidth: wide ? position?.width : undefined,
         }}
         onClick={event => event.stopPropagation()}
       >

@@ -14,14 +14,14 @@ export interface ToastOptions {
 type Id = string | number;
 
 /** The notes that stand now, by the id that they are known by. One that fades away can no longer be renewed: the next is a new one. */
-const standing = new Map<Id, string>();
+const visibleToasts = new Map<Id, string>();
 let last = 0;
 
 function known(id: Id, options?: ToastOptions) {
-  const note = standing.get(id) ?? `note-${++last}`;
-  standing.set(id, note);
+  const note = visibleToasts.get(id) ?? `note-${++last}`;
+  visibleToasts.set(id, note);
   const gone = () => {
-    if (standing.get(id) === note) standing.delete(id);
+    if (visibleToasts.get(id) === note) visibleToasts.delete(id);
   };
   return { ...options, id: note, onAutoClose: gone, onDismiss: gone };
 }
@@ -37,9 +37,9 @@ export const toast = Object.assign((text: string, options?: ToastOptions) => voi
     return id;
   },
   dismiss(id?: Id): void {
-    const note = id === undefined ? undefined : standing.get(id);
-    if (id === undefined) standing.clear();
-    else standing.delete(id);
+    const note = id === undefined ? undefined : visibleToasts.get(id);
+    if (id === undefined) visibleToasts.clear();
+    else visibleToasts.delete(id);
     if (id === undefined || note) show.dismiss(note);
   },
 });

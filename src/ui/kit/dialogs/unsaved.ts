@@ -29,22 +29,22 @@ function report(): void {
 
 /** Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first. */
 export function useUnsaved(changed: boolean, options: UnsavedOptions = {}): void {
-  const here = useContext(UnsavedHere);
+  const enclosingParts = useContext(UnsavedHere);
   const latest = useRef(options);
   latest.current = options;
   useEffect(() => {
     if (!changed) return;
-    const mine = Symbol();
-    editors.set(mine, latest);
-    for (const part of here) part.add(mine);
-    if (unsaved.add(mine).size === 1) report();
+    const token = Symbol();
+    editors.set(token, latest);
+    for (const part of enclosingParts) part.add(token);
+    if (unsaved.add(token).size === 1) report();
     return () => {
-      for (const part of here) part.delete(mine);
-      unsaved.delete(mine);
-      editors.delete(mine);
+      for (const part of enclosingParts) part.delete(token);
+      unsaved.delete(token);
+      editors.delete(token);
       if (unsaved.size === 0) report();
     };
-  }, [changed, here]);
+  }, [changed, enclosingParts]);
 }
 
 export const hasUnsaved = (): boolean => unsaved.size > 0;

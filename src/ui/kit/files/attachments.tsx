@@ -130,7 +130,7 @@ export function AttachmentsPanel(props: AttachmentsProps) {
   const [over, dropping] = useDrop(files =>
     attach(async () => {
       const paths = await Promise.all(files.map(file => api.getPathForFile(file)));
-      for (const [at, file] of files.entries()) if (!paths[at]) toast.error(`Failed to attach ${file.name}`);
+      for (const [index, file] of files.entries()) if (!paths[index]) toast.error(`Failed to attach ${file.name}`);
       return paths.filter(Boolean);
     }),
   );

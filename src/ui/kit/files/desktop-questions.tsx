@@ -19,16 +19,16 @@ export function DesktopQuestions() {
       for (const end of ends) end();
     };
   }, []);
-  return asked.map(one => {
-    const { id } = 'box' in one ? one.box : one.choice;
-    const answer = (given: number | string[]) => {
-      setAsked(before => before.filter(other => other !== one));
-      desktopQuestions.answer(id, given).catch(() => {});
+  return asked.map(question => {
+    const { id } = 'box' in question ? question.box : question.choice;
+    const answer = (reply: number | string[]) => {
+      setAsked(before => before.filter(other => other !== question));
+      desktopQuestions.answer(id, reply).catch(() => {});
     };
-    return 'box' in one ? (
-      <MessageBox key={id} box={one.box} answer={answer} />
+    return 'box' in question ? (
+      <MessageBox key={id} box={question.box} answer={answer} />
     ) : (
-      <FileChooser key={id} choice={one.choice} answer={answer} />
+      <FileChooser key={id} choice={question.choice} answer={answer} />
     );
   });
 }

@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react';
 
 /** For an element on which files are dropped: whether some are held over it, and what it listens to. */
-export function useDrop(take: (files: File[]) => unknown) {
+export function useDrop(onFiles: (files: File[]) => unknown) {
   const [over, setOver] = useState(false);
   const listeners = {
     onDragOver(event: DragEvent) {
@@ -15,7 +15,7 @@ export function useDrop(take: (files: File[]) => unknown) {
       event.preventDefault();
       setOver(false);
       const files = [...event.dataTransfer.files];
-      if (files.length > 0) take(files);
+      if (files.length > 0) onFiles(files);
     },
   };
   return [over, listeners] as const;

@@ -13,7 +13,7 @@ type Choice = Notices['desktop:choose'];
 type View = Awaited<ReturnType<typeof desktopQuestions.folder>>;
 type Entry = View['entries'][number];
 
-const WORDS = {
+const LABELS = {
   files: { title: 'Open', action: 'Open', nothing: 'Nothing to choose in here' },
   folder: { title: 'Select Folder', action: 'Select Folder', nothing: 'No folders in here' },
   save: { title: 'Save As', action: 'Save', nothing: 'Nothing in here yet' },
@@ -33,12 +33,12 @@ const STEPS: Record<string, number> = {
 /** Chooses files, a folder or the name of a file to be written. */
 export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths: string[]) => void }) {
   const { id, kind, several, filters } = choice;
-  const words = WORDS[kind];
+  const labels = LABELS[kind];
   const [view, setView] = useState<View>();
   const [path, setPath] = useState('');
   const [name, setName] = useState('');
   const [chosen, setChosen] = useState<readonly Entry[]>([]);
-  const [trouble, setTrouble] = useState('');
+  const [errorMessage, setErrorMessage] = useState('');
   const [folderName, setFolderName] = useState<string>();
   const anchor = useRef(0);
   const cursor = useRef(-1);
@@ -46,45 +46,46 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
   const pathField = useRef<HTMLInputElement>(null);
   const entries = view?.entries ?? [];
 
-  const tell = useCallback((error: unknown) => setTrouble(error instanceof Error ? error.message : String(error)), []);
-  const go = useCallback(
+  const showError = useCallback((error: unknown) => setErrorMessage(error instanceof Error ? error.message : String(error)), []);
+  const navigate = useCallback(
     async (to?: string) => {
       try {
         const next = await desktopQuestions.folder(id, to);
         setView(next);
         setPath(next.path);
         setChosen([]);
-        setTrouble('');
+        setErrorMessage('');
         cursor.current = -1;
         if (next.proposed !== undefined) setName(next.proposed);
         list.current?.scrollTo(0, 0);
       } catch (error) {
-        tell(error);
+        showError(error);
       }
     },
-    [id, tell],
+    [id, showError],
   );
-  useEffect(() => void go(), [go]);
+  useEffect(() => void navigate(), [navigate]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder's path stands in the field, ready to be typed over.
   useEffect(() => {
     if (document.activeElement === pathField.current) pathField.current?.select();
   }, [view]);
 
-  const choose = (at: number, { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => {
-    const entry = entries[at]!;
+  const choose = (index: number, { shiftKey, ctrlKey, metaKey }: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }) => {
+    const entry = entries[index]!;
     if (several && shiftKey)
-      setChosen(entries.slice(Math.min(anchor.current, at), Math.max(anchor.current, at) + 1).filter(one => !one.folder));
-    else if (several && (ctrlKey || metaKey)) setChosen(chosen.includes(entry) ? chosen.filter(one => one !== entry) : [...chosen, entry]);
+      setChosen(entries.slice(Math.min(anchor.current, index), Math.max(anchor.current, index) + 1).filter(item => !item.folder));
+    else if (several && (ctrlKey || metaKey))
+      setChosen(chosen.includes(entry) ? chosen.filter(item => item !== entry) : [...chosen, entry]);
     else setChosen([entry]);
-    if (!shiftKey) anchor.current = at;
-    cursor.current = at;
+    if (!shiftKey) anchor.current = index;
+    cursor.current = index;
     if (kind === 'save' && !entry.folder) setName(entry.name);
   };
 
   const save = async () => {
     if (!name.trim()) return;
     const found = await desktopQuestions.look(id, view!.path, name.trim());
-    if (found.is === 'folder') return go(found.path);
+    if (found.is === 'folder') return navigate(found.path);
     const question = {
       title: `Replace "${fileName(found.path)}"?`,
       message: 'A file of this name is already there.',
@@ -98,25 +99,25 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     const [first] = picked;
     if (!view) return;
     if (kind === 'folder') return answer([first?.path ?? view.path]);
-    if (first?.folder) return go(first.path);
-    if (kind === 'save') return save().catch(tell);
-    if (first) answer(picked.filter(one => !one.folder).map(one => one.path));
+    if (first?.folder) return navigate(first.path);
+    if (kind === 'save') return save().catch(showError);
+    if (first) answer(picked.filter(item => !item.folder).map(item => item.path));
   };
 
   /** A typed path may name a file as well as a folder. */
   const enterPath = async () => {
     const found = view && kind === 'files' && (await desktopQuestions.look(id, view.path, path.trim()));
-    return found && found.is === 'file' ? answer([found.path]) : go(path.trim());
+    return found && found.is === 'file' ? answer([found.path]) : navigate(path.trim());
   };
 
   const createFolder = async () => {
     if (!folderName?.trim() || !view) return;
     try {
-      const made = await desktopQuestions.newFolder(id, view.path, folderName);
+      const created = await desktopQuestions.newFolder(id, view.path, folderName);
       setFolderName(undefined);
-      await go(made);
+      await navigate(created);
     } catch (error) {
-      tell(error);
+      showError(error);
     }
   };
 
@@ -125,10 +126,10 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     const letter = event.key.length === 1 && !event.ctrlKey && !event.metaKey ? event.key.toLowerCase() : undefined;
     let next: number | undefined;
     if (step !== undefined) next = Math.max(0, Math.min(entries.length - 1, cursor.current + step));
-    else if (event.key === 'Backspace' && view?.parent) void go(view.parent);
+    else if (event.key === 'Backspace' && view?.parent) void navigate(view.parent);
     else if (letter) {
-      const after = [...entries.keys()].map(at => (at + cursor.current + 1) % entries.length);
-      next = after.find(at => entries[at]!.name.toLowerCase().startsWith(letter));
+      const after = [...entries.keys()].map(index => (index + cursor.current + 1) % entries.length);
+      next = after.find(index => entries[index]!.name.toLowerCase().startsWith(letter));
     } else return;
     event.preventDefault();
     if (next === undefined || !entries[next]) return;
@@ -138,7 +139,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
 
   return (
     <Modal
-      title={choice.title ?? words.title}
+      title={choice.title ?? labels.title}
       onClose={() => answer([])}
       onConfirm={finish}
       footer={
@@ -153,7 +154,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
             disabled={kind === 'files' ? chosen.length === 0 : kind === 'save' && !name.trim()}
             onClick={() => finish()}
           >
-            {choice.buttonLabel ?? words.action}
+            {choice.buttonLabel ?? labels.action}
           </button>
         </>
       }
@@ -161,7 +162,12 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
       <div className="chooser">
         <nav aria-label="Places">
           {view?.places.map(place => (
-            <button key={place.path} type="button" aria-current={place.path === view.path || undefined} onClick={() => go(place.path)}>
+            <button
+              key={place.path}
+              type="button"
+              aria-current={place.path === view.path || undefined}
+              onClick={() => navigate(place.path)}
+            >
               {place.name}
             </button>
           ))}
@@ -173,7 +179,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
             </FormField>
           )}
           <div className="chooser-path">
-            <ActionButton iconOnly label="Up" icon={<CornerLeftUp />} disabled={!view?.parent} run={() => go(view!.parent!)} />
+            <ActionButton iconOnly label="Up" icon={<CornerLeftUp />} disabled={!view?.parent} run={() => navigate(view!.parent!)} />
             <Input
               ref={pathField}
               aria-label="Folder"
@@ -184,7 +190,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
               onKeyDown={event => {
                 if (event.key !== 'Enter') return;
                 event.preventDefault();
-                enterPath().catch(tell);
+                enterPath().catch(showError);
               }}
             />
             <ActionButton iconOnly label="New Folder" icon={<FolderPlus />} run={() => setFolderName('New folder')} />
@@ -216,15 +222,15 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
             tabIndex={0}
             onKeyDown={onKeyDown}
           >
-            {entries.map((entry, at) => (
+            {entries.map((entry, index) => (
               // biome-ignore lint/a11y/useKeyWithClickEvents: the list itself holds the focus and the keys.
               <div
                 key={entry.path}
                 role="option"
                 tabIndex={-1}
                 aria-selected={chosen.includes(entry)}
-                onClick={event => choose(at, event)}
-                onDoubleClick={() => (entry.folder ? go(entry.path) : finish([entry]))}
+                onClick={event => choose(index, event)}
+                onDoubleClick={() => (entry.folder ? navigate(entry.path) : finish([entry]))}
               >
                 {entry.folder ? <Folder aria-hidden="true" /> : <File aria-hidden="true" />}
                 <span className="cut">{entry.name}</span>
@@ -232,11 +238,11 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
                 <span>{sizeText(entry.size)}</span>
               </div>
             ))}
-            {view && entries.length === 0 && <p className="quiet">{words.nothing}</p>}
+            {view && entries.length === 0 && <p className="quiet">{labels.nothing}</p>}
           </div>
-          {trouble && (
+          {errorMessage && (
             <p className="text-red" role="alert">
-              {trouble}
+              {errorMessage}
             </p>
           )}
         </div>

@@ -38,7 +38,7 @@ export function FilePreviewModal({ filePath, displayName, attachment, onClose }:
   const [data, setData] = useState<Blob>();
   const [error, setError] = useState('');
   const [zoom, setZoom] = useState(1);
-  const desk = useRef<HTMLDivElement>(null);
+  const viewport = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let wanted = true;
     setData(undefined);
@@ -76,7 +76,7 @@ export function FilePreviewModal({ filePath, displayName, attachment, onClose }:
     }
     if (!isPicture) return <PdfViewer dataUrl={data} />;
     return (
-      <div ref={desk} className="desk picture">
+      <div ref={viewport} className="desk picture">
         <img
           src={picture}
           alt={title}
@@ -86,7 +86,7 @@ export function FilePreviewModal({ filePath, displayName, attachment, onClose }:
       </div>
     );
   };
-  const size = (by: number) => desk.current && keepMiddle(desk.current, () => flushSync(() => setZoom(zoomFactor(zoom + by))));
+  const size = (by: number) => viewport.current && keepMiddle(viewport.current, () => flushSync(() => setZoom(zoomFactor(zoom + by))));
   return (
     <Overlay onClose={onClose} label={title} disableBackdropClose={false} className="file-preview">
       <header>

@@ -5,5 +5,5 @@ export { FileField, type FileFieldProps, type PickedFile } from './file-field.ts
 export { FileIcon } from './file-icon.tsx';
 export { cleanFileName, fileName, isImageFile, isPdfFile, sizeText } from './file-names.ts';
 export { FilePreviewModal, type FilePreviewProps, openInDefaultApp, previewFile } from './file-preview.tsx';
-export { extractPdfText, openPdf, pdfTrouble } from './pdf.ts';
+export { extractPdfText, openPdf, pdfErrorText } from './pdf.ts';
 export { PdfViewer } from './pdf-viewer.tsx';

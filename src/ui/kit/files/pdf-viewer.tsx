@@ -5,29 +5,29 @@ import { api } from '../../api.ts';
 import { EmptyState } from '../controls/cards.tsx';
 import { ActionButton, act } from '../dialogs/act.tsx';
 import { useKeys } from '../dialogs/keys.ts';
-import { openPdf, pdfTrouble } from './pdf.ts';
+import { openPdf, pdfErrorText } from './pdf.ts';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
 /** Quick steps through pages or sizes draw only where they end. */
-const DRAW_AFTER = 80;
+const RENDER_DEBOUNCE_MS = 80;
 const SHOW_AFTER = 400;
 const ROOM_AROUND = 48;
 /** Pixels of a printed page's longer side: sharp up to 11 by 17 inches. */
 const PRINT_LENGTH = 3400;
 /** A large drawing far zoomed in would take more memory than a canvas may have. */
-const MOST_PIXELS = 64_000_000;
+const MAX_PIXELS = 64_000_000;
 
 async function bytesOf(source: string | Blob): Promise<Uint8Array> {
   if (typeof source !== 'string') return new Uint8Array(await source.arrayBuffer());
   const text = atob(source.slice(source.indexOf(',') + 1));
   const bytes = new Uint8Array(text.length);
-  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index);
   return bytes;
 }
 
 function drawOn(canvas: HTMLCanvasElement, page: PDFPageProxy, scale: number): RenderTask {
   const { width, height } = page.getViewport({ scale: 1 });
-  const viewport = page.getViewport({ scale: Math.min(scale, Math.sqrt(MOST_PIXELS / (width * height))) });
+  const viewport = page.getViewport({ scale: Math.min(scale, Math.sqrt(MAX_PIXELS / (width * height))) });
   Object.assign(canvas, { width: Math.round(viewport.width), height: Math.round(viewport.height) });
   return page.render({ canvas, viewport });
 }
@@ -75,7 +75,7 @@ function useDocument(source: string | Blob, area: RefObject<HTMLElement | null>)
       if (wanted) setOpened({ ...NOTHING, pdf, zoom });
     };
     setOpened(NOTHING);
-    load().catch(error => wanted && setOpened({ ...NOTHING, error: `Failed to load PDF: ${pdfTrouble(error)}` }));
+    load().catch(error => wanted && setOpened({ ...NOTHING, error: `Failed to load PDF: ${pdfErrorText(error)}` }));
     return () => {
       wanted = false;
       void task?.destroy();
@@ -115,8 +115,8 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
     };
     setDrawing(true);
     const timer = setTimeout(() => {
-      draw().catch(failure => wanted && change({ error: `Render failed: ${pdfTrouble(failure)}` }));
-    }, DRAW_AFTER);
+      draw().catch(failure => wanted && change({ error: `Render failed: ${pdfErrorText(failure)}` }));
+    }, RENDER_DEBOUNCE_MS);
     return () => {
       wanted = false;
       clearTimeout(timer);
@@ -125,10 +125,10 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
   }, [pdf, page, zoom, change]);
 
   const count = pdf?.numPages ?? 0;
-  const turn = (by: number) => pdf && change({ page: Math.max(1, Math.min(count, page + by)), error: '' });
+  const turnPage = (by: number) => pdf && change({ page: Math.max(1, Math.min(count, page + by)), error: '' });
   const size = (by: number) => change({ zoom: zoomFactor(zoom + by) });
   const fit = async () => pdf && area.current && change({ zoom: await fitting(pdf, area.current) });
-  const [back, on, larger, smaller] = [() => turn(-1), () => turn(1), () => size(0.25), () => size(-0.25)];
+  const [back, on, larger, smaller] = [() => turnPage(-1), () => turnPage(1), () => size(0.25), () => size(-0.25)];
   useKeys({
     ...{ ArrowLeft: back, PageUp: back, ArrowRight: on, PageDown: on },
     ...{ '+': larger, '=': larger, '-': smaller, F: fit, 'Shift+F': fit },

@@ -23,7 +23,7 @@ export function loadPdfRenderer(): Promise<Renderer> {
 }
 
 /** Why a PDF could not be opened, in words of the user. */
-export function pdfTrouble(error: unknown): string {
+export function pdfErrorText(error: unknown): string {
   const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
   return TROUBLES[name] ?? (message || 'unknown error');
 }
@@ -75,7 +75,7 @@ async function readTextItems(file: Blob, maxPages = Number.POSITIVE_INFINITY) {
     }
     return pages;
   } catch (error) {
-    throw new Error(pdfTrouble(error));
+    throw new Error(pdfErrorText(error));
   } finally {
     void task.destroy();
   }

@@ -33,24 +33,24 @@ interface Draft<Value> {
 const hasChanges = (draft: Draft<unknown>) => draft.saved < draft.edits;
 
 /** Writes a draft until nothing is left to write, one save after the other. */
-function write<Value>(draft: Draft<Value>, save: (value: Value) => Promise<Outcome<unknown>>, tell: () => void): Promise<boolean> {
+function write<Value>(draft: Draft<Value>, save: (value: Value) => Promise<Outcome<unknown>>, notify: () => void): Promise<boolean> {
   clearTimeout(draft.timer);
-  const turn = (state: SaveState) => {
+  const setSaveState = (state: SaveState) => {
     draft.state = state;
-    tell();
+    notify();
   };
   const run = async () => {
     while (hasChanges(draft)) {
       const { edits } = draft;
-      turn('saving');
+      setSaveState('saving');
       const outcome = await save(draft.value!).catch(() => ({ ok: false }));
       if (!outcome.ok) {
-        turn('failed');
+        setSaveState('failed');
         return false;
       }
       draft.saved = edits;
     }
-    turn('saved');
+    setSaveState('saved');
     return true;
   };
   draft.running ??= run().finally(() => {

@@ -1,4 +1,5 @@
 import { Fragment, memo, type ReactNode, useMemo } from 'react';
+import { isNothing } from '../../../rules/values/values.ts';
 import { Combobox } from '../controls/combobox.tsx';
 import { FormField } from '../controls/form-field.tsx';
 import { Input, NumberInput, Select, Textarea } from '../controls/inputs.tsx';
@@ -34,13 +35,13 @@ function Choice({ field, value, context, set, disabled, ...rest }: ControlProps)
   const options = useMemo(() => optionsIn(field.options, context), [field, context]);
   const known = optionFor(options, value);
   const stored = String(known?.value ?? value ?? '');
-  const groups = [...new Set(options.map(one => one.group))];
+  const groups = [...new Set(options.map(option => option.group))];
   const items = (group: string | undefined) =>
     options
-      .filter(one => one.group === group)
-      .map(one => (
-        <option key={one.value} value={one.value}>
-          {one.label}
+      .filter(option => option.group === group)
+      .map(option => (
+        <option key={option.value} value={option.value}>
+          {option.label}
         </option>
       ));
   return (
@@ -49,7 +50,7 @@ function Choice({ field, value, context, set, disabled, ...rest }: ControlProps)
       disabled={disabled}
       value={stored}
       onChange={event => {
-        const picked = options.find(one => String(one.value) === event.target.value);
+        const picked = options.find(option => String(option.value) === event.target.value);
         set({ [field.key!]: picked ? picked.value : event.target.value || null });
       }}
     >
@@ -69,7 +70,7 @@ function Choice({ field, value, context, set, disabled, ...rest }: ControlProps)
 }
 
 const scaled = (value: unknown, factor: number): number | null =>
-  value === null || value === undefined || value === '' ? null : Number((Number(value) * factor).toPrecision(14));
+  isNothing(value) ? null : Number((Number(value) * factor).toPrecision(14));
 
 function Control(props: ControlProps) {
   const { field, value, context, set, disabled, ...rest } = props;
@@ -240,7 +241,7 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
   const whole = form as unknown as AnyForm;
   return (
     <fieldset className="fields" disabled={form.readOnly}>
-      {(of as unknown as readonly AnyField[]).map((field, at) => {
+      {(of as unknown as readonly AnyField[]).map((field, index) => {
         if (field.when && !field.when(whole.draft, whole.context)) return null;
         const hint = typeof field.hint === 'function' ? field.hint(whole.draft, whole.context) : field.hint;
         if (field.kind === 'heading') {
@@ -262,7 +263,7 @@ export function Fields<Row, F = unknown>({ form, of }: { form: Form<Row, F>; of:
         const key = field.key!;
         return (
           <FieldRow
-            key={`${key}${at}`}
+            key={`${key}${index}`}
             field={field}
             label={label}
             value={whole.draft[key]}

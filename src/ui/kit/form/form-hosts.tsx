@@ -52,8 +52,12 @@ const framed =
     const { form, title, children } = props;
     const section = useRef<HTMLElement>(null);
     // The screen around it goes on working: a press in its search field is not meant for the form.
-    const mine = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
-    useKeys(form.saving ? {} : { Escape: event => mine(event) && void form.close(), Enter: event => mine(event) && void form.save() });
+    const isInsideForm = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
+    useKeys(
+      form.saving
+        ? {}
+        : { Escape: event => isInsideForm(event) && void form.close(), Enter: event => isInsideForm(event) && void form.save() },
+    );
     useEffect(() => focusFirstField(section.current!), []);
     return (
       <section ref={section} className={className} aria-label={title}>

@@ -1,5 +1,6 @@
 import { useReducer, useRef } from 'react';
 import type { Id } from '../../../contract/operation.ts';
+import { isBlank } from '../../../rules/values/values.ts';
 import { refuseIncompleteDate } from '../controls/inputs.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Outcome } from '../data/outcome.ts';
@@ -57,7 +58,6 @@ export interface FormRules<Row, F> {
   saved?: (row: Row, before: Row | undefined) => unknown;
 }
 
-const isBlank = (value: unknown) => value === null || value === undefined || String(value).trim() === '';
 const asText = (value: unknown) => (value !== null && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''));
 
 function sameValue(a: unknown, b: unknown): boolean {
@@ -84,7 +84,7 @@ function withoutOuterBlanks<Row, F>(fields: readonly Field<Row, F>[], draft: Par
 
 interface State<Row> {
   /** What the caller handed in last. */
-  given: Partial<Row>;
+  lastStart: Partial<Row>;
   before?: Row;
   start: Partial<Row>;
   changes: Partial<Row>;
@@ -99,9 +99,9 @@ function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Ro
     if (!key || (when && !when(draft, context))) continue;
     const value = draft[key];
     const scale = fraction ? 100 : 1;
-    const told = check?.(draft, context);
+    const message = check?.(draft, context);
     if (typeof required === 'string' && isBlank(value)) wrong[key] = required;
-    else if (told) wrong[key] = told;
+    else if (message) wrong[key] = message;
     else if (typeof value !== 'number') continue;
     else if (min !== undefined && value * scale < min) wrong[key] = `${label}: ${min} or more`;
     else if (max !== undefined && value * scale > max) wrong[key] = `${label}: at most ${max}`;
@@ -116,10 +116,10 @@ function problemsOf<Row, F>({ fields = [], checks = [], context }: FormRules<Row
 }
 
 /** Once the wrong fields are marked, the first of them gets the focus. */
-function goToFirstWrong(): void {
+function focusFirstInvalid(): void {
   setTimeout(() => {
     const top = [...document.querySelectorAll('.overlay:not([hidden])')].at(-1) ?? document;
-    const field = [...top.querySelectorAll<HTMLElement>('[aria-invalid=true]')].find(one => one.checkVisibility());
+    const field = [...top.querySelectorAll<HTMLElement>('[aria-invalid=true]')].find(element => element.checkVisibility());
     field?.focus({ preventScroll: true });
     field?.scrollIntoView({ block: 'center', behavior: 'smooth' });
   }, 50);
@@ -130,9 +130,9 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const latest = useRef(rules);
   latest.current = rules;
-  const held = useRef<State<Row>>(undefined);
-  held.current ??= {
-    given: start,
+  const stateRef = useRef<State<Row>>(undefined);
+  stateRef.current ??= {
+    lastStart: start,
     before: start.id ? (start as Row) : undefined,
     start,
     changes: rules.changes ?? {},
@@ -140,15 +140,15 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     saving: false,
     tried: false,
   };
-  const state = held.current;
+  const state = stateRef.current;
   // The row was stored anew meanwhile: what was typed here stays, all else follows.
-  if (!sameRecord(start, state.given) && start.id !== undefined && start.id === state.before?.id && !state.saving) {
+  if (!sameRecord(start, state.lastStart) && start.id !== undefined && start.id === state.before?.id && !state.saving) {
     Object.assign(state, { before: start, start, draft: { ...start, ...state.changes } });
   }
-  state.given = start;
+  state.lastStart = start;
   const context = rules.context as F;
 
-  const take = (draft: Partial<Row>) => {
+  const adoptDraft = (draft: Partial<Row>) => {
     const differing = Object.entries(draft).filter(([key, value]) => !sameValue(value, state.start[key as Key<Row>]));
     Object.assign(state, { draft, changes: Object.fromEntries(differing) });
   };
@@ -161,21 +161,21 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
       for (const field of fields) {
         if (field.fills && field.key && field.key in changes) draft = { ...draft, ...field.fills(draft, context as F, before) };
       }
-      take(draft);
+      adoptDraft(draft);
       redraw();
     },
     async save({ stay } = {}) {
       if (state.saving || latest.current.readOnly || refuseIncompleteDate()) return { ok: false };
       const { refusal = ([first]) => first!, ask, send, save, closed, saved } = latest.current;
       const context = latest.current.context as F;
-      take(withoutOuterBlanks(latest.current.fields ?? [], state.draft));
+      adoptDraft(withoutOuterBlanks(latest.current.fields ?? [], state.draft));
       const problems = problemsOf(latest.current, state.draft);
       state.tried = true;
       if (problems.length > 0) {
         const error = refusal(problems);
         toast.error(error);
         redraw();
-        goToFirstWrong();
+        focusFirstInvalid();
         return { ok: false, error };
       }
       state.saving = true;

@@ -48,18 +48,18 @@ export function LinesInput({ fields, value, onChange, input, emptyText, add = 'A
             </tr>
           </thead>
           <tbody>
-            {all.map((line, at) => (
-              <tr key={at}>
+            {all.map((line, index) => (
+              <tr key={index}>
                 {fields.map(field => {
-                  const set = (changes: Line) => put(all.with(at, { ...line, ...changes }));
-                  return <td key={field.label}>{input(field, line, set, `${field.label} ${at + 1}`)}</td>;
+                  const set = (changes: Line) => put(all.with(index, { ...line, ...changes }));
+                  return <td key={field.label}>{input(field, line, set, `${field.label} ${index + 1}`)}</td>;
                 })}
                 <td>
                   <button
                     type="button"
                     className="icon-button"
-                    aria-label={`Remove row ${at + 1}`}
-                    onClick={() => put(all.toSpliced(at, 1))}
+                    aria-label={`Remove row ${index + 1}`}
+                    onClick={() => put(all.toSpliced(index, 1))}
                   >
                     <X />
                   </button>

@@ -75,7 +75,7 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
   };
   const endLine = () => {
     endCell();
-    if (line.some(one => one.trim() !== '')) lines.push(line);
+    if (line.some(text => text.trim() !== '')) lines.push(line);
     line = [];
   };
   const source = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
@@ -107,7 +107,7 @@ export type Aliases = Record<string, readonly string[]>;
 export function matchHeaders(headers: readonly string[], aliases: Aliases): Record<string, number[]> {
   const keys = headers.map(headerKey);
   return Object.fromEntries(
-    Object.entries(aliases).map(([field, names]) => [field, names.map(name => keys.lastIndexOf(name)).filter(at => at >= 0)]),
+    Object.entries(aliases).map(([field, names]) => [field, names.map(name => keys.lastIndexOf(name)).filter(index => index >= 0)]),
   );
 }
 
@@ -115,5 +115,7 @@ export function matchHeaders(headers: readonly string[], aliases: Aliases): Reco
 export function csvRecords(text: string, aliases: Aliases): Record<string, string>[] {
   const [headers, ...lines] = readCsv(text, { trim: true });
   const columns = Object.entries(matchHeaders(headers ?? [], aliases));
-  return lines.map(line => Object.fromEntries(columns.map(([field, at]) => [field, at.map(index => line[index]).find(Boolean) ?? ''])));
+  return lines.map(line =>
+    Object.fromEntries(columns.map(([field, indexes]) => [field, indexes.map(index => line[index]).find(Boolean) ?? ''])),
+  );
 }

@@ -175,6 +175,6 @@ export async function readFirstSheet(file: Blob): Promise<{ headers: string[]; r
   const headers = head.map(cell => String(cell).trim());
   return {
     headers: headers.filter(Boolean),
-    rows: rest.map(line => Object.fromEntries(headers.flatMap((header, at) => (header ? [[header, line[at] ?? '']] : [])))),
+    rows: rest.map(line => Object.fromEntries(headers.flatMap((header, index) => (header ? [[header, line[index] ?? '']] : [])))),
   };
 }

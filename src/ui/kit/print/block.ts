@@ -2,7 +2,7 @@ import type { Figure } from '../controls/cards.tsx';
 import { disclaimerText, type Topic } from '../controls/disclaimers.tsx';
 import type { Tone } from '../data/choices.ts';
 import { escapeHtml, Html, html } from './html.ts';
-import { ledger, orDash, table } from './table.ts';
+import { ledger, table, valueOrDash } from './table.ts';
 
 const inRows = <Item>(items: readonly Item[], perRow: number): Item[][] =>
   Array.from({ length: Math.ceil(items.length / perRow) }, (_, row) => items.slice(row * perRow, (row + 1) * perRow));
@@ -42,7 +42,7 @@ export const block = {
   pairs: (values: Readonly<Record<string, unknown>>): Html =>
     grid(
       'pairs',
-      Object.entries(values).map(([label, value]) => html`<td><span class="label">${label}</span><br>${orDash(value)}</td>`),
+      Object.entries(values).map(([label, value]) => html`<td><span class="label">${label}</span><br>${valueOrDash(value)}</td>`),
       2,
     ),
   figures: (figures: readonly Figure[], perRow = 4): Html =>
@@ -50,7 +50,7 @@ export const block = {
       'figures',
       figures.map(
         ({ label, value, sub }) =>
-          html`<td><span class="label">${label}</span><br><b class="value">${orDash(value)}</b>${sub && html`<br><small>${sub}</small>`}</td>`,
+          html`<td><span class="label">${label}</span><br><b class="value">${valueOrDash(value)}</b>${sub && html`<br><small>${sub}</small>`}</td>`,
       ),
       perRow,
     ),

@@ -67,8 +67,8 @@ const written = (text: string, name = 'hbk-print-value') =>
 function copyOf(root: Element): Element {
   const copy = root.cloneNode(true) as Element;
   const copies = copy.querySelectorAll('*');
-  for (const [at, live] of [...root.querySelectorAll('*')].entries()) {
-    const twin = copies[at]!;
+  for (const [index, live] of [...root.querySelectorAll('*')].entries()) {
+    const twin = copies[index]!;
     if (live.scrollHeight > live.clientHeight && live.clientHeight > 0) (twin as HTMLElement).style.height = 'auto';
     if (live instanceof HTMLElement && !isRendered(live) && live.tagName !== 'OPTION') twin.remove();
     else if (live instanceof HTMLInputElement && /^(hidden|file|password)$/.test(live.type)) twin.remove();
@@ -89,7 +89,7 @@ function copyOf(root: Element): Element {
 function keepValueButtons(copy: Element): void {
   for (const button of [...copy.querySelectorAll('button')].reverse()) {
     const text = button.textContent.replace(/\s+/g, ' ').trim();
-    const siblings = [...(button.parentElement?.children ?? [])].filter(one => one.tagName === 'BUTTON');
+    const siblings = [...(button.parentElement?.children ?? [])].filter(child => child.tagName === 'BUTTON');
     if (button.closest('th')) button.replaceWith(text.replace(/\s*[↕↑↓▲▼]$/, ''));
     else if (!showsValue(text) || siblings.length >= 3) continue;
     else if (button.querySelector('div, p, table, ul, h3, h4')) {
@@ -120,9 +120,9 @@ function letterhead(settings: Settings, title: string, line: string): Html {
 function titleOf(root: Element): string {
   const marked = root.closest('[data-print-title]') ?? [...root.querySelectorAll('[data-print-title]')].find(isRendered);
   // A bare mark stands on the title itself.
-  const given = marked?.getAttribute('data-print-title')?.replace(/^true$/, '') || marked?.textContent;
+  const markedTitle = marked?.getAttribute('data-print-title')?.replace(/^true$/, '') || marked?.textContent;
   const heading = [...root.querySelectorAll('h1, h2')].find(isRendered)?.textContent;
-  return (given || heading || '').trim() || 'Report';
+  return (markedTitle || heading || '').trim() || 'Report';
 }
 
 /** The look of the screen goes with the copy. It is taken as written: rules that the browser puts into words lose their variables. */
@@ -161,15 +161,15 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
 <div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
 }
 
-async function currentView(given: Partial<View>): Promise<PrintDocument> {
+async function currentView(overrides: Partial<View>): Promise<PrintDocument> {
   const { settings, project } = appContext();
   const css = await pageCss();
-  return everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...given }, css));
+  return everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...overrides }, css));
 }
 
 /** Shows the screen, or a part of it, as a document in the preview. */
-export async function printCurrentView(given: Partial<View> = {}): Promise<void> {
-  await deliver(await currentView(given), 'preview');
+export async function printCurrentView(overrides: Partial<View> = {}): Promise<void> {
+  await deliver(await currentView(overrides), 'preview');
 }
 
 /** The same as a file, saved where the user says. */

@@ -28,11 +28,11 @@ function nameOf(document: PrintDocument): string {
   );
 }
 
-const because = (what: string) => (error: string) => `${what}: ${error || 'unknown error'}`;
+const withReason = (prefix: string) => (error: string) => `${prefix}: ${error || 'unknown error'}`;
 
 export const printOut = ({ document, pages, sheet }: Finished): Promise<Outcome<unknown>> =>
   act(() => api.openPrintWindow({ html: injectStyle(document, pages.css), landscape: sheet.landscape, print: true }), {
-    failed: because('Print failed'),
+    failed: withReason('Print failed'),
   });
 
 const toPdf = ({ document, name, pages, sheet }: Finished) =>
@@ -44,7 +44,7 @@ const toPdf = ({ document, name, pages, sheet }: Finished) =>
   });
 
 export const savePdf = (finished: Finished): Promise<Outcome<string | null | undefined>> =>
-  act(() => toPdf(finished), { failed: because('PDF save failed') });
+  act(() => toPdf(finished), { failed: withReason('PDF save failed') });
 
 async function finish(document: PrintDocument, name?: string): Promise<Finished> {
   const sheet = sheetOf(document);
@@ -70,16 +70,16 @@ export async function pdfAttachment(document: PrintDocument, name?: string): Pro
  */
 export async function deliver(
   document: PrintDocument,
-  how: 'preview' | 'print' | 'pdf' | 'word' | ({ mail: EmailMessage } & Omit<MailOptions, 'attach'>),
+  target: 'preview' | 'print' | 'pdf' | 'word' | ({ mail: EmailMessage } & Omit<MailOptions, 'attach'>),
   name?: string,
 ): Promise<Outcome<string | null>> {
-  if (typeof how === 'object') return sendMail(how.mail, { ...how, attach: () => pdfAttachment(document, name) });
-  if (how === 'preview') {
+  if (typeof target === 'object') return sendMail(target.mail, { ...target, attach: () => pdfAttachment(document, name) });
+  if (target === 'preview') {
     const { showPreview } = await import('./print-preview.tsx');
     showPreview({ document, name });
     return { ok: true, value: null };
   }
-  if (how === 'word') {
+  if (target === 'word') {
     const defaultName = name ? cleanFileName(name) : nameOf(document);
     return act(async () => api.saveWordDoc({ html: wordDocument(await withPictureSizes(document)), defaultName }), {
       done: path => (path ? 'Saved Word document' : ''),
@@ -87,6 +87,6 @@ export async function deliver(
     });
   }
   const finished = await finish(document, name);
-  const outcome = how === 'print' ? await printOut(finished) : await savePdf(finished);
+  const outcome = target === 'print' ? await printOut(finished) : await savePdf(finished);
   return outcome.ok ? { ok: true, value: typeof outcome.value === 'string' ? outcome.value : null } : outcome;
 }

@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify';
 import { escapeHtml } from '../../../rules/values/text.ts';
+import { isNothing } from '../../../rules/values/values.ts';
 
 export { escapeHtml };
 
@@ -22,10 +23,10 @@ function written(value: unknown): string {
 
 /** Escapes every value; lists are joined; null and false give nothing. */
 export const html = (parts: TemplateStringsArray, ...values: unknown[]): Html =>
-  new Html(parts.reduce((text, part, at) => text + written(values[at - 1]) + part));
+  new Html(parts.reduce((text, part, index) => text + written(values[index - 1]) + part));
 
 export const joined = (pieces: readonly unknown[], between: Html): Html =>
-  html`${pieces.map((piece, at) => (at > 0 ? [between, piece] : piece))}`;
+  html`${pieces.map((piece, index) => (index > 0 ? [between, piece] : piece))}`;
 
 /** An address that may stand in a link or picture; the empty text for one that would run something. */
 export function safeLink(address: unknown): string {
@@ -80,6 +81,6 @@ export function fillText(template: string, values: Readonly<Record<string, unkno
   const [open, close] = [mark.slice(0, half), mark.slice(half)].map(sign => sign.replace(/[^\w\s]/g, '\\$&'));
   return template.replace(new RegExp(`${open}(\\w+)${close}`, 'g'), (field, name: string) => {
     const value = Object.hasOwn(values, name) ? values[name] : undefined;
-    return value === null || value === undefined || value === '' ? field : String(value);
+    return isNothing(value) ? field : String(value);
   });
 }

@@ -13,9 +13,9 @@ export interface MailOptions extends Pick<Messages<unknown>, 'busy' | 'done' | '
 export async function sendMail(message: EmailMessage, { attach, busy, done, failed }: MailOptions = {}): Promise<Outcome<string>> {
   const attachments = [...(message.attachments ?? [])];
   if (attach) {
-    const made = await act(attach, { busy, failed: error => `Email failed: ${error || 'unknown error'}` });
-    if (!made.ok) return made;
-    attachments.unshift(made.value);
+    const attached = await act(attach, { busy, failed: error => `Email failed: ${error || 'unknown error'}` });
+    if (!attached.ok) return attached;
+    attachments.unshift(attached.value);
   }
   const sent = await act(() => api.sendEmail({ ...message, attachments }), {
     busy,

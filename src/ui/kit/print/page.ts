@@ -58,8 +58,8 @@ const lines = (values: readonly unknown[]) => filled(values).map(value => html`<
 const ends = (name: string, mark: Html, left: unknown, right: unknown) =>
   html`<table class="${name}" ${mark}><tr><td>${left}</td><td class="right">${right}</td></tr></table>`;
 
-export function letterhead(given: Settings, project?: Frame['project'], now = new Date()): Html {
-  const settings = presentOnly(given);
+export function letterhead(company: Settings, project?: Frame['project'], now = new Date()): Html {
+  const settings = presentOnly(company);
   const { company_name: name, company_tagline: tagline, company_website: website } = settings;
   const logo = logoOf(settings);
   const place = placeOf(project);
@@ -86,8 +86,8 @@ export function letterhead(given: Settings, project?: Frame['project'], now = ne
   );
 }
 
-function footerOf(given: Settings): Html {
-  const { contact_name: contact } = presentOnly(given);
+function footerOf(company: Settings): Html {
+  const { contact_name: contact } = presentOnly(company);
   const { lien, tax } = rulesVersionSnapshot(new Date());
   return ends(
     'footer',

@@ -70,13 +70,13 @@ function selectorOf(element: Element): string {
  * When the last page would hold only footer and disclaimer: the last row or block before them, which is to go along.
  * The browser does not do this by itself for `break-before: avoid` after a table.
  */
-function companionOfSmallPrint(document: Document, lastPageTop: number, room: number): Element | undefined {
+function companionOfSmallPrint(document: Document, lastPageTop: number, contentHeight: number): Element | undefined {
   const blocks = [...(document.querySelector(SMALL_PRINT)?.parentElement?.children ?? [])];
   const last = blocks.findLast(block => !block.matches(SMALL_PRINT) && block.getBoundingClientRect().height > 0);
   if (!last) return undefined;
   const row = [...last.querySelectorAll('thead ~ tbody > tr:not(.total-row)')].slice(1).at(-1);
   let companion = row ?? last;
-  if (companion.getBoundingClientRect().height > room / 2) return undefined;
+  if (companion.getBoundingClientRect().height > contentHeight / 2) return undefined;
   while (companion.previousElementSibling?.matches('h2, h3, h4, .group')) companion = companion.previousElementSibling;
   // Also when it has only just slipped onto the last page: the printer rounds differently, and might find room for it before.
   const before = companion.previousElementSibling;
@@ -115,10 +115,10 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
   const own = document.getElementById('pp-sheets') ?? document.head.appendChild(document.createElement('style'));
   own.id = 'pp-sheets';
   const margin = SIDES.map(side => margins[side]).join(' ');
-  const columns = (room: number) =>
+  const columns = (contentHeight: number) =>
     `html { display: block !important; box-sizing: border-box !important; width: ${width}px !important; max-width: none !important;
   height: auto !important; margin: 0 !important; padding: ${margin} !important; overflow: visible !important; background: none !important;
-  columns: 1; column-fill: auto; column-wrap: wrap; column-height: ${room}px; row-gap: ${step - room}px; }\n`;
+  columns: 1; column-fill: auto; column-wrap: wrap; column-height: ${contentHeight}px; row-gap: ${step - contentHeight}px; }\n`;
   const set = (css: string) => {
     own.textContent = css;
   };
@@ -194,6 +194,6 @@ export const layOut = (text: string, sheet: PageSetup): Promise<Pages> =>
 /** Puts a style at the end of a document's head. */
 export function injectStyle(document: string, css: string): string {
   const style = `<style>${css}</style>`;
-  const at = [/<\/head>/i, /<body/i].map(place => document.search(place)).find(found => found >= 0) ?? 0;
-  return document.slice(0, at) + style + document.slice(at);
+  const index = [/<\/head>/i, /<body/i].map(pattern => document.search(pattern)).find(found => found >= 0) ?? 0;
+  return document.slice(0, index) + style + document.slice(index);
 }

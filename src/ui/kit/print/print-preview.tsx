@@ -35,20 +35,20 @@ function PrintPreview({ first, onClose }: { first: Previewed; onClose: () => voi
 
 function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   const [shown, setShown] = useState(first);
-  const [turn, setTurn] = useState(0);
+  const [revision, setRevision] = useState(0);
   const [sheet, setSheet] = useState(() => sheetOf(first.document));
   const [zoom, setZoom] = useState(75);
   const [pages, setPages] = useState<Pages>();
   const latest = useRef(sheet);
   const whole = pages?.whole ? pages : undefined;
   const frame = useRef<HTMLIFrameElement>(null);
-  const desk = useRef<HTMLDivElement>(null);
+  const viewport = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    desk.current!.focus();
+    viewport.current!.focus();
     replace = next => {
       setPages(undefined);
       setShown(next);
-      setTurn(turn => turn + 1);
+      setRevision(revision => revision + 1);
     };
     return () => {
       replace = undefined;
@@ -156,7 +156,7 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
         </Banner>
       )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys and Page Down scroll through the pages. */}
-      <div ref={desk} className="desk" tabIndex={0} role="region" aria-label="Pages">
+      <div ref={viewport} className="desk" tabIndex={0} role="region" aria-label="Pages">
         {!pages && (
           <p role="status">
             <span className="spinner" /> Preparing preview…
@@ -165,22 +165,22 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
         <div className="pages" style={pages && sizeOf(pages, zoom / 100)}>
           <div className="scaled">
             {pages &&
-              Array.from({ length: pages.count }, (_, at) => (
-                <div key={at} className="sheet" style={{ top: at * pages.step, width: pages.width, height: pages.height }}>
+              Array.from({ length: pages.count }, (_, index) => (
+                <div key={index} className="sheet" style={{ top: index * pages.step, width: pages.width, height: pages.height }}>
                   {pages.whole && (
                     <>
                       <span className="page-label" style={{ right: pages.margins.right, height: pages.margins.bottom }}>
-                        {pages.count === 1 ? 'Page 1' : `Page ${at + 1}/${pages.count}`}
+                        {pages.count === 1 ? 'Page 1' : `Page ${index + 1}/${pages.count}`}
                       </span>
                       <span className="caption">
-                        Page {at + 1} of {pages.count}
+                        Page {index + 1} of {pages.count}
                       </span>
                     </>
                   )}
                 </div>
               ))}
             <iframe
-              key={turn}
+              key={revision}
               ref={frame}
               hidden
               title="Document"

@@ -32,13 +32,13 @@ export interface Head {
   width?: string;
 }
 
-export const orDash = (value: unknown): unknown => (isNothing(value) ? '—' : value);
+export const valueOrDash = (value: unknown): unknown => (isNothing(value) ? '—' : value);
 
 const plain = (content: unknown) => (content instanceof Html ? String(content).replace(/<[^>]*>/g, '') : String(content ?? ''));
 
 const named = (...names: unknown[]) => {
-  const given = names.filter(Boolean).join(' ');
-  return given && html` class="${given}"`;
+  const classes = names.filter(Boolean).join(' ');
+  return classes && html` class="${classes}"`;
 };
 
 /** A text that may break anywhere, rather than push the other columns aside. */
@@ -70,8 +70,8 @@ const LONG = 1500;
  * leaves the other columns their room.
  */
 function widthsOf(labels: readonly string[], rows: readonly number[][]): string[] {
-  const needs = labels.map((label, at) => {
-    const lengths = rows.map(row => row[at]!).sort((a, b) => a - b);
+  const needs = labels.map((label, index) => {
+    const lengths = rows.map(row => row[index]!).sort((a, b) => a - b);
     const usual = lengths[Math.floor(lengths.length * 0.9)] ?? 0;
     const longestWord = Math.max(...label.split(/\s+/).map(word => word.length * 1.3));
     return (lengths.at(-1) ?? 0) > LONG ? 2 * LINE : Math.min(LINE, Math.max(usual, longestWord)) + 2;
@@ -82,7 +82,7 @@ function widthsOf(labels: readonly string[], rows: readonly number[][]): string[
 
 function contentOf<Row>({ key, value, as }: PaperColumn<Row>, row: Row): unknown {
   const content = value ? value(row) : key && row[key];
-  return content instanceof Html || !as ? orDash(content) : as(content as Cell);
+  return content instanceof Html || !as ? valueOrDash(content) : as(content as Cell);
 }
 
 const isSummed = <Row>({ key, value }: PaperColumn<Row>, total: Partial<Row>): boolean => {
@@ -90,41 +90,41 @@ const isSummed = <Row>({ key, value }: PaperColumn<Row>, total: Partial<Row>): b
   return !isNothing(sum) && !Number.isNaN(sum);
 };
 
-export function table<Row>(given: readonly PaperColumn<Row>[], rows: readonly Row[], more: TableMore<Row> = {}): Html {
+export function table<Row>(declaredColumns: readonly PaperColumn<Row>[], rows: readonly Row[], more: TableMore<Row> = {}): Html {
   const { total, foot, empty = 'No records', groups, note, blankRows = 0 } = more;
-  const columns = given.filter(column => column.paper !== false);
+  const columns = declaredColumns.filter(column => column.paper !== false);
   const labels = columns.map(({ paper, label, key }) => paper || (label ?? key ?? ''));
   const lengths: number[][] = [];
-  const across = (contents: unknown[], name?: string | false) =>
-    html`<tr${named(name)}>${contents.map((content, at) => cell(content, columns[at]!.align))}</tr>\n`;
+  const rowOfCells = (contents: unknown[], name?: string | false) =>
+    html`<tr${named(name)}>${contents.map((content, index) => cell(content, columns[index]!.align))}</tr>\n`;
   const line = (row: Row) => {
     const contents = columns.map(column => contentOf(column, row));
     const long = contents.map(content => plain(content).length);
     lengths.push(long);
-    return across(contents, long.some(length => length > LONG) && 'long');
+    return rowOfCells(contents, long.some(length => length > LONG) && 'long');
   };
   const body = [
     groups
       ? groupRows(rows, groups).map(({ key, rows: grouped }) => [
-          html`<tr class="group"><td colspan="${columns.length}">${orDash(key)}</td></tr>\n`,
+          html`<tr class="group"><td colspan="${columns.length}">${valueOrDash(key)}</td></tr>\n`,
           grouped.map(line),
         ])
       : rows.map(line),
     rows.length === 0 && blankRows === 0 && nothing(empty, columns.length),
     Array.from({ length: blankRows }, () =>
-      across(
+      rowOfCells(
         columns.map(() => ''),
         'by-hand',
       ),
     ),
     total &&
-      across(
-        columns.map((column, at) => (isSummed(column, total) ? contentOf(column, total as Row) : at === 0 ? 'Total' : '')),
+      rowOfCells(
+        columns.map((column, index) => (isSummed(column, total) ? contentOf(column, total as Row) : index === 0 ? 'Total' : '')),
         'total-row',
       ),
     foot,
   ];
   const widths = widthsOf(labels, lengths);
-  const heads = labels.map((label, at) => ({ label, align: columns[at]!.align, width: widths[at] }));
+  const heads = labels.map((label, index) => ({ label, align: columns[index]!.align, width: widths[index] }));
   return html`${ledger(heads, body)}${note && html`<p class="note">${note}</p>`}`;
 }

@@ -11,8 +11,8 @@ body { font-family: 'Times New Roman', serif; font-size: 12pt; line-height: 1.4;
 /** A document as a word processor opens and edits it. What its author set in `css` wins over the look of a letter. */
 export function wordDocument(document: PrintDocument): string {
   const { title, head, body } = new DOMParser().parseFromString(document, 'text/html');
-  const [own, given] = ['style[data-pp-style]', 'style:not([data-pp-style])'].map(which =>
-    [...head.querySelectorAll(which)].map(style => style.textContent).join('\n'),
+  const [own, authored] = ['style[data-pp-style]', 'style:not([data-pp-style])'].map(selector =>
+    [...head.querySelectorAll(selector)].map(style => style.textContent).join('\n'),
   );
   return `<html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:w="urn:schemas-microsoft-com:office:word" xmlns="http://www.w3.org/TR/REC-html40">
 <head>
@@ -21,7 +21,7 @@ export function wordDocument(document: PrintDocument): string {
 ${SETTINGS}
 <style>${own}
 ${LOOK}
-${given}</style>
+${authored}</style>
 </head>
 <body>
 <div class="Section1">

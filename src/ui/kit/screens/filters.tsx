@@ -125,9 +125,9 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
         ) : (
           <Select key={key} aria-label={filter.all} value={state.picked[key] ?? ''} onChange={event => pick(key, event.target.value)}>
             <option value="">{filter.all}</option>
-            {choicesOf(key, filter, props).map(one => (
-              <option key={one.value} value={one.value}>
-                {one.label}
+            {choicesOf(key, filter, props).map(choice => (
+              <option key={choice.value} value={choice.value}>
+                {choice.label}
               </option>
             ))}
           </Select>
@@ -139,7 +139,7 @@ export function Filters<Row, F>(props: FiltersProps<Row, F>) {
             type="checkbox"
             checked={state.on.includes(name)}
             onChange={event =>
-              onChange({ ...state, on: event.target.checked ? [...state.on, name] : state.on.filter(one => one !== name) })
+              onChange({ ...state, on: event.target.checked ? [...state.on, name] : state.on.filter(other => other !== name) })
             }
           />
           {name}

@@ -29,7 +29,7 @@ function optionsOnce<F>(work: (context: F) => readonly Option[]): (context: F) =
 }
 
 /** How a column looks that says nothing itself: as its field does. */
-function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
+function defaultsFromField<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
   const valueIn = (row: Row, context: F) => cellOf(column, row, context);
   switch (field?.kind) {
     case 'money':
@@ -52,7 +52,7 @@ function lookOf<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined
         const known = optionsOnce((context: F) => optionsIn(options, context));
         return { show: (row, context) => optionFor(known(context), valueIn(row, context))?.label ?? cellText(column, row, context) };
       }
-      if (!options.options.some(one => one.tone)) return { as: value => options.label(value) || '—' };
+      if (!options.options.some(option => option.tone)) return { as: value => options.label(value) || '—' };
       return { show: (row, context) => <StatusBadge status={valueIn(row, context)} of={options} /> };
     }
     default:
@@ -68,18 +68,18 @@ export function recordColumns<Row extends { id: number }, F>(
   list: RecordList<Row, F>,
   mayWrite: boolean,
 ): Column<Row, F>[] {
-  return columns.map(given => {
-    const column: RecordColumn<Row, F> = typeof given === 'string' ? { key: given } : given;
-    const field = fields.find(one => one.key === column.key);
+  return columns.map(declared => {
+    const column: RecordColumn<Row, F> = typeof declared === 'string' ? { key: declared } : declared;
+    const field = fields.find(candidate => candidate.key === column.key);
     const full: RecordColumn<Row, F> = {
-      ...lookOf(column, field),
+      ...defaultsFromField(column, field),
       label: field?.short ?? field?.label ?? (column.key && inWords(column.key)),
       ...column,
     };
     const { inline, control, key } = column;
     const acting = actions.filter(action => key && action.column === key && (mayWrite || action.reads));
     if (acting.length > 0) {
-      const value = (row: Row) => (full.show ?? ((one: Row) => cellText(full, one, list.context)))(row, list.context);
+      const value = (row: Row) => (full.show ?? ((record: Row) => cellText(full, record, list.context)))(row, list.context);
       const acts = (row: Row) => acting.some(action => !action.when || action.when(row, list.context));
       return { ...full, show: row => (acts(row) ? <ActionButtons of={acting} on={row} list={list} /> : value(row)) };
     }

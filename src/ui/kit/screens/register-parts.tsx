@@ -24,9 +24,9 @@ export function ActionButtons<On, Row, F>({ of = [], on, list, inRow }: ActionsP
   const { mayWrite } = useAppContext();
   return of
     .filter(action => (mayWrite || action.reads) && (!action.when || action.when(on, list.context)))
-    .map((action, at) => (
+    .map((action, index) => (
       <ActionButton
-        key={at}
+        key={index}
         icon={action.icon}
         iconOnly={inRow && Boolean(action.icon)}
         tone={inRow ? 'quiet' : action.main && 'main'}
@@ -47,17 +47,17 @@ interface PaperProps<Row, F> {
 const ticked = (value: unknown) => (Number(value) ? 'Yes' : '—');
 
 /** The columns as they stand in files and on paper: stored values under their labels. */
-function paperColumns<Row, F>(
+function exportColumns<Row, F>(
   { columns }: ExportOptions<Row, F>,
   options: RegisterOptions<Row, F>,
   context: F,
   rows: readonly Row[],
 ): (CsvColumn<Row> & { column: Column<Row, F> })[] {
   const chosen = columns === 'stored' ? (Object.keys(rows[0] ?? {}) as Key<Row>[]) : (columns ?? options.columns);
-  return chosen.flatMap(given => {
-    const column: Column<Row, F> = typeof given === 'string' ? { key: given } : given;
+  return chosen.flatMap(declared => {
+    const column: Column<Row, F> = typeof declared === 'string' ? { key: declared } : declared;
     if (column.paper === false || !(column.key ?? column.value)) return [];
-    const field = options.fields?.find(one => one.key === column.key);
+    const field = options.fields?.find(candidate => candidate.key === column.key);
     const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
     const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
     const as = column.as ?? (field?.kind === 'flag' ? ticked : undefined);
@@ -65,8 +65,8 @@ function paperColumns<Row, F>(
   });
 }
 
-const asPaper = <Row, F>(paper: string | ExportOptions<Row, F>): ExportOptions<Row, F> =>
-  typeof paper === 'string' ? { name: paper } : paper;
+const toExportOptions = <Row, F>(exportOptions: string | ExportOptions<Row, F>): ExportOptions<Row, F> =>
+  typeof exportOptions === 'string' ? { name: exportOptions } : exportOptions;
 const nameOf = <Row, F>({ name }: ExportOptions<Row, F>, context: F) => (typeof name === 'function' ? name(context) : name);
 
 type Listed<Row> = { shown: Row[] };
@@ -75,13 +75,13 @@ export function CsvButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) 
   const run = () => {
     const context = list.context;
     const rows = (context as Listed<Row>).shown;
-    const file = asPaper(paper);
+    const file = toExportOptions(paper);
     if (rows.length === 0 && !file.file) return void toast.error('No data to export');
-    const text = csvText(paperColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
+    const text = csvText(exportColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
     downloadFile(text, file.file?.(list) ?? `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
     toast.success('Exported to CSV');
   };
-  return <ActionButton label={asPaper(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;
+  return <ActionButton label={toExportOptions(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;
 }
 
 export function PrintButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) {
@@ -90,8 +90,8 @@ export function PrintButton<Row, F>({ paper, options, list }: PaperProps<Row, F>
     const { printTable } = await import('../print/index.ts');
     const context = list.context;
     const rows = (context as Listed<Row>).shown;
-    const sheet = asPaper(paper);
-    const columns = paperColumns(sheet, options, context, rows).map(({ column, label, value }) => ({
+    const sheet = toExportOptions(paper);
+    const columns = exportColumns(sheet, options, context, rows).map(({ column, label, value }) => ({
       label,
       value,
       align: column.align,
@@ -106,7 +106,7 @@ export function PrintButton<Row, F>({ paper, options, list }: PaperProps<Row, F>
       topic: sheet.topic,
     });
   };
-  return <ActionButton label={asPaper(paper).label ?? 'Print'} icon={<Printer />} run={run} />;
+  return <ActionButton label={toExportOptions(paper).label ?? 'Print'} icon={<Printer />} run={run} />;
 }
 
 interface SwitchProps {

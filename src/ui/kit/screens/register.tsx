@@ -23,8 +23,8 @@ export function register<S extends Source>(
   options: RegisterOptions<RowOf<S>, RegisterData<S>> & OwnerOf<S>,
 ): Register {
   const texts = { ...TEXTS, noMatch: options.texts?.empty ?? TEXTS.empty, ...options.texts } as Texts<RowOf<S>>;
-  const given = { source, options, texts } as unknown as Given;
-  return Object.assign((props: { parent?: Id }) => <OfParent {...given} {...props} />, { title: options.title, source });
+  const definition = { source, options, texts } as unknown as Definition;
+  return Object.assign((props: { parent?: Id }) => <OfParent {...definition} {...props} />, { title: options.title, source });
 }
 
 /** Inside, rows are records with an id and nothing else is known of them. */
@@ -32,17 +32,17 @@ type Row = { id: Id };
 type Known = { rows: Row[]; shown: Row[] };
 type List = RecordList<Row, Known>;
 
-interface Given {
+interface Definition {
   source: Source & Saves<Row>;
   options: RegisterOptions<Row, Known>;
   texts: Texts<Row>;
 }
 
 /** Another parent is another list: forms close, searches and selections are forgotten. */
-function OfParent({ parent, ...given }: Given & { parent?: Id }) {
+function OfParent({ parent, ...definition }: Definition & { parent?: Id }) {
   const { project } = useAppContext();
-  const owner = given.options.parent === null ? undefined : (parent ?? project?.id);
-  return <Listed key={owner} {...given} parent={owner} />;
+  const owner = definition.options.parent === null ? undefined : (parent ?? project?.id);
+  return <Listed key={owner} {...definition} parent={owner} />;
 }
 
 interface Opened {
@@ -60,8 +60,8 @@ const previewActions = (noun: string, previewed: Id | undefined, show: (id?: Id)
   { label: 'Hide preview', icon: <EyeOff className="text-blue" />, reads: true, when: row => row.id === previewed, run: () => show() },
 ];
 
-function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
-  const place = useContext(Placement);
+function Listed({ source, options, texts, parent }: Definition & { parent?: Id }) {
+  const placement = useContext(Placement);
   const { mayWrite } = useAppContext();
   const { context: known, loading, error, save, remove } = useRecords(source, parent, { by: options.parent, all: options.all, texts });
   const [filter, setFilter] = useState<FilterState>(() => startState(options.filters));
@@ -106,7 +106,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
       },
       add: start => void (latest.current.writes && open({ ...blank(), ...start })),
       edit: (row, changes) => void open(row, changes),
-      save: (changes, say) => latest.current.save(changes, say),
+      save: (changes, messages) => latest.current.save(changes, messages),
       remove: row => (options.remove ?? latest.current.remove)(row),
       select: row => setSelected(row.id),
       picked: column => latest.current.filter.picked[column] ?? '',
@@ -173,8 +173,8 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
 
   return (
     <section
-      className={`register ${place === 'inner' ? 'inner' : ''} ${opened && options.host === FormPage ? 'replaced' : ''}`}
-      data-print-area={place === 'screen' || undefined}
+      className={`register ${placement === 'inner' ? 'inner' : ''} ${opened && options.host === FormPage ? 'replaced' : ''}`}
+      data-print-area={placement === 'screen' || undefined}
     >
       <Heading
         title={options.title}
@@ -258,7 +258,7 @@ function Listed({ source, options, texts, parent }: Given & { parent?: Id }) {
 /** A piece of the module's own, with a life of its own: it may hold state, and lists in it are lists within a list. */
 const Slot = ({ draw }: { draw: () => ReactNode }) => <Placement.Provider value="inner">{draw()}</Placement.Provider>;
 
-interface FormProps extends Pick<Given, 'options' | 'texts'> {
+interface FormProps extends Pick<Definition, 'options' | 'texts'> {
   opened: Opened;
   open: RefObject<FormState | undefined>;
   close: () => void;

@@ -20,16 +20,16 @@ interface HeadingProps {
 
 /** Title and one line at the left, what can be done at the right. */
 export function Heading({ title, badge, line, children }: HeadingProps) {
-  const place = useContext(Placement);
-  if (typeof place === 'object') {
+  const placement = useContext(Placement);
+  if (typeof placement === 'object') {
     return (
       <>
         {line && <h2 className="section">{line}</h2>}
-        {place.buttons && createPortal(children, place.buttons)}
+        {placement.buttons && createPortal(children, placement.buttons)}
       </>
     );
   }
-  const Title = place === 'screen' ? 'h1' : 'h2';
+  const Title = placement === 'screen' ? 'h1' : 'h2';
   return (
     <header className="heading">
       <div>
@@ -109,7 +109,7 @@ function Screen({
   const [picked, setPicked] = useState(tab ?? first);
   const [buttons, setButtons] = useState<HTMLElement | null>(null);
   const unsaved = useUnsavedPart();
-  const current = tabs.find(one => one.title === picked) ?? tabs[0];
+  const current = tabs.find(entry => entry.title === picked) ?? tabs[0];
   useEffect(() => {
     if (tab) setPicked(tab);
   }, [tab]);
@@ -119,17 +119,17 @@ function Screen({
   };
 
   const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);
-  const place = useMemo(() => ({ buttons }), [buttons]);
-  const badgeOf = (one: Register | Tab) =>
-    'badge' in one ? one.badge : counts && 'source' in one && one.source && <Count of={one.source} />;
+  const placement = useMemo(() => ({ buttons }), [buttons]);
+  const badgeOf = (entry: Register | Tab) =>
+    'badge' in entry ? entry.badge : counts && 'source' in entry && entry.source && <Count of={entry.source} />;
   const tabRow = tabs.length > 0 && (
     <Tabs
-      of={tabs.map(one => ({ title: one.title, icon: 'icon' in one && one.icon, badge: badgeOf(one) }))}
+      of={tabs.map(entry => ({ title: entry.title, icon: 'icon' in entry && entry.icon, badge: badgeOf(entry) }))}
       value={current?.title}
       onChange={open}
     />
   );
-  const lent = <div className="buttons" ref={setButtons} data-no-print />;
+  const tabButtons = <div className="buttons" ref={setButtons} data-no-print />;
   return (
     <div className={title || line ? 'screen' : 'screen inner'} data-print-area>
       {title || line ? (
@@ -141,14 +141,14 @@ function Screen({
           {Buttons ? (
             <div className="buttons" data-no-print>
               <Buttons tab={current?.title ?? ''} />
-              {lent}
+              {tabButtons}
             </div>
           ) : (
-            lent
+            tabButtons
           )}
         </header>
       ) : (
-        lent
+        tabButtons
       )}
       {Above && <Above />}
       {BesideTabs ? (
@@ -161,15 +161,15 @@ function Screen({
       )}
       <UnsavedHere.Provider value={unsaved.here}>
         {Shown && (
-          <Placement.Provider value={place}>
+          <Placement.Provider value={placement}>
             <OpenTab value={open}>
               <Shown key={current?.title} />
             </OpenTab>
           </Placement.Provider>
         )}
         <Placement.Provider value="inner">
-          {stack.map((Part, at) => (
-            <Part key={at} />
+          {stack.map((Part, index) => (
+            <Part key={index} />
           ))}
         </Placement.Provider>
       </UnsavedHere.Provider>

@@ -180,8 +180,8 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
     event.preventDefault();
     if (step === undefined) return line?.kind === 'row' && clickRow(line.row, index);
     const target = Math.max(0, Math.min(count - 1, index + step));
-    const nearestRow = (way: number) => {
-      for (let next = target; lineAt(next); next += way) if (lineAt(next)!.kind === 'row') return next;
+    const nearestRow = (direction: number) => {
+      for (let next = target; lineAt(next); next += direction) if (lineAt(next)!.kind === 'row') return next;
     };
     const next = nearestRow(Math.sign(step)) ?? nearestRow(-Math.sign(step)) ?? index;
     setTabStop(next);

@@ -8,11 +8,11 @@ import { groupBy, normalized, num, scopeKey, sumOf } from '../../../rules/values
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import type { Tone } from '../../kit/data/choices.ts';
-import { aboveZero, orDash as dashed } from '../../kit/data/formats.ts';
+import { aboveZero, orDash } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
-import { cell, nothing, orDash } from '../../kit/print/table.ts';
+import { cell, nothing, valueOrDash } from '../../kit/print/table.ts';
 import { commitmentName, entryOf, type ScopedCommitment } from './committed/rules.ts';
 import { type ScopeGroup, scopeGroups } from './scopes.ts';
 
@@ -34,14 +34,14 @@ export interface CostReport {
 
 const whole = (value: unknown) => formatWholeDollars(value);
 const wholeAboveZero = aboveZero(whole);
-const exact = dashed(formatLedgerCad);
+const exact = orDash(formatLedgerCad);
 const signed = (write: (value: number) => string) => (value: number) => (value >= 0 ? '+' : '') + write(value);
 const [signedWhole, signedExact] = [signed(whole), signed(formatLedgerCad)];
 const added = (value: number) => (value > 0 ? `+${whole(value)}` : value < 0 ? whole(value) : '—');
 const percent = (value: number) => `${value.toFixed(0)}%`;
 const right = (...cells: unknown[]) => cells.map(content => cell(content, 'right'));
-const nameOf = (line: BudgetLine) => orDash(line.description || line.division_name);
-const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?? '') ? number : `CO ${orDash(number)}`);
+const nameOf = (line: BudgetLine) => valueOrDash(line.description || line.division_name);
+const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?? '') ? number : `CO ${valueOrDash(number)}`);
 const many = (count: number, total: number) => (count > 0 ? `${count} × ${whole(total)}` : '—');
 
 function summary({ financials: figures, entries }: CostReport): Html[] {
@@ -65,7 +65,7 @@ function summary({ financials: figures, entries }: CostReport): Html[] {
 const band = (text: string, name = '') => html`<tr class="band ${name}"><td colspan="9">${text}</td></tr>\n`;
 
 const costRow = (date: string | null, text: unknown, amount: string) =>
-  html`<tr class="costs">${cell(orDash(date))}<td>${text}</td><td></td><td></td><td></td><td></td>${right(amount)}<td></td><td></td></tr>\n`;
+  html`<tr class="costs">${cell(valueOrDash(date))}<td>${text}</td><td></td><td></td><td></td><td></td>${right(amount)}<td></td><td></td></tr>\n`;
 
 function scopeRows(group: ScopeGroup): Html {
   const { scope, lines, changes, entries, billed, transferred, figures } = group;
@@ -79,12 +79,12 @@ ${lines.map(
     }</td>${right(whole(line.original_budget))}<td></td><td></td><td class="center">${percent(linePercent(line))}</td><td></td><td></td><td></td></tr>\n`,
 )}${changes.length > 0 && band(`Change Orders (${changes.length} approved)`, 'changes')}${changes.map(
   change =>
-    html`<tr class="changes"><td><b class="code">${numberOf(change)}</b></td><td>${orDash(change.description)}${
+    html`<tr class="changes"><td><b class="code">${numberOf(change)}</b></td><td>${valueOrDash(change.description)}${
       change.approved_date && html` <small>Approved ${change.approved_date}</small>`
     }</td><td></td>${right(signedWhole(coValue(change)))}<td></td><td></td><td></td><td></td><td></td></tr>\n`,
 )}${entries.length > 0 && band(`Actual Cost Entries (${entries.length})`)}${entries.map(entry => {
   const counts = isActualCostEntry(entry);
-  const text = html`${orDash(entry.description)}${entry.category && ` (${entry.category})`}${
+  const text = html`${valueOrDash(entry.description)}${entry.category && ` (${entry.category})`}${
     !counts && html` <small>${exact(entry.amount)} not counted</small>`
   }`;
   return costRow(entry.entry_date, text, counts ? exact(entry.amount) : '—');
@@ -222,7 +222,7 @@ function committed({ budget, commitments, financials }: CostReport): Html[] {
   const row = (commitment: ScopedCommitment) => {
     const entry = entryOf(commitment);
     const texts = [commitmentName(commitment), entry?.category ?? commitment.source, commitment.ref];
-    return html`<tr>${cell(orDash(entry?.entry_date), 'inner')}${texts.map(text => cell(orDash(text)))}${right(html`<b>${exact(commitment.amount)}</b>`)}</tr>\n`;
+    return html`<tr>${cell(valueOrDash(entry?.entry_date), 'inner')}${texts.map(text => cell(valueOrDash(text)))}${right(html`<b>${exact(commitment.amount)}</b>`)}</tr>\n`;
   };
   const rows = scopes.map(scope => {
     const own = ofScope.get(scope) ?? [];

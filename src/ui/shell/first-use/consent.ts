@@ -39,10 +39,10 @@ const recordOf = (items: ConsentRecord['items']): ConsentRecord => ({
 /** What was answered, with the version of the document that was agreed to. */
 export function buildConsentRecord(answers: Record<string, boolean>): ConsentRecord {
   const versions: Record<string, string | undefined> = productIdentity.documentVersions;
-  const at = new Date().toISOString();
+  const timestamp = new Date().toISOString();
   const states = Object.entries(answers).map(([id, granted]): [string, ConsentState] => [
     id,
-    granted ? { granted, version: versions[id] ?? null, at } : { granted },
+    granted ? { granted, version: versions[id] ?? null, at: timestamp } : { granted },
   ]);
   return recordOf(Object.fromEntries(states));
 }

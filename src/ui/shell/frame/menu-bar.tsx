@@ -11,8 +11,8 @@ export function MenuBar() {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     if (!by) return;
     const titles = [...bar.current!.querySelectorAll<HTMLElement>('[data-menu]')];
-    const at = titles.findIndex(title => title.dataset['menu'] === open || title === document.activeElement);
-    const next = titles.at((at + by) % titles.length)!;
+    const index = titles.findIndex(title => title.dataset['menu'] === open || title === document.activeElement);
+    const next = titles.at((index + by) % titles.length)!;
     next.focus();
     if (open) setOpen(next.dataset['menu']);
   };

@@ -11,7 +11,7 @@ export interface Menu {
 }
 
 const print: MenuItem = { label: 'Print Current Page', hint: 'Ctrl+P', run: printView };
-const tell = (label: string, text: string): MenuItem => ({ label, run: () => toast(text) });
+const hintItem = (label: string, text: string): MenuItem => ({ label, run: () => toast(text) });
 
 export const appMenus: Menu[] = [
   {
@@ -44,9 +44,9 @@ export const appMenus: Menu[] = [
       { label: 'Analytics', module: 'analytics' },
       null,
       { label: 'Full Screen', run: () => api.maximizeWindow() },
-      tell('Zoom In', 'Use Ctrl+= to zoom in'),
-      tell('Zoom Out', 'Use Ctrl+- to zoom out'),
-      tell('Reset Zoom', 'Use Ctrl+0 to reset zoom'),
+      hintItem('Zoom In', 'Use Ctrl+= to zoom in'),
+      hintItem('Zoom Out', 'Use Ctrl+- to zoom out'),
+      hintItem('Reset Zoom', 'Use Ctrl+0 to reset zoom'),
     ],
   },
   {

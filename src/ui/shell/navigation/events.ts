@@ -20,10 +20,10 @@ type Take = (detail: never) => void;
 const listeners = new Map<string, Set<Take>>();
 
 /** Calls `take` with each event of this name, until the answered function is called. */
-export function onEvent<Name extends keyof Events>(name: Name, take: (detail: Events[Name]) => void): () => void {
+export function onEvent<Name extends keyof Events>(name: Name, listener: (detail: Events[Name]) => void): () => void {
   const set = listeners.get(name) ?? new Set();
-  listeners.set(name, set.add(take as Take));
-  return () => void set.delete(take as Take);
+  listeners.set(name, set.add(listener as Take));
+  return () => void set.delete(listener as Take);
 }
 
 /** Every listener has been called when this returns. One that fails does not keep the others from running. */
@@ -31,9 +31,9 @@ export function sendEvent<Name extends keyof Events>(
   name: Name,
   ...[detail]: undefined extends Events[Name] ? [] : [detail: Events[Name]]
 ): void {
-  for (const take of [...(listeners.get(name) ?? [])]) {
+  for (const listener of [...(listeners.get(name) ?? [])]) {
     try {
-      take(detail as never);
+      listener(detail as never);
     } catch (error) {
       console.error(`[events] a listener of ${name} failed:`, error);
     }

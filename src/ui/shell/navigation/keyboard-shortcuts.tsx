@@ -8,7 +8,7 @@ import { type Command, perform, printView } from './commands.ts';
 import { type Shortcut, shortcutTable } from './shortcuts.ts';
 import { openDialog, useWindowState } from './state.ts';
 
-const heard = new Map<string, Command & { always?: true }>([
+const commandsByKey = new Map<string, Command & { always?: true }>([
   ...shortcutTable.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
   // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
   ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
@@ -17,7 +17,7 @@ const heard = new Map<string, Command & { always?: true }>([
 
 function press(event: KeyboardEvent): void {
   if (event.isComposing) return;
-  const shortcut = heard.get(keyName(event));
+  const shortcut = commandsByKey.get(keyName(event));
   if (!shortcut || (!shortcut.always && isTyping(event.target))) return;
   event.preventDefault();
   perform(shortcut);
@@ -67,9 +67,9 @@ const ShortcutRow = ({ row }: { row: Shortcut }) => (
 
 const KeyCombo = ({ keys }: { keys: string[] }) => (
   <span className="key-combo">
-    {keys.map((key, at) => (
+    {keys.map((key, index) => (
       <Fragment key={key}>
-        {at > 0 && '+'}
+        {index > 0 && '+'}
         <kbd>{key}</kbd>
       </Fragment>
     ))}

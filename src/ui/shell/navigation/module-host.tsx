@@ -24,9 +24,9 @@ const KEPT = 8;
 /** The modules visited last, the latest at the end. One in which something is unsaved stays, however long ago that was. */
 function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
   if (kept.at(-1) === id) return kept;
-  const now = [...kept.filter(one => one !== id), id];
-  const left = now.filter(one => one !== id && !isUnsaved(one)).slice(0, Math.max(0, now.length - KEPT));
-  return now.filter(one => !left.includes(one));
+  const now = [...kept.filter(other => other !== id), id];
+  const left = now.filter(other => other !== id && !isUnsaved(other)).slice(0, Math.max(0, now.length - KEPT));
+  return now.filter(other => !left.includes(other));
 }
 
 const unsaved = new Map<ModuleId, [Set<symbol>]>();

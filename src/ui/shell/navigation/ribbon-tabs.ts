@@ -66,9 +66,11 @@ export const tabOf = (id: ModuleId) => ribbonTabs.find(({ groups }) => groups.so
 /** Tabs with only the modules that `allowed` lets through; groups and tabs left empty are dropped. */
 export function visibleTabs(allowed: (id: ModuleId) => boolean): RibbonTab[] {
   return ribbonTabs
-    .map(one => ({
-      ...one,
-      groups: one.groups.map(group => ({ ...group, modules: group.modules.filter(allowed) })).filter(group => group.modules.length > 0),
+    .map(ribbonTab => ({
+      ...ribbonTab,
+      groups: ribbonTab.groups
+        .map(group => ({ ...group, modules: group.modules.filter(allowed) }))
+        .filter(group => group.modules.length > 0),
     }))
-    .filter(one => one.groups.length > 0);
+    .filter(ribbonTab => ribbonTab.groups.length > 0);
 }

@@ -78,7 +78,7 @@ interface Item {
 
 function Palette() {
   const [typed, setTyped] = useState('');
-  const [at, setAt] = useState(0);
+  const [activeIndex, setActiveIndex] = useState(0);
   const list = useRef<HTMLDivElement>(null);
   const found = useFound(typed);
   const settled = found.typed === typed;
@@ -109,7 +109,7 @@ function Palette() {
       choose: () => openModule(hit.module),
     })),
   ];
-  const selected = Math.min(at, items.length - 1);
+  const selected = Math.min(activeIndex, items.length - 1);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the selection.
   useEffect(() => {
@@ -134,8 +134,8 @@ function Palette() {
     if (settled && entered.current === typed) choose(items[selected]);
   }, [settled]);
   const keys = (event: KeyboardEvent) => {
-    if (event.key === 'ArrowDown') setAt(Math.min(selected + 1, items.length - 1));
-    else if (event.key === 'ArrowUp') setAt(Math.max(selected - 1, 0));
+    if (event.key === 'ArrowDown') setActiveIndex(Math.min(selected + 1, items.length - 1));
+    else if (event.key === 'ArrowUp') setActiveIndex(Math.max(selected - 1, 0));
     else if (event.key === 'Enter' && !event.nativeEvent.isComposing) enter();
     else return;
     event.preventDefault();
@@ -156,7 +156,7 @@ function Palette() {
           value={typed}
           onChange={event => {
             setTyped(event.target.value);
-            setAt(0);
+            setActiveIndex(0);
           }}
           onKeyDown={keys}
         />

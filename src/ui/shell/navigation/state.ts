@@ -40,12 +40,12 @@ export const toggleDialog = (dialog: WindowDialog): void =>
 export const ModuleContext = createContext<ModuleId | null>(null);
 
 /** Calls `take` with each request made of the module that this component belongs to. */
-export function useModuleRequest(take: (request: ModuleRequest) => void): void {
+export function useModuleRequest(listener: (request: ModuleRequest) => void): void {
   const module = useContext(ModuleContext);
   const request = useWindowState(state => (state.request?.module === module ? state.request : undefined));
   useEffect(() => {
     if (!request || useWindowState.getState().request !== request) return;
     useWindowState.setState({ request: undefined });
-    take(request.asked);
+    listener(request.asked);
   });
 }

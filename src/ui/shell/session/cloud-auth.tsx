@@ -105,13 +105,16 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   }, [mode]);
 
   const actions = useMemo(() => {
-    const enter = async (call: () => Promise<TokenPair & CloudAccount>, then?: (pair: TokenPair) => Promise<void>): Promise<Ended> => {
+    const enter = async (
+      call: () => Promise<TokenPair & CloudAccount>,
+      afterSignIn?: (pair: TokenPair) => Promise<void>,
+    ): Promise<Ended> => {
       setState(now => ({ ...now, error: null }));
       try {
         const answer = await call();
         setState(signedIn(answer, answer));
         await keep(answer);
-        await then?.(answer);
+        await afterSignIn?.(answer);
         return { ok: true };
       } catch (error) {
         setState(now => ({ ...now, error: error as Error }));

@@ -4,7 +4,7 @@ import { stored } from '../../kit/data/stored.ts';
 
 const SEEN = 'hbk_session_seen';
 const MINUTE = 60_000;
-const LOOK = 15_000;
+const CHECK_INTERVAL = 15_000;
 
 /** Known to all windows: an idle one must not keep the session of another alive. */
 const sinceSeen = () => Date.now() - stored.get(SEEN, 0);
@@ -16,19 +16,19 @@ const sinceSeen = () => Date.now() - stored.get(SEEN, 0);
 export function usePresence(signedIn: boolean, check: () => unknown): void {
   useEffect(() => {
     if (!signedIn) return;
-    const tell = () => {
+    const reportActivity = () => {
       stored.set(SEEN, Date.now());
       check();
     };
     const used = () => {
-      if (sinceSeen() > MINUTE) tell();
+      if (sinceSeen() > MINUTE) reportActivity();
     };
-    const look = () => {
+    const checkTimeout = () => {
       const allowed = Number(appContext().settings['session_timeout_minutes']) || 0;
-      if (allowed > 0 && sinceSeen() > allowed * MINUTE + 2000) tell();
+      if (allowed > 0 && sinceSeen() > allowed * MINUTE + 2000) reportActivity();
     };
     stored.set(SEEN, Date.now());
-    const timer = setInterval(look, LOOK);
+    const timer = setInterval(checkTimeout, CHECK_INTERVAL);
     const inputs = ['pointerdown', 'keydown', 'wheel'] as const;
     for (const input of inputs) window.addEventListener(input, used, { capture: true, passive: true });
     return () => {

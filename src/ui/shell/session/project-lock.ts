@@ -9,9 +9,9 @@ async function keepLock(project: number): Promise<string | undefined> {
   // After a reload the lock may still be ours; then only the heartbeat succeeds.
   const kept = await api.projectLock.heartbeat(project);
   if (kept.ok) return undefined;
-  const taken = await api.projectLock.acquire(project);
-  if (taken.ok || !('lock' in taken) || !taken.lock) return undefined;
-  return `${taken.lock.lockedBy} on ${taken.lock.machine} is working on this project`;
+  const acquired = await api.projectLock.acquire(project);
+  if (acquired.ok || !('lock' in acquired) || !acquired.lock) return undefined;
+  return `${acquired.lock.lockedBy} on ${acquired.lock.machine} is working on this project`;
 }
 
 /**

@@ -26,11 +26,11 @@ export function keepSession(next: string | null): void {
 
 /** Signing in or out in one window does so in all. */
 export function onSessionElsewhere(changed: () => void): () => void {
-  const take = (event: StorageEvent) => {
+  const onStorage = (event: StorageEvent) => {
     if (event.key !== TOKEN || event.newValue === token) return;
     token = event.newValue;
     changed();
   };
-  window.addEventListener('storage', take);
-  return () => window.removeEventListener('storage', take);
+  window.addEventListener('storage', onStorage);
+  return () => window.removeEventListener('storage', onStorage);
 }

@@ -11,11 +11,11 @@ export function logError(error: unknown, fallback = 'renderer unhandled'): void 
 
 /** Errors that nobody caught are logged; a part of the program that did not arrive reloads the window, once. */
 export function watchErrors(): void {
-  const take = (error: unknown, message?: string) => {
+  const handleError = (error: unknown, message?: string) => {
     const text = message || (error as Error | undefined)?.message || '';
     if (MISSING_PART.test(text)) void reloadOnce();
     else logError(error, message || undefined);
   };
-  window.addEventListener('error', event => take(event.error, event.message));
-  window.addEventListener('unhandledrejection', event => take(event.reason));
+  window.addEventListener('error', event => handleError(event.error, event.message));
+  window.addEventListener('unhandledrejection', event => handleError(event.reason));
 }

@@ -1,7 +1,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import { readSheetPdf } from '../../../api.ts';
-import { openPdf, pdfTrouble } from '../../../kit/index.ts';
+import { openPdf, pdfErrorText } from '../../../kit/index.ts';
 import { sharedCache } from './shared-cache.ts';
 
 const PDF_CACHE_LIMIT = 15;
@@ -19,7 +19,7 @@ export async function loadSheetPdf(sheetId: string): Promise<PDFDocumentProxy> {
     return await task.promise;
   } catch (error) {
     void task.destroy();
-    throw new Error(`Failed to load PDF: ${pdfTrouble(error)}`, { cause: error });
+    throw new Error(`Failed to load PDF: ${pdfErrorText(error)}`, { cause: error });
   }
 }
 

@@ -41,11 +41,11 @@ interface SignInFormProps {
 
 /** What all account screens have in common: heading, fields, the problem, and one button that Enter presses. */
 export function SignInForm({ kicker, tone, title, text, send, label, busyLabel, beside, below, children }: SignInFormProps) {
-  const [told, setTold] = useState<Problem>();
+  const [submitProblem, setSubmitProblem] = useState<Problem>();
   const [run, busy] = useBusy(async (call: () => Promise<SignedIn>) => {
-    setTold(undefined);
+    setSubmitProblem(undefined);
     const answer = await call().catch((error: Error) => problem(error.message || 'Something went wrong. Please try again.'));
-    if (!answer.ok) setTold(answer);
+    if (!answer.ok) setSubmitProblem(answer);
   });
   return (
     <form
@@ -61,7 +61,7 @@ export function SignInForm({ kicker, tone, title, text, send, label, busyLabel, 
         <p>{text}</p>
       </header>
       {children}
-      <LocalAuthError {...told} />
+      <LocalAuthError {...submitProblem} />
       <div className="auth-buttons">
         {beside}
         <button type="submit" className="button main" disabled={busy}>
