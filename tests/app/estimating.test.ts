@@ -9,7 +9,7 @@ import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { treeWith } from '../support/estimate.ts';
 import { pdfPages } from '../support/pdf.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
 
 let application: RunningApplication;
@@ -225,6 +225,20 @@ it('an edit during a save stays unsaved, and so does a tree whose save is refuse
   await notice('not found');
   await saveState('Unsaved');
   await bidIs('$1,450.00');
+  await button('Estimate History').click();
+  await button('Discard').click();
+});
+
+it('the window asks before it closes over a number that is still being typed', async () => {
+  await open('Fit-out');
+  await field('Profit %').focus();
+  await keys('12');
+  await settled(page);
+  // Left to the program: by itself, the test's browser driver would let the window go.
+  page.on('dialog', () => {});
+  await page.close({ runBeforeUnload: true });
+  await page.getByText('You have unsaved changes. Close anyway?').waitFor();
+  await button('Cancel').click();
   await button('Estimate History').click();
   await button('Discard').click();
 });

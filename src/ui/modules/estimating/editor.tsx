@@ -58,6 +58,22 @@ async function askAboutChanges(editor: Editor): Promise<boolean> {
   return answer === 'save' ? saveIfUnsaved(editor) : answer === 'discard';
 }
 
+/** A number reaches the tree only when its field is left, and closing the window does not leave it. */
+function useIsTypingNumber(): boolean {
+  const [isTyping, setTyping] = useState(false);
+  useEffect(() => {
+    const follow = ({ type, target }: Event) =>
+      setTyping(type === 'input' && (target as Element).matches('.estimate-editor .input.number'));
+    document.addEventListener('input', follow);
+    document.addEventListener('focusout', follow);
+    return () => {
+      document.removeEventListener('input', follow);
+      document.removeEventListener('focusout', follow);
+    };
+  }, []);
+  return isTyping;
+}
+
 /** Draws nothing: saving by key and by timer, and the question before unsaved changes are dropped. */
 function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; mayLeaveView: () => Promise<boolean> }) {
   const editor = useEditor();
@@ -70,7 +86,8 @@ function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; ma
     return question.current;
   };
   useImperativeHandle(mayLeaveRef, () => async () => (await mayLeaveView()) && mayLeave());
-  useUnsaved(useEditorState(isUnsaved), { ask: mayLeave });
+  const isTyping = useIsTypingNumber();
+  useUnsaved(useEditorState(isUnsaved) || isTyping, { ask: mayLeave });
   // Changes that the user is about to discard must not be saved behind the question.
   useAutosave(
     editor,
