@@ -15,11 +15,12 @@ const baselineOf = (project: Id) =>
     project,
   );
 
+/** The subcontract form asks for a trade and has no field for the division, so the trade stands in for it. */
 const subcontractsOf = (project: Id) =>
   rows<BuyoutSub>(
-    `select s.id, coalesce(v.name, nullif(s.company_name, '')) as vendor_name, s.division_id as division, s.contract_value,
-       s.revised_contract, s.billed_to_date as billed, s.paid_to_date as paid, s.status, s.wsib_expiry, s.insurance_expiry,
-       s.lien_waiver_status
+    `select s.id, coalesce(v.name, nullif(s.company_name, '')) as vendor_name, coalesce(nullif(s.division_id, ''), s.trade) as division,
+       s.contract_value, s.revised_contract, s.billed_to_date as billed, s.paid_to_date as paid, s.status, s.wsib_expiry,
+       s.insurance_expiry, s.lien_waiver_status
      from subcontractors s left join vendors v on v.id = s.vendor_id where s.project_id = ? order by s.id`,
     project,
   ).filter(sub => !WITHDRAWN.includes(normalized(sub.status)));
