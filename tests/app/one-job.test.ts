@@ -101,14 +101,14 @@ describe('winning the job', () => {
   // Direct cost 77,135.00 + 15 % overhead 11,570.25 + 5 % contingency 4,435.26 + 10 % profit 9,314.05 = 102,454.56.
   // By cost that is 81,441.65 for the ceiling and 21,012.91 for the paint.
   test('the estimate is built from two templates, and its proposal is printed', async () => {
-    const useTemplate = async (scope: string) => {
+    const loadTemplate = async (scope: string) => {
       await screen().getByPlaceholder('Search scopes').fill(scope);
       await press(`${scope} — Standard`);
       await screen().getByRole('tab', { name: scope, selected: true }).waitFor();
     };
-    await useTemplate('Ceiling Drywall');
+    await loadTemplate('Ceiling Drywall');
     await fill(screen(), { 'Wall length': '125', 'Wall height': '80' });
-    await useTemplate('Interior Paint');
+    await loadTemplate('Interior Paint');
     await screen().getByLabel('Primary qty', { exact: true }).fill('8000');
     await tab('All Scopes');
     await shows(
