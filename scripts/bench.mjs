@@ -1,4 +1,4 @@
-// Measures the program and prints each figure beside the one to keep: npm run bench, or npm run bench -- program.
+// Runs the benchmarks and prints each result beside its target: npm run bench, or npm run bench -- program.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { createServer } from 'vite';
@@ -16,7 +16,7 @@ if (name) {
   await loader.ssrLoadModule(join(root, 'scripts', 'bench', `${name}.ts`));
   await loader.close();
 } else {
-  // Each by itself, so that none is slowed by what another left behind.
+  // One process each, so that no benchmark is slowed by the leftovers of another.
   for (const file of readdirSync(join(root, 'scripts', 'bench'))) {
     console.log(`\n${file}`);
     if (!run(process.execPath, ['scripts/bench.mjs', file.replace(/\.ts$/, '')])) process.exitCode = 1;

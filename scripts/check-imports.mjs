@@ -1,11 +1,11 @@
-// Refuses an import from a folder that its own may not know: the path of a file tells what it may touch.
+// Enforces the import rules between folders.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const src = fileURLToPath(new URL('../src', import.meta.url));
 
-/** What each folder may use, and of which others only the types. */
+/** What each folder may import, and from which folders it may import types only. */
 const MAY_USE = {
   data: { all: [], types: [] },
   schema: { all: ['data'], types: [] },
@@ -21,7 +21,7 @@ const MAY_USE = {
   'ui/shell': { all: ['ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
   'ui/main.tsx': { all: ['ui/shell', 'ui/kit', 'ui/api.ts'], types: [] },
   'ui/shared': { all: ['ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
-  // A module knows no other module.
+  // A module never imports another module.
   'ui/modules': { all: ['ui/shared', 'ui/shell', 'ui/kit', 'ui/api.ts', 'rules', 'data'], types: ['contract', 'schema'] },
 };
 
@@ -35,7 +35,7 @@ function kitLayerOf(path) {
 
 const IMPORT = /^(?:import|export)\s+(type\s)?[^'"]*?from\s+'(\.[^']+)'|^import\s+'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
 
-/** `ui/modules/permits/screen.tsx` → its folder in the table, and the part of it that keeps to itself. */
+/** `ui/modules/permits/screen.tsx` → its folder in the table, and the subfolder that is isolated from its siblings. */
 function layerOf(path) {
   const [first, second, third] = path.split(sep);
   if (first !== 'ui') return { folder: first, part: first };

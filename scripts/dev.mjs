@@ -1,4 +1,4 @@
-// Starts the program for work on its screens: a saved change shows in the open window, on the module where one was.
+// Development mode: rebuilds on every saved change and reloads the open window on the same module.
 import { spawn, spawnSync } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -59,7 +59,7 @@ function startProgram() {
     },
   );
   child.on('exit', code => {
-    // The next ordinary start builds anew, without what serves only this one.
+    // Forces the next normal start to rebuild without the development additions.
     rmSync(join(root, 'dist', 'built.json'), { force: true });
     process.exit(code ?? 0);
   });

@@ -22,7 +22,7 @@ const { fillContractor } = await load('tests/support/sample/index.ts');
 const { fillSampleCompany } = await load('tests/support/sample-company.ts');
 const { database } = await load('src/service/core/database.ts');
 
-/** The contractor's largest running one. */
+/** The sample company's largest active project. */
 const PROJECT = 12;
 
 const wanted = process.argv.slice(2);

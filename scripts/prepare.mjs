@@ -1,4 +1,4 @@
-// Brings a machine that has only Node to where the program can be built and run. Uses nothing that is not there yet.
+// Prepares a machine that has only Node for building and running the program. Must not import any dependency.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -16,7 +16,7 @@ export function run(program, args, options = {}) {
   return spawnSync(program, args, { cwd: root, stdio: 'inherit', ...options }).status === 0;
 }
 
-/** Node brings what a driver is built against: it need not be fetched, which not every network allows. */
+/** Node ships the headers for building native modules. Using them avoids a download that some networks block. */
 function headersOfNode() {
   const folder = join(process.execPath, '..', '..');
   return existsSync(join(folder, 'include', 'node', 'node.h')) ? { npm_config_nodedir: folder } : {};
@@ -24,7 +24,7 @@ function headersOfNode() {
 
 const npm = (...args) => run('npm', args, { shell: process.platform === 'win32', env: { ...headersOfNode(), ...process.env } });
 
-/** Installs packages of the system where that is ours to do: on Debian and its kin, as root. */
+/** Installs system packages, but only as root on Debian and its derivatives. */
 export function installFromSystem(...packages) {
   if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) return false;
   console.log(`Installing ${packages.join(', ')} …`);
@@ -34,7 +34,7 @@ export function installFromSystem(...packages) {
   return install() || (run('apt-get', ['update'], { stdio: ['ignore', 'ignore', 'inherit'] }) && install());
 }
 
-/** Whether what is installed is what the lock file asks for. */
+/** Whether node_modules matches the lock file. */
 function isInstalled() {
   try {
     const packages = file => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
@@ -63,7 +63,7 @@ function databaseWorks() {
 export function prepareMachine() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) stop(`Tessaline needs Node 20.19 or newer; this is ${process.version}.`);
-  // The database driver is built on the spot where no finished one fits, which takes a compiler.
+  // Without a prebuilt binary the database driver is built from source, which needs a compiler.
   const withCompiler = work => work() || (installFromSystem('python3', 'make', 'g++') && work());
   if (!isInstalled()) {
     console.log('Installing what the program is built from …');
@@ -74,6 +74,6 @@ export function prepareMachine() {
   }
 }
 
-/** A driver that failed to load stays failed in this process. */
+/** A native module that failed to load cannot be retried in the same process. */
 const databaseWorksInNewProcess = () =>
   run(process.execPath, ['-e', "new (require('better-sqlite3'))(':memory:').close()"], { stdio: 'ignore' });

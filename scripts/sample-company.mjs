@@ -1,5 +1,5 @@
-// Puts a contractor in the middle of the season into a folder, to try the program on:
-// node scripts/sample-company.mjs /tmp/sample && HBKS_USERDATA_OVERRIDE=/tmp/sample npm start
+// Creates a sample company in a folder, to try the program on: node scripts/sample-company.mjs /tmp/sample &&
+// HBKS_USERDATA_OVERRIDE=/tmp/sample npm start
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';

@@ -1,7 +1,7 @@
 import type { Declined } from './backup.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
-/** A line of the books that a bank statement shows. */
+/** A ledger entry that appears on a bank statement. */
 export interface ClearedItem {
   key: string;
   date: string;

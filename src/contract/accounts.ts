@@ -19,7 +19,7 @@ export interface AuthStatus {
   session: LocalSession | null;
 }
 
-/** One refusal code for the screens; `message` says more in plain words where a code cannot. */
+/** `error` is a code for the screens; `message` adds readable detail. */
 type Done = { ok: true } | (Refusal & { message?: string });
 type SignedIn = { ok: true; session: LocalSession } | (Refusal & { message?: string });
 type CloudSignIn = { email: string; accessToken: string };
@@ -60,12 +60,12 @@ export interface LocalRole {
 
 export const localAuth = {
   /**
-   * Tells the window who is signed in with this token, and the service who works in this window.
-   * It also counts as a sign of life: a window asks it now and then while its user types or clicks, else the session times out.
+   * Returns the user of this session token and binds the session to the calling window. Also a keep-alive: windows call it
+   * periodically while the user is active, otherwise the session times out.
    */
   status: open.unwrapped<(token?: string | null) => AuthStatus>(),
   setupAdmin: open.unwrapped<(account: { username?: string; display_name: string; password: string; email: string }) => SignedIn>(),
-  /** "TOO_MANY_ATTEMPTS" comes with the minutes that the lock still lasts. */
+  /** "TOO_MANY_ATTEMPTS" comes with the remaining lockout in minutes. */
   login: open.unwrapped<(login: Login) => SignedIn | (Refusal & { lockedMinutes: number })>(),
   cloudBridge: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
   cloudProvision: open.unwrapped<(account: CloudSignIn) => SignedIn>(),
@@ -85,7 +85,7 @@ export const localAuth = {
         display_name: string;
         email?: string | null;
         role_id: Id;
-        /** Without one, or with one below 8 characters, the account gets a temporary password. */
+        /** If missing or shorter than 8 characters, the account gets a temporary password. */
         password?: string;
       }) => { ok: true; user_id: Id; temp_password: string | null } | (Refusal & { message?: string })
     >(),
@@ -147,7 +147,7 @@ export interface ProjectLock {
 
 type Locked = { ok: true; lock: ProjectLock } | (Refusal & { lock?: ProjectLock; message?: string });
 
-/** Whoever may only read neither needs a project's lock nor may keep others from it. */
+/** Read-only users need no project lock and must not lock others out. */
 export const projectLock = {
   status: read.unwrapped<(project: Id) => { ok: true; held: false } | { ok: true; held: true; lock: ProjectLock; stale: boolean }>(),
   acquire: write.unwrapped<(project: Id) => Locked>(),

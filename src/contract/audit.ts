@@ -13,7 +13,7 @@ export interface AuditRecord {
 }
 
 export const audit = {
-  /** Whoever may act at all is logged, also those who may only read. */
+  /** Needs only the read right, so that actions of read-only users are logged too. */
   logAudit: read<(record: AuditRecord) => { ok: true }>(),
   verifyAuditChain: read<() => { ok: boolean; errors: { id: Id; expected: string; actual: string }[]; rowsChecked: number }>(),
   getAuditLog: read<(project: Id, options?: { limit?: number }) => Row<'audit_log'>[]>(),

@@ -23,7 +23,10 @@ export type BundleCheck =
 export type BundleExport =
   { success: true; path: string; size: number; file_count: number; file_bytes: number } | { success: false; error: string };
 export type BundleImport =
-  /** `files_missing`: the project is there, but not every file of its bundle could be unpacked. `rows_left_out`: records that name one which the bundle lacks. */
+  /**
+   * `files_missing`: the project was imported, but some of its files could not be unpacked. `rows_left_out`: rows skipped because
+   * they refer to a row that the bundle lacks.
+   */
   | { success: true; newProjectId: Id; name: string; files_extracted: boolean; files_missing?: true; rows_left_out?: number }
   | { success: false; error: string };
 
@@ -41,8 +44,8 @@ export type BundleFolder =
   | { ok: false; error: 'PATH_REQUIRED' | 'PATH_NOT_FOUND' | 'NOT_A_DIRECTORY' | 'READ_FAILED'; message?: string };
 
 /**
- * Backups of the company's data, bundles of one project, and the user's own data under privacy law. A backup holds
- * everybody's passwords and sessions, the export everybody's account: both leave the program in an administrator's hands only.
+ * Company backups, project bundles and the privacy-law data export. Backups contain all password hashes and sessions, and the export
+ * contains all accounts, so both are for administrators only.
  */
 export const backup = {
   backupNow: read.bare<() => { ok: boolean; success: boolean; path?: string; size?: number; reason?: string; error?: string }>({
@@ -56,7 +59,7 @@ export const backup = {
   resetBackupFolder: admin<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),
   openBackupFolder: admin<() => { ok: true; folder: string }>({ channel: 'backup:open-folder' }),
 
-  /** These two answer "Cancelled" when the user closed the chooser. */
+  /** These two return "Cancelled" when the user closed the file dialog. */
   exportProject: read.bare<(project: Id) => BundleExport>({ channel: 'project:export' }),
   /** Asks for the bundle unless its path is given. */
   importProject: write.bare<(path?: string) => BundleImport>({ channel: 'project:import' }),

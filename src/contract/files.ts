@@ -29,7 +29,7 @@ export const files = {
   copyToProject: write<(sourcePath: string, project: Id, module: string) => string>({ channel: 'file:copy-to-project' }),
   copyToCerts: write<(sourcePath: string) => { path: string; name: string }>({ channel: 'file:copy-to-certs' }),
   getFileSize: read<(path: string) => number>({ channel: 'file:get-file-size' }),
-  /** These two answer why the file could not be opened; an empty text when it was. */
+  /** These two return an error message, or an empty string on success. */
   openPath: read<(path: string) => string>({ channel: 'file:open-path' }),
   openFile: read<(path: string) => string>({ channel: 'file:open-file' }),
   showInExplorer: read<(path: string) => void>({ channel: 'file:show-in-explorer' }),

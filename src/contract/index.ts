@@ -79,11 +79,11 @@ export const contract = {
 
 type Methods<Area> = { [Name in keyof Area]: MethodOf<Area[Name]> };
 
-/** Every operation as a window's method, flat and in groups. What is only told is a method of the window itself. */
+/** Every operation as a method of `api`, flat or grouped. One-way messages are left out: the window implements those itself. */
 export type Api = Omit<Methods<Omit<typeof contract, keyof typeof groups>>, 'getSettings' | 'setUnsavedChanges'> & {
   [Name in keyof typeof groups]: Methods<(typeof groups)[Name]>;
 } & {
-  /** The settings themselves; none when they cannot be read. */
+  /** The settings without the response envelope; empty when they cannot be read. */
   getSettings(): Promise<Settings>;
 };
 
@@ -100,7 +100,7 @@ export function operationsOf(declared: object): [path: string, operation: Declar
 }
 
 const operations = new Map(operationsOf(contract));
-/** Groups whose channels bear another name. */
+/** Groups whose channel prefix differs from the group name. */
 const channelAreas: Record<string, string> = { localAuth: 'auth', projectLock: 'lock' };
 
 /** `getRFIs` → `db:get-rfis`, `projectLock.forceTake` → `lock:force-take`. */

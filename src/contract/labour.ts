@@ -57,7 +57,7 @@ export interface ClockedOut {
 
 export type TimeClockList = 'entries' | 'geofences';
 type PunchId = number | string;
-/** A list as a whole, or only what changed in it, so that two computers can punch at the same time. */
+/** Either the whole list or only its changes, so that two computers can punch at the same time. */
 export type TimeClockSave =
   | { key?: TimeClockList; data: unknown }
   | { key?: 'entries'; put?: { id: PunchId }[]; remove?: PunchId[] }

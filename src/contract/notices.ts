@@ -9,7 +9,7 @@ export interface UpdateInfo {
   size: number | null;
 }
 
-/** Everything the service tells a window unasked, with what it carries. */
+/** All notices that the service pushes to windows, with their payloads. */
 export interface Notices {
   /** True when the main window was maximised, false when it was restored. */
   'window:maximized': boolean;
@@ -27,13 +27,13 @@ export interface Notices {
   'tile:ingest:event': ImportProgress;
   /** `project`: the open takeoff project, its pages or the recent list. `objects`: another window measured or calibrated. */
   'tile:changed': 'project' | 'objects';
-  /** A call was refused because nobody is signed in here any more: the session ended elsewhere, or by time. */
+  /** A call was refused because the session has expired or was ended elsewhere. */
   'session:ended': undefined;
-  /** Some window, or the program itself, has written to these tables: what is on screen is read again. */
+  /** These tables were written to, by any window or by the service. Queries on screen are refetched. */
   'data:changed': { tables: string[]; unaffected?: string[] };
   /** A backup has replaced the database: whatever a window holds belongs to the former one. */
   'data:restored': undefined;
-  /** Questions of the desktop, sent to pages that said that they draw them. */
+  /** Message boxes and file dialogs, sent to pages that have registered to render them. */
   'desktop:ask': MessageBox & { id: number };
   'desktop:choose': Choice & { id: number };
 }

@@ -9,7 +9,7 @@ export interface HtmlPrint {
   autoOpen?: boolean;
 }
 
-/** Answers the saved file's path; null or nothing when the chooser was closed. */
+/** Returns the saved file's path; null or undefined when the dialog was cancelled. */
 const printToPDF = read<(options?: Omit<HtmlPrint, 'html'>) => string | null>({ channel: 'print:to-pdf' });
 
 export const printing = {

@@ -98,7 +98,7 @@ export interface DashboardSummary {
   trend: { revenue: TrendPoint[]; costs: TrendPoint[] };
 }
 
-/** Where the weather is asked for: a position, else a city, else wherever the connection comes out. */
+/** Where to get the weather for: coordinates, else a city, else the location of the IP address. */
 export interface WeatherPlace {
   lat?: number | string | null;
   lng?: number | string | null;
@@ -116,11 +116,11 @@ export interface WeatherReading {
   source: 'override' | 'geocoded-city' | 'ip-geolocation';
   /** Milliseconds since 1970. */
   fetchedAt: number;
-  /** An old reading, since no place could be found. */
+  /** A cached reading, returned because no location could be found. */
   stale?: true;
 }
 
-/** `province` is a code; its places come first. `countryCode` lists codes in lower case, divided by commas. */
+/** `province` is a code; results in it come first. `countryCode` is a comma-separated list of lower-case codes. */
 export type AddressQuery = string | { query: string; province?: string | null; countryCode?: string | null };
 
 export interface AddressSuggestion {

@@ -15,7 +15,7 @@ export interface IndigenousSpend {
 }
 
 export const vendors = {
-  /** `sin` is stored wrapped; a window sees a mask. */
+  /** `sin` is stored encrypted; windows receive a mask. */
   getVendors: read<(page?: Page) => Row<'vendors'>[]>(),
   saveVendor: write<(vendor: Saved<'vendors'>) => { id: Id }>(),
   importVendorsBatch: write<(vendors: Saved<'vendors'>[]) => { inserted: number; skipped: number }>(),

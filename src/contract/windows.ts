@@ -42,12 +42,12 @@ export const windows = {
   maximizeWindow: open.bare<() => void>({ channel: 'window:maximize' }),
   closeWindow: open.bare<() => void>({ channel: 'window:close' }),
   isMaximized: open.bare<() => boolean>({ channel: 'window:is-maximized' }),
-  /** These act on the window that asks, the ones above on the main window. */
+  /** These act on the calling window, the ones above on the main window. */
   selfMinimize: open.bare<() => void>({ channel: 'window:self-minimize' }),
   selfMaximize: open.bare<() => void>({ channel: 'window:self-maximize' }),
   selfClose: open.bare<() => void>({ channel: 'window:self-close' }),
   selfToggleAlwaysOnTop: open.bare<() => boolean>({ channel: 'window:self-toggle-alwaysontop' }),
-  /** Told, not asked: the main window's close guard keeps it. */
+  /** A one-way message that arms the main window's close guard. */
   setUnsavedChanges: open.bare<(unsaved: boolean) => void>({ channel: 'app:unsaved-changes' }),
 
   checkForUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:check' }),

@@ -16,7 +16,7 @@ export function startBootClock(): void {
   console.info(`[boot] process up ${Math.round(performance.now())}ms before app ready`);
 }
 
-/** Tells how far the start has come, in the log and to the splash, which grows uneasy when it hears nothing for long. */
+/** Reports startup progress to the log and to the splash screen, which shows a warning if progress stalls. */
 export function bootPhase(label: string): void {
   const phase = { label, elapsedMs: Date.now() - startedAt };
   phases.push(phase);
@@ -24,7 +24,7 @@ export function bootPhase(label: string): void {
   splash?.notify('boot:phase', phase);
 }
 
-/** What the splash missed before it had loaded. */
+/** The phases reported before the splash screen had loaded. */
 export const bootPhases = () => phases;
 
 export async function openSplash(desktop: OwnDesktop): Promise<void> {

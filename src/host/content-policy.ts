@@ -3,7 +3,7 @@ import { hostedBackendInUse } from '../service/accounts/hosted-backend.ts';
 const FONTS = { styles: 'https://fonts.googleapis.com', files: 'https://fonts.gstatic.com' };
 const FORECAST = 'https://api.open-meteo.com';
 
-/** Of a service that this installation may have. */
+/** The origin of an optional service, if configured. */
 function originOf(address = ''): string[] {
   try {
     return [new URL(address).origin];
@@ -12,7 +12,7 @@ function originOf(address = ''): string[] {
   }
 }
 
-/** What the application's pages may load and reach: their own files and these few services. */
+/** The Content Security Policy and related headers: pages may reach their own files and these few services only. */
 export function securityHeaders(): Record<string, string> {
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],

@@ -73,7 +73,7 @@ export function clearErrorLog(): { ok: true } {
   return { ok: true };
 }
 
-/** Errors of a window's page would be lost without this. It refuses nothing and fails never. */
+/** Logs an error reported by a window. Accepts any input and never throws. */
 export function logWindowError(report: WindowError | undefined): { ok: true } {
   try {
     const text = (of: unknown, most: number) => (typeof of === 'string' ? of.slice(0, most) : '');
@@ -83,7 +83,7 @@ export function logWindowError(report: WindowError | undefined): { ok: true } {
     reportFailure(Object.assign(error, { url: text(report?.url, 1000) || undefined }));
     logErrorLocally('renderer', error);
   } catch {
-    // One failure is enough.
+    // Logging must not cause a second error.
   }
   return { ok: true };
 }

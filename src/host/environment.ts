@@ -1,6 +1,6 @@
 import type { Served } from '../platform/page-server.ts';
 
-/** What the interface must know of this installation before it can ask: a small script that its page loads first. */
+/** A small script that the page loads first, with the configuration that the UI needs before it can call the service. */
 export const environmentScript =
   (headless: boolean) =>
   ({ pathname }: URL): Served | undefined => {

@@ -12,7 +12,7 @@ import { APP_IDENTITY } from './identity.ts';
 
 const KEPT_CRASHES = 20;
 
-/** Nothing leaves the computer before the user has said yes, nor after taking it back. */
+/** Nothing is sent without the user's current consent. */
 function hasConsent(): boolean {
   try {
     if (!isDatabaseOpen() || setting('telemetry_opted_in') !== '1') return false;
@@ -23,7 +23,7 @@ function hasConsent(): boolean {
   }
 }
 
-/** The user's name stands in the paths of the home folder. */
+/** Paths in the home folder contain the user's name. */
 const withoutHome = (text: string) => text.replaceAll(homedir(), '~');
 
 const about = () => ({
@@ -62,7 +62,7 @@ export function startErrorReporting(): void {
   });
 }
 
-/** A window's page has crashed: a short report is kept, and sent where `HARBROOK_CRASH_URL` says so and the user agreed. */
+/** Saves a short report of a page crash, and sends it to `HARBROOK_CRASH_URL` if that is set and the user consented. */
 export async function keepCrashReport(crash: object): Promise<void> {
   const folder = join(desktop().folders.userData, 'crashes');
   const file = join(folder, `${new Date().toISOString().replace(/[:.]/g, '-')}.json.gz`);

@@ -1,4 +1,4 @@
-/** The program cannot start for a reason that the user can understand: it is told in this text, without a stack. */
+/** A startup failure that is shown to the user as this message, without a stack trace. */
 export class CannotStart extends Error {
   constructor(
     message: string,
@@ -8,5 +8,5 @@ export class CannotStart extends Error {
   }
 }
 
-/** The user was asked, and would rather end the program than go on. */
+/** The user chose to quit in a startup dialog. */
 export class StartDeclined extends Error {}

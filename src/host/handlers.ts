@@ -49,18 +49,18 @@ const application: Handlers<typeof windows> = {
 
   minimizeWindow: () => main()?.minimize(),
   maximizeWindow: async () => void (main() && (await toggleMaximized(main()!))),
-  // Answers at once: a question about unsaved work may stay open for long.
+  // Returns at once, because the unsaved-changes dialog may stay open for a long time.
   closeWindow: () => void (main() && requestClose(desktop(), main()!)),
   isMaximized: () => main()?.isMaximized() ?? false,
   selfMinimize: () => own()?.minimize(),
   selfMaximize: async () => void (own() && (await toggleMaximized(own()!))),
   selfClose: () => void (own() && requestClose(desktop(), own()!)),
-  /** The browser keeps no window above others. */
+  /** The browser has no always-on-top mode. */
   selfToggleAlwaysOnTop: () => false,
   setUnsavedChanges: async unsaved => void (own() && (await setUnsaved(own()!, Boolean(unsaved)))),
 };
 
-/** Operations that the program itself answers, beside those of the service. */
+/** Operations handled by the host instead of the service. */
 export const hostHandlers: HandlerTable[] = [
   application,
   backupFolder,

@@ -1,7 +1,4 @@
-/**
- * What the application is called, and by what name its data is found. The folder and the id stay the same from release
- * to release, whatever the product's name.
- */
+/** The application's identity. The folder name and the id must stay the same across releases, even if the product is renamed. */
 export const APP_IDENTITY = Object.freeze({
   NAME: 'harbrook-suite',
   PRODUCT_NAME: 'Tessaline',

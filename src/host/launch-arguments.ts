@@ -6,7 +6,7 @@ const OPEN = '--open-project=';
 
 const textsIn = (args: unknown): string[] => (Array.isArray(args) ? args.filter(text => typeof text === 'string') : []);
 
-/** What a start asks the window to show first: a notice and what it carries. */
+/** Parses the command line into the notice and payload that open a module or project. */
 export function launchRequest(args: unknown): [notice: string, payload: number | string] | undefined {
   const texts = textsIn(args);
   const open = texts.find(text => text.startsWith(OPEN));
@@ -17,9 +17,9 @@ export function launchRequest(args: unknown): [notice: string, payload: number |
   return texts.includes('--new-project') ? ['app:navigate', 'project-setup'] : undefined;
 }
 
-/** Another start of the program was handed over to this one: its window comes forward and shows what was asked for. */
+/** Handles a second launch: focuses the existing window and opens what the arguments ask for. */
 export async function handleSecondStart(desktop: OwnDesktop, args: unknown): Promise<void> {
-  // Whoever closes the program and opens it again at once would else wait in vain.
+  // Launched again while still quitting: relaunch afterwards, or nothing would open.
   if (isQuitting()) return relaunchAfterQuit(textsIn(args));
   // A print window may have kept the program running after its main window was closed.
   if (!desktop.mainWindow() && isMainWindowClosed()) await openMainWindow(desktop, Promise.resolve());

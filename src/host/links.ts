@@ -1,10 +1,10 @@
 import type { Desktop } from '../platform/desktop.ts';
 
-/** What a link in a page may start outside the application. */
+/** The protocols that links may open outside the application. */
 const EXTERNAL_PROTOCOLS = ['https:', 'http:', 'mailto:', 'tel:'];
 const PROGRAMS = ['mailto:', 'tel:'];
 
-/** A page wanted to leave, or to open a window: neither happens, but the system may open the address. */
+/** Handles a blocked navigation or pop-up by opening the address externally, if allowed. */
 export function followAddress(desktop: Desktop, address: string, where: 'here' | 'new window'): void {
   const protocol = URL.canParse(address) ? new URL(address).protocol : '';
   if ((where === 'here' ? PROGRAMS : EXTERNAL_PROTOCOLS).includes(protocol)) void desktop.openAddress(address);
@@ -23,7 +23,7 @@ export async function openExternal(desktop: Desktop, link: unknown): Promise<{ o
     throw new Error(`Invalid URL: ${(error as Error).message}`);
   }
   if (!PERMITTED.includes(url.protocol)) throw new Error(`Invalid URL: Protocol not permitted: ${url.protocol}`);
-  // A line break would add header lines, such as a hidden copy, to the user's message.
+  // A line break would inject mail headers, such as Bcc.
   if (url.protocol === 'mailto:' && /[\r\n]|%0[ad]/i.test(link)) {
     throw new Error('Invalid URL: Illegal control character in mailto URL');
   }

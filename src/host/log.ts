@@ -8,10 +8,7 @@ const ARCHIVES = 4;
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const;
 type Level = (typeof LEVELS)[number];
 
-/**
- * Sends everything that the program prints to `main.log` in this folder too. On the screen, a program in use shows only
- * warnings and errors.
- */
+/** Copies all console output to `main.log` in this folder. In production the console itself shows only warnings and errors. */
 export function startFileLog(folder: string): void {
   const file = join(folder, 'main.log');
   let size = 0;
@@ -55,6 +52,6 @@ function archive(folder: string, file: string): void {
     const archives = readdirSync(folder).filter(name => name.startsWith('main-') && name.endsWith('.log'));
     for (const name of archives.sort().reverse().slice(ARCHIVES)) rmSync(join(folder, name), { force: true });
   } catch {
-    // The log goes on in the file that there is.
+    // If rotation fails, keep writing to the current file.
   }
 }

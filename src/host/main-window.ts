@@ -17,7 +17,7 @@ let wasClosed = false;
 /** Whether the main window was open and has been closed, rather than being still on its way. */
 export const isMainWindowClosed = () => wasClosed;
 
-/** Opens the main window where it was last. Its page loads `after` the service is there. */
+/** Opens the main window at its saved position. Its page loads once `after` resolves. */
 export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown>): Promise<void> {
   wasClosed = false;
   let shown = false;
@@ -40,7 +40,7 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
       closed(last) {
         wasClosed = true;
         saveWindowState(stateFileOf(desktop), last);
-        // Closed before it had loaded, it would leave the splash alone.
+        // If the window is closed before it has loaded, the splash screen must close too.
         void closeSplash();
         void backupDB();
       },
@@ -52,7 +52,7 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
 const unsaved = new Set<string>();
 const asking = new Set<string>();
 
-/** What every window with the interface in it has in common. */
+/** The event handlers shared by all application windows. */
 export function guarded(desktop: Desktop, window: () => DesktopWindow): WindowEvents {
   return {
     address: (address, where) => followAddress(desktop, address, where),
@@ -60,7 +60,7 @@ export function guarded(desktop: Desktop, window: () => DesktopWindow): WindowEv
   };
 }
 
-/** Told by a page: while something in it is unsaved, its window does not close without asking. */
+/** Set by the page: a window with unsaved changes asks before closing. */
 export async function setUnsaved(window: DesktopWindow, on: boolean): Promise<void> {
   if (on) unsaved.add(window.id);
   else unsaved.delete(window.id);
@@ -100,13 +100,13 @@ export async function mayCloseAll(desktop: Desktop): Promise<boolean> {
   return true;
 }
 
-/** After `mayCloseAll`: no window asks again. */
+/** Quits without asking again. Call after `mayCloseAll`. */
 export function quitAsAgreed(desktop: Desktop): void {
   unsaved.clear();
   void desktop.quit();
 }
 
-/** Ends the program as always and starts it anew. False when a window stays open for its unsaved work. */
+/** Quits normally and relaunches. Returns false if the user keeps a window open for its unsaved changes. */
 export async function restart(desktop: Desktop): Promise<boolean> {
   if (!(await mayCloseAll(desktop))) return false;
   relaunchAfterQuit();

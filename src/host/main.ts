@@ -36,10 +36,10 @@ import { batchChanges } from './written-tables.ts';
 export { findBrowser };
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
-/** Up to this size a database is open before the browser has started. */
+/** Up to this size the database opens faster than the browser starts. */
 const QUICKLY_OPENED = 50 * 1024 * 1024;
 
-/** Runs the program. What keeps it from starting is told in one sentence. */
+/** The entry point. A startup failure is shown as one sentence. */
 export async function start(args: string[]): Promise<void> {
   let desktop: OwnDesktop | undefined;
   try {
@@ -52,7 +52,7 @@ export async function start(args: string[]): Promise<void> {
     desktop = await makeDesktop(userData, args.includes('--headless'));
     startErrorReporting();
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit(desktop));
-    // Started by a test, the program ends with it.
+    // Quit when the parent test process goes away.
     process.on('disconnect', () => void quit(desktop));
     await boot(desktop, args);
   } catch (error) {
@@ -64,8 +64,8 @@ export async function start(args: string[]): Promise<void> {
 }
 
 /**
- * Brings the program up. The browser takes longer to start than a usual database to open, so both begin at once and the
- * main window is the first to be seen; the splash shows while a large database is checked.
+ * Starts the browser and opens the database in parallel. The browser is usually slower, so the splash screen appears only while a
+ * large database is checked.
  */
 async function boot(desktop: OwnDesktop, args: string[]): Promise<void> {
   startBootClock();
@@ -77,7 +77,7 @@ async function boot(desktop: OwnDesktop, args: string[]): Promise<void> {
     bootPhase('Splash ready');
   }
   const service = Promise.resolve().then(() => startService(desktop));
-  // The window that waits for it hears of a failure, though perhaps later.
+  // Avoids an unhandled rejection: the window awaits this promise later and handles the failure.
   service.catch(() => {});
   await openMainWindow(desktop, service);
   bootPhase('Window created — loading interface');
@@ -101,7 +101,7 @@ async function startService(desktop: OwnDesktop): Promise<void> {
     () => bootPhase('IPC handlers registered'),
   ];
   for (const step of steps) {
-    // Who asked for the end, by closing the window or in a question, gets it at once.
+    // Skip the remaining steps if the user has chosen to quit meanwhile.
     if (isQuitting()) return;
     await step();
   }

@@ -24,10 +24,10 @@ import {
 
 const WORTH_TELLING = 100;
 
-/** Opens the company's database, sound and with the schema of this version, or tells why it cannot. */
+/** Opens, checks and migrates the company's database, or throws with the reason. */
 export async function openCompany(): Promise<void> {
   const root = settleDataRoot();
-  // First of all: it may be what fills the disk.
+  // Do this first: leftovers may be what fills the disk.
   await removeLeftovers(root);
   if (root.isShared) await assertReachable(root.dataRoot);
   else await assertWritable(root.dataRoot);
@@ -38,7 +38,7 @@ export async function openCompany(): Promise<void> {
   for (;;) {
     const damage = await openOrFindDamage(root, isAnew);
     if (!damage) break;
-    // Closed whatever the user decides: at the end of the program an open database is backed up.
+    // Close it whatever the user decides, or the damaged database would be backed up on quit.
     closeQuietly();
     isAnew = (await repairWithUser(root, damage)) === 'anew';
   }
@@ -52,7 +52,7 @@ export async function openCompany(): Promise<void> {
   rememberOpening(root);
 }
 
-/** What a power cut left behind. In a shared folder another computer may still be writing it. */
+/** Deletes temporary files left by a crash. In a shared folder another computer may still be writing them. */
 async function removeLeftovers({ dataRoot, isShared }: DataRoot): Promise<void> {
   await removeCandidate().catch(() => {});
   await removeUnfinished(defaultBackupDir());
@@ -70,7 +70,7 @@ async function assertWritable(folder: string): Promise<void> {
   }
 }
 
-/** SQLite would open a protected file and refuse every save. */
+/** SQLite would open a read-only file and then fail on every save. */
 async function assertChangeable(file: string): Promise<void> {
   await access(file, constants.W_OK).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw cannotWrite('the company database', file, error);
@@ -83,7 +83,7 @@ function cannotWrite(subject: string, path: string, error: unknown): CannotStart
   return new CannotStart(`Cannot write to ${subject}:\n${path}\n\n${advice}\n\n(${errorText(error)})`);
 }
 
-/** A shared folder is never made: an empty company in it would hide the one that has only gone out of reach. */
+/** Never create a shared folder: a new empty company would hide the real one, which is only unreachable. */
 async function assertReachable(folder: string): Promise<void> {
   const { ok, checks } = await probeSharedPath(folder);
   if (ok) return;
@@ -139,7 +139,7 @@ function findDamage(): Damage | undefined {
   const issues: string[] = [];
   const started = performance.now();
   try {
-    // What was found before the check broke off counts too.
+    // Keep the problems found before the check aborted.
     for (const found of database().prepare('pragma integrity_check').pluck().iterate()) issues.push(String(found));
   } catch (error) {
     if (isDamage(error)) issues.push(errorText(error));

@@ -1,6 +1,6 @@
 import { recordFailure } from '../service/core/errors.ts';
 
-/** What escapes every operation is recorded like what fails inside one; the program goes on. */
+/** Logs uncaught exceptions and unhandled rejections; the program keeps running. */
 export function catchProcessErrors(): void {
   process.on('unhandledRejection', reason => {
     const error = reason instanceof Error ? reason : new Error(String(reason));

@@ -13,24 +13,24 @@ export const beforeQuit = (step: () => unknown): void => void lastSteps.push(ste
 export const isQuitting = () => ending !== undefined;
 
 const stop = new AbortController();
-/** Tells the last steps to leave everything in order and end. */
+/** Signals the shutdown steps to clean up and stop. */
 export const givenUp = stop.signal;
 
 let watchdog: NodeJS.Timeout | undefined;
-/** Told by work that takes long: only what hangs is given up, unless somebody waits for the program to start again. */
+/** Slow shutdown steps call this to extend the timeout, unless a relaunch is waiting. */
 export function resetQuitWatchdog(): void {
   if (!nextStart) watchdog?.refresh();
 }
 
 let nextStart: string[] | undefined;
 
-/** When this program has ended, it starts again, with what this start or a later one was given. */
+/** Relaunches after quitting, with the arguments of this launch or of a later one. */
 export function relaunchAfterQuit(args = process.argv.slice(2)): void {
   nextStart = args;
 }
 
 let isReplaced = false;
-/** An installer has begun that waits for the end of this program and then starts the new one by itself. */
+/** Cancels the relaunch, because the running installer starts the new version itself. */
 export const leaveStartToInstaller = (): void => {
   isReplaced = true;
 };
@@ -46,7 +46,7 @@ async function takeLastSteps(): Promise<void> {
   }
 }
 
-/** Ends the program once, whoever asks and however often. What hangs is given up after a while. */
+/** Quits the program; safe to call repeatedly. Steps that hang are abandoned after a timeout. */
 export function quit(desktop: OwnDesktop | undefined, exitCode = 0): Promise<void> {
   ending ??= (async () => {
     watchdog = setTimeout(() => stop.abort(), LONGEST_SILENCE);

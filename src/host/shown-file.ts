@@ -5,7 +5,7 @@ import { sheetFile } from '../service/drawings/files.ts';
 import { isFile } from '../service/files/copying.ts';
 import { assertShown } from '../service/files/dialogs.ts';
 
-/** A picture or document of the user's for a window that shows it, by `path` or as a drawing `sheet`. Sets of drawings are too large to travel as text. */
+/** Serves a user's picture or document over HTTP, by `path` or by drawing `sheet`. Drawing sets are too large to send as JSON. */
 export function shownFile({ pathname, searchParams }: URL, session: string | undefined): Served | undefined {
   if (pathname !== '/file') return undefined;
   try {

@@ -4,7 +4,7 @@ import { beforeQuit } from './quit.ts';
 import { releaseOwnLocks } from './storage/project-locks.ts';
 import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts';
 
-/** What the program does beside the work of its users, and last of all. */
+/** Starts the background jobs and registers the shutdown steps. */
 export function startUpkeep(): void {
   beforeQuit(clearReportSchedule);
   beforeQuit(releaseOwnLocks);

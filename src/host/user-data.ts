@@ -6,10 +6,10 @@ import { CannotStart } from './failure.ts';
 import { APP_IDENTITY } from './identity.ts';
 
 const DATABASE = 'harbrook.db';
-/** Changes that the database file itself does not hold yet: without them it would be an older one. */
+/** The write-ahead log holds the latest changes and must be copied with the database. */
 const JOURNAL = `${DATABASE}-wal`;
 const OLD_NAMES = /^(harbrook|hbks)/i;
-/** What the old version's window engine kept for itself. */
+/** Internal folders of the old version's browser engine. */
 const ENGINE_FOLDERS = new Set([
   'cache',
   'code cache',
@@ -28,7 +28,7 @@ export interface UserData {
   isolated: boolean;
 }
 
-/** Finds the folder that holds everything of this user on this computer, and takes over an older version's data once. */
+/** Finds the user-data folder, and migrates an older version's data into it once. */
 export function pinUserDataFolder(): UserData {
   const isolated = process.env.HBKS_USERDATA_OVERRIDE;
   if (isolated) {
@@ -86,7 +86,7 @@ function takeOverOldData(root: string, path: string): void {
   try {
     copyMissing(source, path, name => !ENGINE_FOLDERS.has(name.toLowerCase()) && !name.startsWith(DATABASE));
     writeFileSync(join(path, '.migrated-from'), `${source}\nmigrated at ${new Date().toISOString()}\n`);
-    // The database comes last: while it is missing, the next start copies again what this one did not.
+    // Copy the database last: as long as it is missing, the next start repeats the migration.
     if (sizeOf(join(source, JOURNAL)) > 0) copyWhole(join(source, JOURNAL), join(path, JOURNAL));
     copyWhole(join(source, DATABASE), join(path, DATABASE));
   } catch (error) {
@@ -94,9 +94,9 @@ function takeOverOldData(root: string, path: string): void {
     try {
       appendFileSync(join(root, 'hbk-migration-error.log'), `${new Date().toISOString()}  ${text}\n`);
     } catch {
-      // The failure itself is told below.
+      // The original error is thrown below.
     }
-    // An empty database in its place would hide the data for good.
+    // Starting with an empty database would hide the old data permanently.
     throw new CannotStart(
       `The data of your earlier version in ${source} could not be copied completely (${fileReason(error)}); it is unchanged, and the next start tries again.`,
     );
@@ -113,7 +113,7 @@ function copyMissing(from: string, to: string, wanted: (name: string) => boolean
   }
 }
 
-/** A copy that breaks off leaves no half file under the real name. */
+/** Copies atomically, so that an interruption leaves no partial file. */
 function copyWhole(source: string, target: string): void {
   const unfinished = `${target}.copying`;
   copyFileSync(source, unfinished);

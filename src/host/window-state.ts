@@ -6,7 +6,7 @@ const MIN_WIN_H = 480;
 const DEFAULT_WIN_W = 1600;
 const DEFAULT_WIN_H = 950;
 const DEFAULT_WIN_FILL = 0.92;
-/** This much of a window must lie on a screen for it to be grasped there. */
+/** This many pixels of a window must be on a screen for the user to drag it. */
 const MIN_VISIBLE = 40;
 
 const atLeast = (least: number, value: number) => Math.max(least, Math.round(value));
@@ -39,7 +39,7 @@ function bestMatch(bounds: Bounds, areas: Bounds[]): Bounds {
   return areas.reduce((best, area) => (shown(area) > shown(best) ? area : best));
 }
 
-/** Where the main window opens: where it was, as long as the screens of today still show it there; the first is the main screen. */
+/** The main window's saved position, if it is still visible on the current screens. The first area is the primary screen. */
 export function restoredGeometry(saved: Partial<Bounds & { isMaximized: boolean }> | undefined, areas: Bounds[]): Geometry {
   const [primary] = areas as [Bounds];
   if (!Number.isFinite(saved?.width) || !Number.isFinite(saved?.height)) {

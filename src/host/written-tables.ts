@@ -1,7 +1,10 @@
-/** Long enough for a row of saves to be told as one, too short to be waited for. */
+/** Long enough to batch consecutive saves, too short to be noticed. */
 const BATCH_MS = 80;
 
-/** The first write is told at once; those that follow closely are told together, so that screens do not read again for each. */
+/**
+ * Throttles change notices: the first write is reported at once and those that follow closely are batched, so that screens do not
+ * refetch for each.
+ */
 export function batchChanges(listener: (tables: string[]) => void): (tables: string[]) => void {
   let waiting: string[][] | undefined;
   const begin = (tables: string[]) => {

@@ -4,11 +4,11 @@ import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 
-/** The Chromium-family browser of the computer, in whose windows the application shows, spoken to over a private pipe. */
+/** The installed Chromium-based browser that displays the application, controlled through the DevTools protocol over a pipe. */
 export interface Browser {
   send<T = Record<string, never>>(command: string, parameters?: object, session?: string): Promise<T>;
   on(listener: (event: BrowserEvent) => void): void;
-  /** Settles when the browser has ended, whoever ended it. */
+  /** Resolves when the browser process exits, for any reason. */
   ended: Promise<void>;
   kill(): void;
 }
@@ -33,7 +33,7 @@ const WINDOWS_BROWSERS = [
 const MAC_BROWSERS = ['Google Chrome', 'Microsoft Edge', 'Chromium'];
 const OTHER_BROWSERS = ['chromium', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable', 'chromium-browser'];
 
-/** `TESSALINE_BROWSER` names another one than the first found. */
+/** `TESSALINE_BROWSER` overrides the search. */
 export function findBrowser(): string | undefined {
   const { TESSALINE_BROWSER: chosen, PATH = '', LOCALAPPDATA, ProgramFiles } = process.env;
   if (chosen) return existsSync(chosen) ? chosen : undefined;
@@ -50,10 +50,10 @@ export function findBrowser(): string | undefined {
   return places.find(existsSync);
 }
 
-/** An application's window does not offer by itself to keep passwords, addresses and cards. */
+/** Turns off the browser's offers to save passwords, addresses and cards. */
 const PREFERENCES = { credentials_enable_service: false, autofill: { profile_enabled: false, credit_card_enabled: false } };
 
-/** Where the browser keeps what belongs to our windows. One packed as a snap may not write into hidden folders of the home folder. */
+/** The browser profile folder. A browser installed as a snap cannot write to hidden folders in the home folder. */
 export function profileFolder(executable: string, wanted: string): string {
   const packed = executable.startsWith('/snap/') || realpathSync(executable).endsWith('/snap');
   const folder = packed ? join(homedir(), 'snap', 'chromium', 'common', 'tessaline') : wanted;
@@ -115,7 +115,7 @@ export function startBrowser(executable: string, args: string[]): Browser {
     else command?.resolve(message.result);
   };
 
-  // Each message ends with a zero byte; a long one arrives in many pieces.
+  // Messages are NUL-terminated; a long one arrives in several chunks.
   let pieces: Buffer[] = [];
   messages.on('data', (data: Buffer) => {
     let start = 0;

@@ -1,4 +1,4 @@
-/** What the application asks of the computer's desktop. The rest of the program knows no browser and no operating system, only this. */
+/** The interface to the desktop. It hides the browser and the operating system from the rest of the program. */
 
 export interface Bounds {
   x: number;
@@ -26,7 +26,7 @@ export interface MessageBox {
   message: string;
   detail?: string;
   buttons?: string[];
-  /** Index of the button that Enter presses, and of the one that closing the box means. */
+  /** Indexes of the button that Enter presses and of the one returned when the box is closed. */
   defaultButton?: number;
   cancelButton?: number;
 }
@@ -39,9 +39,9 @@ export interface PdfOptions {
   preferPageSize?: boolean;
   /** In inches; 0.4 each where not given. */
   margins?: { top: number; bottom: number; left: number; right: number };
-  /** Milliseconds in which late pictures and charts settle. */
+  /** Milliseconds to wait for late pictures and charts. */
   settle?: number;
-  /** False leaves out the marks for screen readers, which make a long table several times as large. */
+  /** False omits the accessibility tags, which make the PDF of a long table several times larger. */
   tagged?: boolean;
 }
 
@@ -58,7 +58,7 @@ export interface Folders {
   resources: string;
 }
 
-/** Where a window lay when it was last neither maximised nor minimised, and whether it is maximised now. */
+/** The window's restored (not maximised or minimised) bounds, and whether it is maximised now. */
 export interface Geometry {
   bounds: Bounds;
   maximized: boolean;
@@ -66,23 +66,23 @@ export interface Geometry {
 
 export interface WindowEvents {
   loaded?(): void;
-  /** Somebody tried to close the window while it is guarded: it stayed. */
+  /** The close guard blocked an attempt to close the window. */
   closeRefused?(): void;
   closed?(last: Geometry): void;
   crashed?(reason: string, exitCode: number): void;
   maximized?(on: boolean): void;
-  /** The page wanted to lead elsewhere, or to open a window of its own; neither happened. */
+  /** A navigation or pop-up was blocked. */
   address?(address: string, where: 'here' | 'new window'): void;
 }
 
 export interface WindowPage {
-  /** With what follows the host in an address: "/?popout=1". */
+  /** Path and query: "/?popout=1". */
   path: string;
-  /** A size without a place is centred on the main screen. */
+  /** A size without a position is centred on the primary screen. */
   bounds?: Partial<Bounds>;
-  /** Or a place that depends on the screens: what of each is free for windows, the main screen first. */
+  /** Alternatively computes the position from the screens' work areas, primary screen first. */
   place?(areas: Bounds[]): Geometry;
-  /** The window may open before this is done; its page loads after it. */
+  /** The window may open before this resolves, but its page loads only afterwards. */
   after?: Promise<unknown>;
   events?: WindowEvents;
   /** A finished document: it is sandboxed, opens no window and navigates nowhere. */
@@ -97,7 +97,7 @@ export interface DesktopWindow {
   isMaximized(): Promise<boolean>;
   bounds(): Promise<Bounds>;
   focus(): Promise<void>;
-  /** While on, the window's own close button refuses and tells so. */
+  /** While on, the close button fires `closeRefused` instead of closing. */
   guardClose(on: boolean): Promise<void>;
   /** Closes without asking. */
   close(): Promise<void>;
@@ -107,7 +107,7 @@ export interface DesktopWindow {
 
 export interface Desktop {
   folders: Folders;
-  /** Choosers answer null, or no paths, when the user closed them. */
+  /** File dialogs return null or an empty list when cancelled. */
   chooseFiles(choosing: Choosing & { several?: boolean }, over?: DesktopWindow): Promise<string[]>;
   chooseFolder(choosing: Choosing, over?: DesktopWindow): Promise<string | null>;
   choosePathToSave(choosing: Choosing, over?: DesktopWindow): Promise<string | null>;
@@ -115,27 +115,27 @@ export interface Desktop {
   ask(box: MessageBox, over?: DesktopWindow): Promise<number>;
   openWindow(page: WindowPage): Promise<DesktopWindow>;
   /**
-   * Shows a finished document, apart from everything of ours, in a window that stays until the user closes it.
-   * Done when it has loaded. With `print`, the print dialog opens over it soon after.
+   * Shows a document in an isolated window that stays open until the user closes it. Resolves when it has loaded. With `print`, the
+   * print dialog opens shortly after.
    */
   showDocument(document: { html: string; bounds?: Partial<Bounds>; print?: boolean }): Promise<void>;
-  /** The page of a window as it is on paper. */
+  /** Prints a window's page to PDF. */
   pagePdf(window: DesktopWindow, options?: PdfOptions): Promise<Uint8Array>;
   windows(): DesktopWindow[];
   mainWindow(): DesktopWindow | undefined;
-  /** Opens with the program that the system uses for it; answers an empty text, or why it could not. */
+  /** Opens with the system's default application. Returns an error message, or an empty string on success. */
   openPath(path: string): Promise<string>;
   showInFolder(path: string): Promise<void>;
   openAddress(address: string): Promise<void>;
   pdf(html: string, options?: PdfOptions): Promise<Uint8Array>;
-  /** Secrets of this user on this computer, as texts that begin "enc:v1:". */
+  /** Encrypts secrets for this user on this computer. Encrypted values start with "enc:v1:". */
   protect: {
     available(): boolean;
     wrap(secret: string): string;
-    /** Throws when the text was wrapped on another computer or by another user. */
+    /** Throws if the value was encrypted on another computer or by another user. */
     unwrap(wrapped: string): string;
   };
-  /** The program whose windows these are, with its version. */
+  /** The browser's name and version. */
   engine(): Promise<string>;
   quit(): Promise<void>;
 }

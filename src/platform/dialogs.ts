@@ -2,7 +2,7 @@ import { mkdir, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, parse, resolve } from 'node:path';
 import type { Choosing, DesktopWindow, Folders, MessageBox } from './desktop.ts';
 
-/** A chooser as its drawing needs it. */
+/** What a page needs to render a file dialog. */
 export interface Choice extends Choosing {
   kind: 'files' | 'folder' | 'save';
   several?: boolean;
@@ -20,7 +20,7 @@ export interface FolderEntry {
 export interface FolderView {
   path: string;
   parent: string | null;
-  /** What the user may go to directly, with the names they know them by. */
+  /** Shortcuts to common folders, with their display names. */
   places: { name: string; path: string }[];
   entries: FolderEntry[];
   /** The file name to start with, when something is saved. */
@@ -37,11 +37,11 @@ interface Asked {
 export interface DialogOptions {
   folders: Folders;
   notify(window: string, notice: string, payload: unknown): void;
-  /** Opens a small window of its own for a question that no other page draws. */
+  /** Opens a small fallback window for a dialog that no application page renders. */
   openPlain(size: { width: number; height: number }): Promise<DesktopWindow>;
 }
 
-/** Room for the text and for the buttons in one row, as far as that is likely. */
+/** Estimates the size needed for the text and one row of buttons. */
 function boxSize({ detail = '', buttons = [] }: MessageBox): { width: number; height: number } {
   const lines = detail.split('\n').reduce((count, line) => count + 1 + Math.floor(line.length / 65), 0);
   return { width: buttons.join().length > 50 ? 720 : 480, height: Math.min(640, Math.max(300, 180 + lines * 19)) };
@@ -49,8 +49,8 @@ function boxSize({ detail = '', buttons = [] }: MessageBox): { width: number; he
 const CHOOSER_SIZE = { width: 880, height: 620 };
 
 /**
- * Message boxes and choosers are drawn by a page: that of the window they belong to, when it said that it draws them,
- * else a plain one of ours. The page names what the user chose; folders are read here, and only while a chooser is open.
+ * Message boxes and file dialogs are rendered by the owner window's page if it has registered for that, else by the fallback page.
+ * Folders are listed here, and only while a file dialog is open.
  */
 export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
   const drawing = new Set<string>();
@@ -96,7 +96,7 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
     return question.choice;
   };
 
-  /** A file that is saved gets the ending of its kind, unless the user typed one. */
+  /** Appends the filter's extension to a saved file's name, unless the user typed one. */
   const completed = ({ kind, filters }: Choice, path: string) => {
     const ending = filters?.[0]?.extensions.find(extension => extension !== '*');
     return kind === 'save' && ending && !extname(path) ? `${path}.${ending}` : path;
@@ -126,7 +126,7 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
   }
 
   const calls: Record<string, (window: string, ...args: unknown[]) => unknown> = {
-    /** The page draws questions from now on, those included that already wait for it. */
+    /** Registers the page to render dialogs, including those already pending. */
     'desktop:draws': window => {
       drawing.add(window);
       for (const [id, asked] of open) if (asked.window === window) push(id, asked);
@@ -155,7 +155,7 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
       await mkdir(path);
       return path;
     },
-    /** What a typed name stands for, and whether something is there already. */
+    /** Resolves a typed name to a path and reports whether it exists. */
     'desktop:look': async (_window, id, folder, name) => {
       const path = completed(choiceOf(id), resolve(String(folder), String(name)));
       const found = await stat(path).catch(() => undefined);
@@ -170,9 +170,9 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
     async call(window: string, method: string, args: unknown[]): Promise<string> {
       return JSON.stringify((await calls[method]!(window, ...args)) ?? null);
     },
-    /** The window's page is gone, or is another one now. */
+    /** The window's page was unloaded or replaced. */
     gone: (window: string) => void drawing.delete(window),
-    /** The window has closed: what it was asked is answered as if the user had closed the question. */
+    /** The window has closed: cancel its pending dialogs. */
     closed(window: string): void {
       drawing.delete(window);
       for (const asked of [...open.values()]) {

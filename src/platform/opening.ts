@@ -2,11 +2,11 @@ import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-/** Starts a program of the system and leaves it to itself; answers an empty text, or why it did not work. */
+/** Starts a detached system program. Returns an error message, or an empty string on success. */
 function launch(program: string, args: string[]): Promise<string> {
   return new Promise(resolve => {
     const child = spawn(program, args, { stdio: 'ignore', detached: true, windowsHide: true });
-    // An opener that is still at work after a moment has found something to open with.
+    // If the opener is still running after a moment, assume that it succeeded.
     const timer = setTimeout(() => resolve(''), 1500);
     const end = (text: string) => {
       clearTimeout(timer);
@@ -18,7 +18,7 @@ function launch(program: string, args: string[]): Promise<string> {
   });
 }
 
-/** A path or an address, opened with what the system uses for it. */
+/** Opens a path or URL with the system's default application. */
 export function openWithSystem(target: string): Promise<string> {
   if (process.platform === 'win32') return launch('rundll32.exe', ['url.dll,FileProtocolHandler', target]);
   return launch(process.platform === 'darwin' ? 'open' : 'xdg-open', [target]);

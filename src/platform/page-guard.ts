@@ -1,10 +1,7 @@
-/** What a page tells the program through the one function that it finds in its window. */
+/** The messages that a page sends to the host through its DevTools binding. */
 export type PageMessage = ['bounds'] | ['leaving', number, number, number, number] | ['address', string, 'here' | 'new window'];
 
-/**
- * Runs in every page before its own scripts. It keeps the browser's own manners out of the application's windows: they
- * lead to no other page, open no window by themselves and have no browser shortcuts.
- */
+/** Injected into every page before its own scripts. Blocks navigation, pop-ups and the browser's keyboard shortcuts. */
 export function guardPage(locked: boolean): void {
   const name = 'tellDesktop';
   const page = window as unknown as Record<string, (text: string) => void>;
@@ -13,7 +10,7 @@ export function guardPage(locked: boolean): void {
   const post = (...message: PageMessage) => send(JSON.stringify(message));
 
   addEventListener('resize', () => post('bounds'));
-  // A minimised window lies nowhere.
+  // A minimised window has no meaningful bounds.
   addEventListener('pagehide', () => !document.hidden && post('leaving', screenX, screenY, outerWidth, outerHeight));
 
   const isHere = (address: string) => {
@@ -40,7 +37,7 @@ export function guardPage(locked: boolean): void {
     post('address', link.href, 'new window');
   });
 
-  // A file dropped beside a field would take the place of the page.
+  // The browser would navigate to a file dropped outside a drop zone.
   for (const kind of ['dragover', 'drop']) {
     addEventListener(kind, event => {
       if (event.defaultPrevented) return;
@@ -71,7 +68,7 @@ export function guardPage(locked: boolean): void {
         event.preventDefault();
         event.stopImmediatePropagation();
       } else if (isBrowserKey || (control && !event.altKey && !tools && withControl.includes(key))) {
-        // After the page's own listeners, which take a key that is already spoken for as none of theirs.
+        // Must run after the page's own listeners, which ignore events whose default is already prevented.
         addEventListener('keydown', last => last === event && last.preventDefault(), { once: true });
       }
     },

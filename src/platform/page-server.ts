@@ -7,49 +7,49 @@ import { basename, extname, join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 
-/** Something served under an address: a file's path, bytes that exist only in memory, or why it is not to be had. */
+/** The result of a request: a file path, bytes in memory, or an error. */
 export type Served =
   { file: string } | { type: string; bytes: Uint8Array | string; headers?: Record<string, string>; status?: number } | { refused: string };
 
 export interface PageServerOptions {
-  /** The name under which pages know the server, whatever its port. */
+  /** The host name that pages use, whatever the port. */
   host: string;
-  /** Pages and their files: the folder behind each beginning of a path, the most particular first. */
+  /** Static files: URL prefixes and their folders, most specific first. */
   folders: [path: string, folder: string][];
-  /** Anything else that has an address, such as drawing tiles. */
+  /** Dynamic routes, such as drawing tiles. */
   serve?(address: URL): Served | undefined | Promise<Served | undefined>;
   /** A picture file for title bars. */
   icon: string;
   /** Sent with every answer: content policy and the like. */
   headers: Record<string, string>;
-  /** Files that a user drops on a page are put here, to be copied from before the program ends. */
+  /** Temporary folder for files dropped on a page; valid until the program quits. */
   dropped: string;
-  /** Those that a page wants to stay. */
+  /** Folder for dropped files that must be kept. */
   kept: string;
-  /** Answers the JSON text of the answer. */
+  /** Returns the response as JSON text. */
   onCall(window: string, method: string, args: unknown[]): string | Promise<string>;
-  /** The window's page went away, or lost its line. */
+  /** The window's page was unloaded, or its socket closed. */
   onDisconnected(window: string): void;
 }
 
 export interface PageServer {
   port: number;
   origin: string;
-  /** Whoever shows this cookie is one of our windows. */
+  /** The cookie that authenticates the application's windows. */
   cookie: { name: string; value: string };
-  /** A page that has no line yet gets its notices when it has. */
+  /** Notices are queued until the page's socket is connected. */
   notify(window: string, notice: string, payload?: unknown): void;
   forget(window: string): void;
   close(): Promise<void>;
 }
 
-/** What a page may send in one piece, and what is read at all to be able to refuse it by name. */
+/** The largest message accepted, and the largest still read so that it can be refused with a clear error. */
 export const LARGEST_MESSAGE = 64 * 1024 * 1024;
 const LARGEST_READ = 4 * LARGEST_MESSAGE;
 
 const KEPT_NOTICES = 50;
 
-/** The page that a window shows for the moment until it may ask for its own: it holds nothing, so it needs no cookie. */
+/** The placeholder that a window shows before it loads its real page. It has no content, so it needs no cookie. */
 export const OPENING_PAGE = '/opening';
 const OPENING = '<!doctype html><meta charset="utf-8"><title>Tessaline</title><style>html{background:#0f2542}</style>';
 
@@ -71,15 +71,15 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-/** Byte arrays stand in JSON as `{"$bytes": "<base64>"}`. */
+/** Byte arrays are encoded in JSON as `{"$bytes": "<base64>"}`. */
 const withBytes = (_key: string, value: unknown) => {
   const text = (value as { $bytes?: unknown } | null)?.$bytes;
   return typeof text === 'string' ? new Uint8Array(Buffer.from(text, 'base64')) : value;
 };
 
 /**
- * Serves the pages and answers their calls, on this computer only and to our own windows only: others know neither the
- * cookie nor, as pages of another site, can they send our origin.
+ * Serves the pages and handles their calls. Listens on loopback only, and checks the cookie and the Origin header to keep out other
+ * programs and web sites.
  */
 export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
   const origin = `http://${options.host}`;
@@ -122,7 +122,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       ...options.headers,
       'Content-Type': TYPES[extname(served.file).toLowerCase()] ?? 'application/octet-stream',
       'Content-Length': size.size,
-      // Built files carry a mark of their content in their name.
+      // Built assets have a content hash in their name.
       'Cache-Control': address.pathname.includes('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
     });
     await pipeline(createReadStream(served.file), response);

@@ -1,17 +1,17 @@
 import { type Browser, startBrowser } from './browser.ts';
 import type { PdfOptions } from './desktop.ts';
 
-/** Width and height in inches, upright. */
+/** Width and height in inches, portrait. */
 const PAPER: Record<string, [number, number]> = { letter: [8.5, 11], legal: [8.5, 14], a4: [210 / 25.4, 297 / 25.4], tabloid: [11, 17] };
 const MARGIN = 0.4;
-/** The browser that prints ends by itself after this long without work. */
+/** The headless browser quits after being idle this long. */
 const IDLE = 5 * 60_000;
 
-/** All pictures and fonts are there. */
+/** Resolves when all pictures and fonts have loaded. */
 const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))
   .then(() => Promise.allSettled([...document.fonts].map(face => face.load())))`;
 const PATIENCE = 60_000;
-/** Spares laying a document out and painting it for a screen that nobody sees. */
+/** Skips layout and painting for the screen, which nobody sees. */
 const ON_PAPER_ONLY = '<style>@media screen { html { display: none } }</style>';
 const needsScreen = (html: string) => /<script/i.test(html);
 
@@ -40,14 +40,14 @@ export function printParameters({ landscape, pageSize, margins, preferPageSize, 
   };
 }
 
-/** Turns documents into PDF in a browser without windows, started for the first and kept for the next. */
+/** Renders PDFs in a headless browser that is started on first use and then reused. */
 export function createPdfPrinter(executable: string, profile: string) {
   let browser: Browser | undefined;
   let idle: NodeJS.Timeout | undefined;
   let working = 0;
 
   const start = () => {
-    // Whatever a document asks for outside itself is not found.
+    // Documents get no network access.
     const started = startBrowser(executable, [
       '--headless=new',
       `--user-data-dir=${profile}`,

@@ -9,13 +9,13 @@ const SERVICE = 'Tessaline';
 
 type Keychain = new (service: string, account: string) => { getPassword(): string | null; setPassword(value: string): void };
 
-/** Stands in the key file when the key lies in the system's keychain. */
+/** Written to the key file when the key is in the system's keychain. */
 const IN_KEYCHAIN = 'keychain';
 
 /**
- * Secrets that only this user on this computer can read. The key lies in the system's keychain; where none answers at the
- * first start, in a file that only the user may read. That choice stays: with a keychain that does not answer today, the
- * secrets can be read again tomorrow, while a new key would leave them behind for good.
+ * Encrypts secrets for this user on this computer. The key is kept in the system's keychain or, if there is none at the first start,
+ * in a file that only the user can read. The choice is permanent: a keychain may be unavailable only temporarily, and a new key
+ * would make the existing secrets unreadable.
  */
 export function protectedStorage(userData: string, useKeychain: boolean): Desktop['protect'] {
   const file = join(userData, 'protection.key');

@@ -4,18 +4,18 @@ import { createConnection, createServer } from 'node:net';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 
-/** A name at which the running program listens for further starts. */
+/** The local socket on which the running instance listens for further launches. */
 function socketPath(userData: string): string {
   if (process.platform !== 'win32') return join(userData, 'instance.sock');
   return `\\\\.\\pipe\\tessaline-${createHash('sha256').update(userData).digest('hex').slice(0, 24)}`;
 }
 
 /**
- * True when this is the only running program with this data; from then on, `onSecondStart` gets the arguments of further
- * starts. False when another one runs: it has been handed the arguments.
+ * Returns true if this is the only instance for this user-data folder; `onSecondStart` then receives the arguments of later
+ * launches. Otherwise forwards the arguments to the running instance and returns false.
  */
 export async function acquireInstanceLock(userData: string, args: string[], onSecondStart: (args: unknown) => void): Promise<boolean> {
-  // The system itself drops the lock of a program that has died, however it died.
+  // The operating system releases the file lock even if the process crashes.
   const lock = new Database(join(userData, 'instance.lock'), { timeout: 0 });
   const address = socketPath(userData);
   try {

@@ -1,12 +1,12 @@
 /**
- * A page's line to the program: one socket that carries calls, answers and notices. A call travels as
- * [number, "method", [arguments]], its answer as [number, answer] or [number, null, "refusal"], a notice as [0, "name", payload].
+ * A page's WebSocket to the service, carrying calls, responses and notices. A call is [id, "method", [arguments]], its response [id,
+ * result] or [id, null, "error"], and a notice [0, "name", payload].
  */
 export interface PageSocket {
   call<T>(method: string, ...args: unknown[]): Promise<T>;
-  /** Calls `take` with every notice of this name; the answered function ends just this. */
+  /** Subscribes to a notice. Returns the unsubscribe function. */
   on(notice: string, listener: (payload: never) => void): () => void;
-  /** Ends whatever listens to these notices. */
+  /** Removes all listeners of these notices. */
   off(...notices: string[]): void;
 }
 
@@ -78,7 +78,7 @@ function encodeCall(number: number, method: string, args: unknown[], packSlice: 
   return lists.length === 0 ? text : withSlices(text, lists, packSlice);
 }
 
-/** Connects when it is first used, and again for as long as somebody listens. `tell` hears whether it is there. */
+/** Connects on first use, and reconnects as long as there are listeners. */
 export function openSocket(onConnectionChange: (open: boolean) => void = () => {}, packSlice: PackSlice = slice => slice): PageSocket {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<Listener>>();
@@ -87,7 +87,7 @@ export function openSocket(onConnectionChange: (open: boolean) => void = () => {
 
   function connect(): Promise<WebSocket> {
     socket ??= new Promise((resolve, reject) => {
-      // The page's address names its window, so that notices find it.
+      // The page's URL carries its window id, by which notices are routed.
       const opened = new WebSocket(`ws://${location.host}/socket${location.search}`);
       opened.onopen = () => {
         resolve(opened);
@@ -114,7 +114,7 @@ export function openSocket(onConnectionChange: (open: boolean) => void = () => {
         try {
           listener(more);
         } catch (error) {
-          // The others hear it all the same.
+          // A failing listener must not stop the others.
           reportError(error);
         }
       }

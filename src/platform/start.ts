@@ -10,21 +10,21 @@ import { protectedStorage } from './protection.ts';
 import { createWindowManager, type OwnWindow } from './windows.ts';
 
 export interface DesktopOptions extends Pick<PageServerOptions, 'folders' | 'icon' | 'serve' | 'headers' | 'onCall'> {
-  /** The browser's program file. */
+  /** Path of the browser executable. */
   browser: string;
   places: Folders;
-  /** Shows on no screen, for tests and pictures; an open one lets a test take part. */
+  /** Runs headless, for tests and screenshots. With `open`, a test driver can connect. */
   headless?: { open: boolean };
-  /** Whether secrets may rest on the system's keychain. */
+  /** Whether the system's keychain may be used. */
   keychain: boolean;
   locked: boolean;
   permissions: string[];
   onClosed(window: string): void;
-  /** Somebody asked the program to end. */
+  /** Called when a quit is requested. */
   onQuit(): Promise<void>;
 }
 
-/** The desktop with what the program itself needs of it. */
+/** The desktop plus the methods that only the host uses. */
 export interface OwnDesktop extends Desktop {
   openWindow(page: WindowPage): Promise<OwnWindow>;
   windows(): OwnWindow[];
@@ -32,14 +32,14 @@ export interface OwnDesktop extends Desktop {
   window(id: string): OwnWindow | undefined;
   setMainWindow(window: OwnWindow | undefined): void;
   notifyAll(notice: string, payload?: unknown): void;
-  /** Shuts windows and pages. */
+  /** Closes all windows and the page server. */
   close(): Promise<void>;
 }
 
-/** Under this name the browser remembers where the first window was; one with a dot in it would not do. */
+/** The browser saves the first window's position under the host name, which does not work for a name with a dot. */
 const HOST = 'localhost';
 
-/** A finished document may run its own scripts and print, and reaches nothing else. */
+/** A document may run its own scripts and print, but has no network access. */
 const DOCUMENT_POLICY =
   "sandbox allow-scripts allow-modals; default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:";
 const DOCUMENT_SIZE = { width: 900, height: 1100 };
@@ -150,7 +150,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
   };
 }
 
-/** With no screen there is nobody to show it to. */
+/** In headless mode, log the request instead of opening anything. */
 function logSkipped(action: string, target: string): string {
   console.info(`[desktop] ${action} ${target}`);
   return '';

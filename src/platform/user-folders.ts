@@ -7,7 +7,7 @@ import type { Folders } from './desktop.ts';
 const NAMES = ['Documents', 'Downloads', 'Desktop', 'Pictures', 'Videos', 'Music'] as const;
 type Name = (typeof NAMES)[number];
 
-/** Under these names Windows keeps where a user's folders lie; they often lie in a synchronised folder. */
+/** The Windows registry values for the user's folders, which are often redirected to a synchronised folder. */
 const REGISTRY_NAMES: Record<string, Name> = {
   Personal: 'Documents',
   '{374DE290-123F-4565-9164-39C4925E467B}': 'Downloads',
@@ -35,7 +35,7 @@ function moved(home: string): Partial<Record<Name, string>> {
       }
     }
   } catch {
-    // The usual places hold.
+    // Fall back to the default locations.
   }
   return found;
 }

@@ -6,7 +6,7 @@ import { guardPage, type PageMessage } from './page-guard.ts';
 import { OPENING_PAGE, type PageServer } from './page-server.ts';
 import { printParameters } from './pdf.ts';
 
-/** What the program itself can do with its windows, beyond what operations may ask. */
+/** Window methods for the host only; not available to operations. */
 export interface OwnWindow extends DesktopWindow {
   geometry(): Geometry;
   reload(): Promise<void>;
@@ -17,7 +17,7 @@ export interface WindowsOptions {
   server: PageServer;
   /** Starts the browser with a first window at this address. */
   start(address: string): Browser;
-  /** Developer tools stay shut. */
+  /** Disables the developer tools. */
   locked: boolean;
   permissions: string[];
   onClosed(window: string): void;
@@ -30,7 +30,7 @@ interface WindowState {
   session: string;
   last: Geometry;
   address: string;
-  /** Whether its own page has taken the place of the opening one. */
+  /** Whether the real page has replaced the placeholder page. */
   arrived: boolean;
   loaded: boolean;
   closing: boolean;
@@ -46,7 +46,7 @@ const WINDOW_MANAGER_MS = 100;
 
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
-/** The application's windows, which are windows of the browser without its address bar. */
+/** Manages the application's windows, which are browser windows without an address bar. */
 export function createWindowManager(options: WindowsOptions) {
   const { server } = options;
   const open = new Map<string, WindowState>();
@@ -124,7 +124,7 @@ export function createWindowManager(options: WindowsOptions) {
     'Target.targetCrashed'({ targetId, status, errorCode }: { targetId: string; status: string; errorCode: number }) {
       const entry = [...open.values()].find(each => each.target === targetId);
       if (!entry) return;
-      // The opening page takes the place of the dead one: only a living page can open a question beside it.
+      // Replace the crashed page with the placeholder: only a live page can open a dialog window.
       entry.arrived = false;
       quietly(
         sendCommand(entry, 'Page.navigate', { url: `${server.origin}${OPENING_PAGE}` }).then(() =>
@@ -147,7 +147,7 @@ export function createWindowManager(options: WindowsOptions) {
       entry.loaded = true;
       // The opening page reports no resize, and the window manager may have maximised the window meanwhile.
       quietly(readBounds(entry));
-      // Nothing to go back to.
+      // Clear the history, so that Back does nothing.
       quietly(sendCommand(entry, 'Page.resetNavigationHistory'));
       entry.events.loaded?.();
     } else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
@@ -156,7 +156,7 @@ export function createWindowManager(options: WindowsOptions) {
     }
   }
 
-  /** A new page stands still until it has been looked at: only those that were asked for go on. */
+  /** New pages start paused, and only the expected ones are resumed. */
   function attached({ sessionId, targetInfo }: { sessionId: string; targetInfo: { targetId: string; url: string } }): void {
     const { targetId, url } = targetInfo;
     const key = [...expected.keys()].find(id => url.endsWith(`window=${id}`)) ?? (url === '' ? [...expected.keys()][0] : undefined);
@@ -189,7 +189,7 @@ export function createWindowManager(options: WindowsOptions) {
     ]);
   }
 
-  /** Opened from the page of another window, which gives it the place asked for from the start. */
+  /** Opens the window from another window's page, so that it appears at the requested position right away. */
   async function openBeside(address: string, page: WindowPage): Promise<void> {
     if (open.size === 0) throw new BrowserEnded();
     const opener = [...open.values()].find(({ isDocument }) => !isDocument);
@@ -207,7 +207,7 @@ export function createWindowManager(options: WindowsOptions) {
     });
   }
 
-  /** What of each screen is free for windows, the main screen first. */
+  /** The work area of each screen, primary screen first. */
   async function workAreas(): Promise<Bounds[]> {
     const entry = [...open.values()][0];
     if (!entry) return [];
@@ -230,7 +230,7 @@ export function createWindowManager(options: WindowsOptions) {
     return { bounds: { x, y, width, height }, maximized: false };
   }
 
-  /** The page that appears when this is done. */
+  /** Runs `appear` and resolves with the page that it opens. */
   async function found(id: string, appear: () => Promise<void>): Promise<[target: string, session: string]> {
     const appeared = new Promise<[string, string]>(resolve => expected.set(id, (...both) => resolve(both)));
     const lost = () => {
@@ -244,7 +244,7 @@ export function createWindowManager(options: WindowsOptions) {
     }
   }
 
-  /** One after the other: a page tells its address only once it has been let go. */
+  /** Opens windows one at a time, because a page's URL is known only after it is resumed. */
   function enqueue<T>(work: () => Promise<T>): Promise<T> {
     const done = queue.then(work);
     queue = done.catch(() => {});
@@ -260,7 +260,7 @@ export function createWindowManager(options: WindowsOptions) {
     const id = randomBytes(6).toString('hex');
     const address = `${server.origin}${page.path}${page.path.includes('?') ? '&' : '?'}window=${id}`;
     const isFirst = !browser;
-    // What a window waits for may open windows itself, to ask something.
+    // Wait outside the queue: the awaited work may itself open a dialog window.
     if (!isFirst) await Promise.all([firstOpened, page.after]);
     const [target, session] = isFirst
       ? await found(id, () => startBrowser(`${server.origin}${OPENING_PAGE}?window=${id}`))
@@ -303,7 +303,7 @@ export function createWindowManager(options: WindowsOptions) {
       await page.after;
       await loadPage(entry);
     }
-    // Whoever asked for the window has it before anything is heard of it.
+    // Deferred, so that the caller has the window before any of its events fire.
     setImmediate(() => {
       entry.events = page.events ?? {};
       if (entry.loaded) entry.events.loaded?.();

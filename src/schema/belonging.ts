@@ -2,11 +2,11 @@ import type { Columns, Table } from './columns.ts';
 import { projectTables, type TableName, tables } from './tables.ts';
 
 /**
- * What belongs to a project, told once: its deletion, its copies and its bundles all follow from here.
- * A row belongs to a project by its `project_id`, or as a part of a row that does.
+ * Defines which rows belong to a project; deletion, duplication and bundles are all derived from this. A row belongs to a project
+ * through its `project_id`, or as a child of a row that does.
  */
 
-/** Tables whose rows are a part of another row, and the column that names it. */
+/** Child tables, and the foreign key column to their parent. */
 const PART_OF: Partial<Record<TableName, string>> = {
   estimate_trades: 'estimate_id',
   estimate_assemblies: 'estimate_id',
@@ -21,7 +21,7 @@ const PART_OF: Partial<Record<TableName, string>> = {
   takeoff_page_scales: 'session_id',
 };
 
-/** The table whose row a column names. The same name means the same table everywhere. */
+/** The table that a foreign key column refers to. A column name means the same table everywhere. */
 const NAMES: Record<string, TableName> = {
   project_id: 'projects',
   vendor_id: 'vendors',
@@ -79,7 +79,7 @@ const NAMES: Record<string, TableName> = {
 
 export interface Reference {
   column: string;
-  /** None: the number stands for rows of several tables, told apart elsewhere. */
+  /** Undefined for a polymorphic reference, whose table is determined elsewhere. */
   table?: TableName;
   required: boolean;
 }
@@ -96,10 +96,10 @@ const references = new Map(
 );
 export const referencesOf = (table: TableName): Reference[] => references.get(table)!;
 
-/** Columns that hold where a file lies. */
+/** Columns that hold a file path. */
 export const filePathsOf = (table: TableName) => Object.keys(declared(table).columns).filter(name => name.endsWith('_path'));
 
-/** Every table whose rows belong to a project; a row always comes after what it is a part of. */
+/** Every table whose rows belong to a project, parents before children. */
 export const belongingTables: TableName[] = [...projectTables, ...(Object.keys(PART_OF) as TableName[])];
 
 /** The SQL condition for the rows of a table that belong to the project `@project`. */

@@ -1,4 +1,4 @@
-/** The words in which tables are declared. Row types, SQL and the row writer's checks all follow from a declaration. */
+/** The builders for declaring tables. Row types, SQL and the row writer's checks are all derived from the declarations. */
 
 /** The clock of the database at the time of the insert, in UTC. */
 export const now = { sql: "datetime('now')" };
@@ -8,7 +8,7 @@ export type Preset = string | number | typeof now;
 export type OnDelete = 'cascade' | 'set null' | 'refuse';
 
 export class Column<Value> {
-  /** Only carries the type of the stored value. */
+  /** Type marker only; never set at runtime. */
   declare readonly value: Value;
   notNull = false;
   isUnique = false;
@@ -37,12 +37,12 @@ export class Column<Value> {
     this.isUnique = true;
     return this;
   }
-  /** The primary key of a table whose rows are not numbered by the database. */
+  /** The primary key of a table without an auto-increment `id`. */
   key(): Column<NonNullable<Value>> {
     this.isKey = true;
     return this as unknown as Column<NonNullable<Value>>;
   }
-  /** Refers to the `id` of another table; by default a row goes when its parent goes. */
+  /** A foreign key to the `id` of another table; cascades on delete by default. */
   references(table: string, onDelete: OnDelete = 'cascade'): this {
     this.target = { table, onDelete };
     return this;
@@ -69,13 +69,13 @@ export interface Rules<Name extends string> {
   /** Texts compared without case. */
   noCase?: Name[];
   checks?: string[];
-  /** Ids of deleted rows may be given again. */
+  /** Ids of deleted rows may be reused. */
   reusesIds?: true;
 }
 
 export interface Table<C extends Columns> {
   columns: C;
-  /** The database numbers the rows in a column `id`. */
+  /** The table has an auto-increment `id` column. */
   numbered: boolean;
   rules: Rules<string>;
 }

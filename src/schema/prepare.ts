@@ -12,10 +12,10 @@ export function prepareSchema(database: Database.Database): void {
   reportOrphans(database);
 }
 
-/** A database that lacks nothing is only read. */
+/** Writes nothing if the schema is already complete. */
 function completeSchema(database: Database.Database): void {
   if (additions(database).length === 0) return;
-  // Dropping a table that is rebuilt would take the rows that refer to it along.
+  // With foreign keys on, dropping a table to rebuild it would cascade to its child rows.
   const enforced = database.pragma('foreign_keys', { simple: true });
   database.pragma('foreign_keys = OFF');
   try {
@@ -58,7 +58,7 @@ function add(database: Database.Database, addition: Addition): void {
   try {
     database.exec(addition.sql);
   } catch (error) {
-    // Old rows that break a new rule keep nobody from working; the index is tried again at every start.
+    // Existing duplicates must not block startup; the index is retried at every start.
     const isDuplicate = error instanceof Database.SqliteError && error.code === 'SQLITE_CONSTRAINT_UNIQUE';
     if (!addition.mayMeetDuplicates || !isDuplicate) throw error;
     console.error(`[migrate] ${addition.sql} FAILED: ${error.message}`);

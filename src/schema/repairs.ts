@@ -22,7 +22,7 @@ import { refreshTaxRates } from './repairs/tax-rates.ts';
 type Work = string | ((database: Database.Database) => void);
 interface Repair {
   work?: Work;
-  /** What the log says when it fails, before the reason. */
+  /** Prefix of the log message on failure. */
   failureMessage: string;
   /** Runs until it has succeeded once, and is remembered in `schema_migrations` under this name. */
   id?: string;
@@ -30,20 +30,20 @@ interface Repair {
   flag?: number;
 }
 
-/** Looks for something to mend at every start. */
+/** A repair that runs at every start. */
 const always = (failureMessage: string, work: Work): Repair => ({ failureMessage: `[migrate] ${failureMessage}`, work });
-/** An id without work stands for a change of the schema, whose outcome the declared tables hold. */
+/** An id without work marks a schema change that the table declarations already include. */
 const once = (id: string, work?: Work): Repair => ({ failureMessage: `Migration "${id}" failed:`, work, id });
 
 const firstSorted = ['Cladding', 'Concrete'];
 const sortedLater = Object.keys(libraryScopes).filter(category => !firstSorted.includes(category));
 
-/** In the order in which they run. An id that is recorded in somebody's database never changes, nor does what it did. */
+/** In execution order. Never change a released id or what it does. */
 const repairs: Repair[] = [
   always('tender projects → bids skipped:', tendersToBids),
   always('sample bids not marked:', markSampleBids),
   always('cost_entries status backfill failed', approveDirectCosts('status is null')),
-  // Older versions stored every cost as pending. Later that is somebody's choice, which no start may turn into an approval.
+  // Older versions stored every cost as pending. Today pending is the user's choice, so this must run only once.
   { ...always('cost_entries status backfill failed', approveDirectCosts(`lower(status) in ('pending', 'draft')`)), flag: 4 },
   once('2026-12-03-trade-drywall-autodetect', untickOtherTrades),
   once('2026-05-25-audit-batch-gsxd'),
@@ -81,7 +81,7 @@ const repairs: Repair[] = [
   once('2026-12-04-contract-clauses'),
 ];
 
-/** What fails is undone, logged and tried again at the next start; it keeps nobody from working. */
+/** A failed repair is rolled back, logged and retried at the next start. It does not block startup. */
 export function repairData(database: Database.Database): void {
   try {
     database

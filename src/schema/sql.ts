@@ -34,11 +34,11 @@ export function createTable(name: string, table: Table<Columns>): string {
 export const addColumn = (name: string, table: Table<Columns>, column: string) =>
   `alter table ${quoted(name)} add column ${columnSql(column, table)}`;
 
-/** Whether SQLite adds the column to a table that holds rows. */
+/** Whether ALTER TABLE can add the column to a non-empty table. */
 export const isAddable = ({ isKey, isUnique, notNull, preset }: Column<unknown>) =>
   !isKey && !isUnique && typeof preset !== 'object' && (!notNull || preset !== undefined);
 
-/** Makes the table anew as it is declared and moves its rows over, with the columns that only the old one had. Its indexes are lost. */
+/** Recreates the table as declared and copies its rows, keeping columns that only the old table had. Its indexes are dropped. */
 export function rebuildTable(name: string, table: Table<Columns>, storedTypes: Map<string, string>): string {
   const next = `${name}_next`;
   const extra = [...storedTypes].filter(([column]) => column !== 'id' && !(column in table.columns));
@@ -52,7 +52,7 @@ export function rebuildTable(name: string, table: Table<Columns>, storedTypes: M
     createTable(next, table),
     ...extra.map(([column, type]) => `alter table ${quoted(next)} add column ${quoted(column)} ${type}`),
     `insert into ${quoted(next)} (${listed([...values.keys()])}) select ${[...values.values()].join(', ')} from ${quoted(name)}`,
-    // The numbers of deleted rows are not given again.
+    // Carry over the auto-increment counter, so that deleted ids are not reused.
     `delete from sqlite_sequence where name = '${next}' and exists (select 1 from sqlite_sequence where name = '${name}')`,
     `update sqlite_sequence set name = '${next}' where name = '${name}'`,
     `drop table ${quoted(name)}`,

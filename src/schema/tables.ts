@@ -53,7 +53,10 @@ export const tables = {
 export type TableName = keyof typeof tables;
 export type Row<Name extends TableName> = RowOf<(typeof tables)[Name]>;
 
-/** Tables whose rows belong to a project: they are deleted, duplicated, exported and imported with it. What is logged about a project and the bid that won it outlive it. */
+/**
+ * Tables whose rows belong to a project: they are deleted, duplicated, exported and imported with it. Its log entries and its bid
+ * are not.
+ */
 export const projectTables = (Object.keys(tables) as TableName[]).filter(
   name => 'project_id' in tables[name].columns && name !== 'audit_log' && name !== 'bid_tracker',
 );

@@ -31,7 +31,7 @@ import { sustainabilityHandlers } from './sustainability/index.ts';
 import { vendorsHandlers } from './vendors/index.ts';
 import { webServicesHandlers } from './web-services/index.ts';
 
-/** The functions behind all operations that are more than plain records, one line an area. */
+/** The handlers of all operations that are not generic record operations, one line per area. */
 export const handlers: HandlerTable[] = [
   ...accountingHandlers,
   ...accountsHandlers,

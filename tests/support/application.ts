@@ -15,7 +15,7 @@ export interface RunningApplication {
   close(): Promise<void>;
 }
 
-/** For what a window does on a computer that is busy with other tests. */
+/** Generous, because other tests keep the machine busy. */
 const UI_TIMEOUT = 20_000;
 
 /** Stands in for the weather and address services: nothing listens on this port, and no test leaves the computer. */
@@ -35,11 +35,11 @@ export async function removeUserData(folder: string): Promise<void> {
 
 const portFile = (userData: string) => join(userData, 'browser', 'DevToolsActivePort');
 
-/** A driver for the windows of the program that runs with this data. */
+/** Connects a browser driver to the instance that uses this user-data folder. */
 export const connect = (userData: string): Promise<Browser> =>
   chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile(userData), 'utf8').split('\n')[0]}`);
 
-/** Builds the program when something changed, and starts it without a screen in a folder of its own. */
+/** Builds the program if needed and starts it headless with its own user-data folder. */
 export async function startApplication(options: { userData?: string; arguments?: string[] } = {}): Promise<RunningApplication> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'hbk-app-'));
   rmSync(portFile(userData), { force: true });

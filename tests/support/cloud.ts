@@ -21,7 +21,7 @@ export interface MakersService {
   /** Status and body with which to answer a request of such a name, in place of the usual. */
   replies: Record<string, [status: number, body: unknown]>;
   members: Member[];
-  /** Tokens handed out so far end now; a refresh token still gives new ones. */
+  /** Expires all access tokens issued so far; refresh tokens stay valid. */
   expire(): void;
   close(): Promise<void>;
 }
@@ -29,7 +29,7 @@ export interface MakersService {
 const MODULES = ['cost-control', 'estimating', 'feedback', 'landing', 'schedule', 'settings', 'user-management', 'vendors'];
 const PASSWORD = 'northern-light';
 
-/** The maker's web API as the interface knows it: one company whose owner is owner@north.ca. */
+/** A fake of the cloud API, with one company whose owner is owner@north.ca. */
 export async function startMakersService(): Promise<MakersService> {
   const member = (id: string, full_name: string, role: string, more: Partial<Member> = {}): Member => ({
     id,

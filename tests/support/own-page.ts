@@ -5,7 +5,7 @@ import { securityHeaders } from '../../src/host/content-policy.ts';
 
 const TYPES: Record<string, string> = { '.js': 'text/javascript', '.mjs': 'text/javascript' };
 
-/** Draws something of a test's own in the program's window: with its styles, under its content policy, on its line to the service. */
+/** Renders a test's own entry point in the application window, with the real styles, content policy and socket. */
 export async function showOwnPage(page: Page, entry: string): Promise<void> {
   const built = (await build({
     configFile: false,
@@ -17,7 +17,7 @@ export async function showOwnPage(page: Page, entry: string): Promise<void> {
   const files = new Map(built.output.map(file => [`/own/${file.fileName}`, file.type === 'chunk' ? file.code : Buffer.from(file.source)]));
   const main = built.output.find(file => file.type === 'chunk' && file.isEntry)!.fileName;
 
-  // The page itself stays the program's: one that comes from elsewhere may not reach the service.
+  // Replace only the script: a page from another origin could not reach the service.
   await page.route('**/assets/index-*.js', route =>
     route.fulfill({ body: `import '/own/${main}';`, contentType: 'text/javascript', headers: securityHeaders() }),
   );

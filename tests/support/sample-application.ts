@@ -10,13 +10,13 @@ import { fillSampleCompany } from './sample-company.ts';
 import { startService, type TestService } from './service.ts';
 
 export interface SampleOptions {
-  /** Fills the company in place of records everywhere. */
+  /** Fills the company instead of the default sample records. */
   fill?(service: TestService): unknown;
-  /** Rows a table. */
+  /** Rows per table. */
   rows?: number;
   /** The project that is selected. */
   project?: number;
-  /** The briefing of the day comes up by itself, which it does once a day. */
+  /** Lets the daily briefing open automatically. */
   briefing?: true;
   /** The welcome wizard and the prompts of a new installation come up, which would cover every screen. */
   firstUse?: true;
@@ -61,7 +61,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
   };
 }
 
-/** Calls an operation as the window itself would, over a line of its own. */
+/** Calls an operation from the window, over a separate socket. */
 export function callService<Answer>(page: Page, method: string, ...args: unknown[]): Promise<Answer> {
   return page.evaluate(
     call =>

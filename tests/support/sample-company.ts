@@ -24,7 +24,7 @@ const pick = <T>(list: readonly T[], row: number, seed = 0): T => list[(row + se
 
 type Make = (row: number, seed: number) => string | number | null;
 
-/** By the column's name; the first that fits. */
+/** Value generators by column name; the first match wins. */
 const MAKERS: [name: RegExp, make: Make][] = [
   [
     /_json$|^(items|sections|entries|data|tags|attachments|checklist_items|variables|content|html|template_id|parent.*_id|reverses_id)$/,
@@ -75,14 +75,14 @@ function sampleOf(name: string, column: Column<unknown>, row: number, seed: numb
   return maker ? maker[1](row, seed) : null;
 }
 
-/** Whatever belongs to accounts, logs and the program itself is left as the program made it. */
+/** Account, log and internal tables are not filled. */
 const LEFT =
   /^(users|roles|user_|custom_roles|admin_audit|audit_log|estimate_audit|app_settings|schema_migrations|tax_configs|trade_templates|template_|project_templates|rate_library|estimate|component_|assembl|drawing|takeoff|api_keys|webhook|auth)/;
 
 const NAMED: Partial<Record<TableName, string[]>> = { projects: JOBS, vendors: FIRMS };
 
 export interface Filling {
-  /** Rows a table. */
+  /** Rows per table. */
   rows?: number;
   /** The project that most rows belong to. */
   project?: number;

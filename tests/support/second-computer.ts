@@ -8,7 +8,7 @@ type Call = [method: string, ...given: unknown[]];
 export interface SecondComputer {
   /** Opens the company there. */
   start(): Promise<void>;
-  /** Makes these calls one after the other, from this moment on (milliseconds since 1970). */
+  /** Makes these calls in sequence, starting at `startAt` (epoch milliseconds). */
   call(calls: Call[], startAt?: number): Promise<unknown[]>;
   close(): void;
 }

@@ -34,7 +34,7 @@ export interface TestService {
   close(): void;
 }
 
-/** Arguments and answers cross as text, as they do between a window and the service. */
+/** Arguments and responses are serialised, as they are between a window and the service. */
 const apiOf = (connection: Connection): Api =>
   apiOver(async (method, args) => {
     const sent = JSON.parse(JSON.stringify(args), (_key, part) => (part?.$bytes ? Buffer.from(part.$bytes, 'base64') : part)) as unknown[];

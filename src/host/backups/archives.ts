@@ -15,7 +15,7 @@ export interface Archive {
   name: string;
   path: string;
   size: number;
-  /** Whose it is; nothing in those of older versions. */
+  /** Identifies the company and computer; empty in backups of older versions. */
   mark: string;
 }
 
@@ -24,7 +24,7 @@ export const defaultBackupDir = (): string => join(desktop().folders.userData, '
 /** Several computers may back up into one folder, and a computer may have worked with several companies. */
 export const markOf = (root: DataRoot): string => `${companyOf(root)} on ${hostname()}`;
 
-/** The program's backups in a folder. What cannot be read is neither used nor removed. */
+/** Lists the backups in a folder. Unreadable files are neither used nor deleted. */
 async function archivesIn(folder: string): Promise<Archive[]> {
   const found: Archive[] = [];
   for (const name of await readdir(folder).catch(() => [])) {
@@ -39,7 +39,7 @@ async function archivesIn(folder: string): Promise<Archive[]> {
   return found;
 }
 
-/** Keeps the newest of this company and computer, and none that is too small to be of use. */
+/** Keeps the newest backups of this company and computer, and deletes those too small to be valid. */
 export async function rotate(folder: string, root: DataRoot): Promise<void> {
   const ours = (await archivesIn(folder)).filter(({ mark }) => !mark || mark === markOf(root));
   const useful = ours.filter(({ size }) => size > SMALLEST).sort((a, b) => byAge(a.name, b.name));
@@ -49,18 +49,18 @@ export async function rotate(folder: string, root: DataRoot): Promise<void> {
 
 const noteOfFolder = () => join(defaultBackupDir(), '.chosen-folder');
 
-/** Which folder the user chose stands in the database, and that may be what is damaged. */
+/** Also records the backup folder outside the database, because the database may be what is damaged. */
 export async function noteFolder(folder: string): Promise<void> {
   if (folder !== defaultBackupDir()) await writeFile(noteOfFolder(), folder);
 }
 
 /** The backups of this company, the newest first. */
 export async function usableBackups(root: DataRoot): Promise<Archive[]> {
-  // Of those that do not tell their company, the ones count that were made since this computer joined a shared one.
+  // Backups without a company mark count only if made after this computer joined the shared company.
   const joined = root.isShared && readLocalConfig()?.lastModeChange;
   const first = joined ? `backup-${fileStamp(String(joined))}` : '';
   const isOurs = ({ name, mark }: Archive) => (mark ? mark === markOf(root) : name >= first);
-  // The computer may have another name by now.
+  // The computer may have been renamed since.
   const isOfCompany = (archive: Archive) => isOurs(archive) || archive.mark.startsWith(`${companyOf(root)} on `);
 
   const chosen = await readFile(noteOfFolder(), 'utf8').catch(() => undefined);

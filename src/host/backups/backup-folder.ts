@@ -22,7 +22,7 @@ function isWritable(folder: string): boolean {
   }
 }
 
-/** Backups on request, and the folder in which they lie. */
+/** Manual backups and the backup folder. */
 export const backupFolder: Handlers<
   typeof backup,
   'backupNow' | 'listBackups' | 'getBackupFolder' | 'chooseBackupFolder' | 'resetBackupFolder' | 'openBackupFolder'

@@ -18,7 +18,7 @@ const DAY = 24 * 3_600_000;
 
 export type BackupResult = { ok: true; path: string; size: number } | { ok: false; reason: string; isDamaged?: boolean };
 
-/** The folder that the user chose while it can be written, else the default one. */
+/** The user's chosen folder if it is writable, else the default. */
 export function getBackupDir(): string {
   if (!isDatabaseOpen()) return defaultBackupDir();
   try {
@@ -41,19 +41,19 @@ async function reading(work: Promise<void>): Promise<void> {
   await work.finally(() => readers.delete(work));
 }
 
-/** Done when no backup has the database open any more. */
+/** Resolves when no backup has the database open any more. */
 export async function backupsFinished(): Promise<void> {
   while (readers.size > 0) await Promise.allSettled(readers);
 }
 
 /**
- * Hands over a complete copy of the open database, taken while everybody works on. A damaged one is refused: it would, in
- * time, take the place of all sound backups.
+ * Passes a consistent copy of the live database to `use`. A corrupt copy is refused: rotation would eventually replace every good
+ * backup with it.
  */
 export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T> {
   await mkdir(defaultBackupDir(), { recursive: true });
   return withUnfinished(join(defaultBackupDir(), `.staging-${fileStamp()}.db`), async copy => {
-    // A write that also clears the log would wait for the disk, which is busy now.
+    // An automatic WAL checkpoint would make a write wait for the busy disk.
     database().pragma('wal_autocheckpoint = 0');
     try {
       await reading(copyDatabase(database().name, copy));
@@ -70,7 +70,7 @@ export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T>
 
 let running: Promise<BackupResult> | undefined;
 
-/** Backs the open database up. Whoever asks while a backup runs gets the outcome of that one. Never fails. */
+/** Backs up the open database. Concurrent calls share the running backup. Never rejects. */
 export function backupDB(): Promise<BackupResult> {
   if (!isDatabaseOpen()) return Promise.resolve({ ok: false, reason: 'no-db' });
   running ??= writeBackup().finally(() => {
@@ -109,7 +109,7 @@ export function scheduleBackups(): void {
   void removeUnfinished(getBackupDir(), { olderThan: DAY });
 }
 
-/** Nobody waits for the outcome, but whoever works on in a damaged database loses more with every hour. */
+/** Nobody sees the result of an automatic backup, so the user is warned of corruption: every further hour of work could be lost. */
 async function backUpAutomatically(): Promise<void> {
   const result = await backupDB();
   if (result.ok || !result.isDamaged) return;

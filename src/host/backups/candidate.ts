@@ -9,35 +9,32 @@ import { errorText } from '../../service/core/errors.ts';
 import { zipEntries } from '../../service/files/zip.ts';
 import { SIDECAR_SUFFIXES } from './unfinished.ts';
 
-/** A database from a backup lies here, apart from the company's, until it has proved sound. */
+/** Staging path of a database extracted from a backup, until it has been verified. */
 export const candidatePath = (): string => join(desktop().folders.userData, 'harbrook.db.restore-tmp');
 
 export async function removeCandidate(): Promise<void> {
   for (const ending of ['', ...SIDECAR_SUFFIXES]) await rm(candidatePath() + ending, { force: true });
 }
 
-/**
- * Takes a database out of a backup and brings it to the present schema, while it can still do no harm. Answers why it cannot
- * take the place of the company's.
- */
+/** Extracts the database from a backup and migrates it, without touching the live one. Returns the reason if it cannot be restored. */
 export async function faultOfBackup(zip: string, isWanted: (entry: string) => boolean, without: string): Promise<string | undefined> {
   const found = await extract(zip, isWanted, true);
   if (!found) return without;
   const fault = faultOfCandidate();
   if (!fault || !found.hasLog) return fault;
-  // The two were copied one after the other, and may not belong together.
+  // The database and its WAL were copied separately and may not match.
   await extract(zip, isWanted, false);
   return faultOfCandidate();
 }
 
-/** An older version packed what the database had not yet taken in from its log as a file of its own. */
+/** Older versions stored the write-ahead log (WAL) in the archive as a separate file. */
 async function extract(zip: string, isWanted: (entry: string) => boolean, withLog: boolean): Promise<{ hasLog: boolean } | undefined> {
   await removeCandidate();
   let database: string | undefined;
   for await (const { name, open } of zipEntries(zip)) {
     const isLog = withLog && name === `${database}-wal`;
     if (!isLog && (database || !isWanted(name))) continue;
-    // On the disk before it takes the place of anything.
+    // Flushed to disk before it replaces anything.
     await pipeline(await open(), createWriteStream(candidatePath() + (isLog ? '-wal' : ''), { flush: true }));
     if (isLog) return { hasLog: true };
     database = name;
@@ -64,7 +61,7 @@ function faultOfCandidate(): string | undefined {
 
 function faultOfSchema(candidate: Database.Database): string | undefined {
   try {
-    // One file without companions, which may also replace one in a shared folder.
+    // A single file without WAL, so that it also works in a shared folder.
     candidate.pragma('journal_mode = DELETE');
     prepareSchema(candidate);
     return undefined;

@@ -6,25 +6,25 @@ import { givenUp, resetQuitWatchdog } from '../quit.ts';
 import { withUnfinished } from './unfinished.ts';
 
 /**
- * Copies a database whole while it is in use, also into another one that is in use, whose users see the old content or the
- * new. In a thread of its own: the last write of a large copy takes long.
+ * Copies a live database atomically; the target may be in use too. Runs in a worker thread, because the final write of a large copy
+ * is slow.
  */
 export const copyDatabase = (from: string, to: string): Promise<void> => inThread({ from, to });
 
-/** Likewise into a new file, which is there once it is complete. */
+/** Copies into a new file, which appears only when it is complete. */
 export const copyToNewFile = (from: string, to: string): Promise<void> =>
   withUnfinished(join(dirname(to), `.staging-${basename(to)}`), async copy => {
     await copyDatabase(from, copy);
     await rename(copy, to);
   });
 
-/** Writes what the log of a database holds into its file, while others go on writing. */
+/** Checkpoints the write-ahead log while other connections keep writing. */
 export const checkpointWal = (of: string): Promise<void> => inThread({ from: of });
 
-/** Fails with what is wrong with a database. */
+/** Rejects with the problem if the database is corrupt. */
 export const assertSound = (database: string): Promise<void> => inThread({ from: database, isChecked: true });
 
-/** There is a database with something in it, and nothing wrong with it. */
+/** Whether the database exists, is not empty and is not corrupt. */
 export const isSound = async (database: string): Promise<boolean> =>
   (statSync(database, { throwIfNoEntry: false })?.size ?? 0) > 0 &&
   assertSound(database).then(
@@ -48,7 +48,7 @@ function inThread(task: { from: string; to?: string; isChecked?: boolean }): Pro
   });
 }
 
-/** Goes to the thread as text: nothing outside its braces exists for it there. */
+/** Sent to the worker thread as source text, so it must not use anything from the outer scope. */
 async function work(): Promise<void> {
   const { parentPort, workerData } = process.getBuiltinModule('node:worker_threads');
   const { from, to, isChecked, program } = workerData as Parameters<typeof inThread>[0] & { program: string };
@@ -68,7 +68,7 @@ async function work(): Promise<void> {
     const hasLog = source.pragma('journal_mode', { simple: true }) === 'wal';
     if (hasLog) {
       try {
-        // The first does the work beside the writers, the second, which keeps them waiting, is left with little.
+        // The passive checkpoint does most of the work without blocking writers, which keeps the blocking one short.
         source.pragma('wal_checkpoint(PASSIVE)');
         source.pragma('wal_checkpoint(TRUNCATE)');
       } catch (error) {
@@ -76,8 +76,8 @@ async function work(): Promise<void> {
       }
     }
 
-    // Beside a log, copying in one step disturbs nobody. Without one, writers wait for the end of a step, and what they
-    // write lets the copy begin anew: in larger steps, so that it ends even where much is written.
+    // In WAL mode a single step blocks nobody. Otherwise each step blocks writers and each write restarts the copy, so the steps grow
+    // until the copy finishes even under heavy writing.
     let pages = hasLog ? everything : 250;
     let left = everything;
     const progress = ({ remainingPages }: { remainingPages: number }) => {
@@ -87,14 +87,14 @@ async function work(): Promise<void> {
       return pages;
     };
     const started = Date.now();
-    // A copy without pages is none: another program had locked one of the two.
+    // Zero pages copied means that another process had locked one of the two databases.
     while (to && (await source.backup(to, { progress })).totalPages === 0) {
       if (Date.now() - started > busyTimeout) throw new Error('The database is in use by another program or computer');
       await new Promise(resolve => setTimeout(resolve, 50));
     }
     source.close();
   } catch (error) {
-    // The driver's own kind of error would lose its text on the way out.
+    // The driver's error class loses its message when passed between threads.
     const { message, code } = error as NodeJS.ErrnoException;
     throw Object.assign(new Error(message), { code });
   }

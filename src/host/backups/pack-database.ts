@@ -10,34 +10,34 @@ import { withUnfinished } from './unfinished.ts';
 export const DATABASE_ENTRY = 'harbrook.db';
 
 const compress = promisify(deflateRaw);
-const PART = 2 ** 20;
-const AT_ONCE = 8;
-/** So far back may compressed text refer to what came before it. */
+const CHUNK_SIZE = 2 ** 20;
+const PARALLEL_CHUNKS = 8;
+/** How far back deflate may refer to earlier data. */
 const DEFLATE_WINDOW = 2 ** 15;
-/** From here on an archive needs longer numbers than those below. */
+/** From this size on an archive needs ZIP64, which is left to the ZIP library. */
 const ZIP32_LIMIT = 2 ** 32 - 1;
 
-/** An archive ends with a record of this length and the remark. */
+/** The end-of-central-directory record, which the archive comment follows. */
 const END = 0x06054b50;
 const END_LENGTH = 22;
-const LONGEST_REMARK = 4096;
+const MAX_COMMENT_LENGTH = 4096;
 
 /**
- * Packs a database into an archive of its own that ends with a remark. Several processors compress a part each: even a large
- * company is done before its user switches the computer off.
+ * Zips a database, with an archive comment. Chunks are compressed in parallel, so that even a large backup finishes before the user
+ * shuts the computer down.
  */
-export async function packDatabase(database: string, archive: string, remark: string): Promise<void> {
+export async function packDatabase(database: string, archive: string, comment: string): Promise<void> {
   const { size } = await stat(database);
   if (size >= ZIP32_LIMIT) return writeZip(archive, zip => zip.addFile(database, DATABASE_ENTRY));
   await withUnfinished(`${archive}.tmp`, async unfinished => {
-    await pipeline(packed(database, size, remark), createWriteStream(unfinished, { flush: true }), { signal: givenUp });
+    await pipeline(packed(database, size, comment), createWriteStream(unfinished, { flush: true }), { signal: givenUp });
     await rename(unfinished, archive);
   });
 }
 
-async function* packed(database: string, size: number, remark: string): AsyncGenerator<Buffer> {
+async function* packed(database: string, size: number, comment: string): AsyncGenerator<Buffer> {
   const name = Buffer.from(DATABASE_ENTRY);
-  // Compressed, and with the sums after the text, when they are known.
+  // Deflate, with the checksum and sizes in a data descriptor after the data.
   const kind = encodeNumbers([20, 2], [8, 2], [8, 2], ...timeAndDate(new Date()));
   const head = Buffer.concat([encodeNumbers([0x04034b50, 4]), kind, encodeNumbers([0, 4], [0, 4], [0, 4], [name.length, 2], [0, 2]), name]);
   yield head;
@@ -51,14 +51,14 @@ async function* packed(database: string, size: number, remark: string): AsyncGen
     resetQuitWatchdog();
     return part;
   };
-  for await (const part of createReadStream(database, { highWaterMark: PART }) as AsyncIterable<Buffer>) {
+  for await (const part of createReadStream(database, { highWaterMark: CHUNK_SIZE }) as AsyncIterable<Buffer>) {
     checksum = crc32(part, checksum);
     read += part.length;
-    // The parts follow each other as one text: each knows the end of the one before it.
+    // The chunks form one deflate stream: each uses the end of the previous one as its dictionary.
     const finishFlush = read < size ? constants.Z_SYNC_FLUSH : constants.Z_FINISH;
     parts.push(compress(part, { finishFlush, dictionary: before?.subarray(-DEFLATE_WINDOW) }));
     before = part;
-    if (parts.length === AT_ONCE) yield await next();
+    if (parts.length === PARALLEL_CHUNKS) yield await next();
   }
   while (parts.length > 0) yield await next();
 
@@ -69,11 +69,11 @@ async function* packed(database: string, size: number, remark: string): AsyncGen
     ...[encodeNumbers([name.length, 2], [0, 4], [0, 4], [0, 4], [0, 4]), name],
   ]);
   const listAt = head.length + written + 4 + sums.length;
-  const text = Buffer.from(remark);
+  const text = Buffer.from(comment);
   yield Buffer.concat([list, encodeNumbers([END, 4], [0, 4], [1, 2], [1, 2], [list.length, 4], [listAt, 4], [text.length, 2]), text]);
 }
 
-/** Numbers as they stand in an archive, each with the count of its bytes. */
+/** Encodes ZIP header fields, each given with its width in bytes. */
 function encodeNumbers(...fields: [value: number, bytes: 2 | 4][]): Buffer {
   const written = Buffer.alloc(fields.reduce((sum, [, bytes]) => sum + bytes, 0));
   let offset = 0;
@@ -89,12 +89,12 @@ function timeAndDate(date: Date): [number, 2][] {
   ];
 }
 
-/** The remark at the end of an archive. */
+/** Reads the comment at the end of a ZIP file. */
 export async function zipCommentOf(archive: string): Promise<string> {
   const file = await open(archive);
   try {
     const { size } = await file.stat();
-    const tail = Buffer.alloc(Math.min(size, END_LENGTH + LONGEST_REMARK));
+    const tail = Buffer.alloc(Math.min(size, END_LENGTH + MAX_COMMENT_LENGTH));
     await file.read(tail, 0, tail.length, size - tail.length);
     const end = tail.lastIndexOf(encodeNumbers([END, 4]));
     return end < 0 ? '' : tail.toString('utf8', end + END_LENGTH);

@@ -7,9 +7,8 @@ import { isDamage } from './damage.ts';
 import { SIDECAR_SUFFIXES } from './unfinished.ts';
 
 /**
- * Puts the candidate in the place of the company's database, which no connection of ours may have open, and keeps that one
- * under another name. All of it or nothing: there is a company at every moment, whatever interrupts.
- * Answers whether there was one to keep.
+ * Atomically replaces the company's database with the candidate and keeps the old one at `aside`. This process must have closed the
+ * database first. Returns whether there was an old one to keep.
  */
 export async function replaceDatabase(root: DataRoot, aside: string): Promise<boolean> {
   const live = databaseFile(root);
@@ -20,7 +19,7 @@ export async function replaceDatabase(root: DataRoot, aside: string): Promise<bo
   return isThere;
 }
 
-/** Undoes a replacement that turned out to be of no use. */
+/** Rolls back a replacement that turned out to be unusable. */
 export async function putBack(root: DataRoot, aside: string): Promise<void> {
   const live = databaseFile(root);
   if (root.isShared) return copyDatabase(aside, live);
@@ -37,21 +36,21 @@ async function explained(description: string, work: () => unknown): Promise<void
   }
 }
 
-/** What the database file does not hold yet lies in these beside it: a stranger's would be written into the new one. */
+/** The WAL and journal must move with their database: SQLite would apply a stale one to the new file. */
 function moveSidecarFiles(from: string, to: string): void {
   for (const ending of SIDECAR_SUFFIXES) {
     if (existsSync(from + ending)) renameSync(from + ending, to + ending);
   }
 }
 
-/** The new file takes the place of the old one in a single step. */
+/** Replaces the file with one atomic rename. */
 const file = {
   keep(live: string, aside: string): void {
     try {
       try {
         linkSync(live, aside);
       } catch {
-        // Not every disk knows a second name for one file.
+        // Not every file system supports hard links.
         copyFileSync(live, aside);
       }
       moveSidecarFiles(live, aside);
@@ -74,7 +73,7 @@ const file = {
   },
 };
 
-/** Other computers hold a shared file open: its content changes, never the file. They see the old content or the new. */
+/** Other computers keep a shared database open, so its content is replaced, not the file. They see either the old or the new content. */
 const content = {
   async keep(live: string, aside: string): Promise<void> {
     await copyToNewFile(live, aside).catch(error => {
@@ -89,7 +88,7 @@ const content = {
         rmSync(aside, { force: true });
         throw error;
       }
-      // Nobody can be working with such a file.
+      // No other computer can be using a file this damaged.
       copyFileSync(candidate, live);
     });
   },

@@ -15,7 +15,7 @@ import { putBack, replaceDatabase } from './replace-database.ts';
 const refusal = (reason: string) => ({ ok: false as const, reason });
 let isRestoring = false;
 
-/** Puts the database of a backup in the place of the company's, which stays beside it under another name. */
+/** Restores a backup. The replaced database is kept under another name. */
 export const restore: Handlers<typeof backup, 'restoreBackup'> = {
   async restoreBackup() {
     const [zip] = await desktop().chooseFiles({ title: 'Restore from Backup', filters: [ZIP_FILTER] }, caller().window);

@@ -5,7 +5,7 @@ const UNFINISHED = /^(\.staging-.*|backup-.*\.tmp)$/;
 /** What SQLite keeps beside a database while that is in use. */
 export const SIDECAR_SUFFIXES = ['-wal', '-shm', '-journal'];
 
-/** Hands over a place for a file that nobody finds there after the work, whether it has moved on or the work has failed. */
+/** Runs `work` with a temporary path, which is cleaned up afterwards whether it succeeds or fails. */
 export async function withUnfinished<T>(path: string, work: (path: string) => Promise<T>): Promise<T> {
   try {
     return await work(path);
@@ -14,13 +14,13 @@ export async function withUnfinished<T>(path: string, work: (path: string) => Pr
   }
 }
 
-/** Removes what a power cut has left of such files. Each may be as large as the database and be all that fills the disk. */
+/** Deletes temporary files left by a crash or power cut. Each can be as large as the database and fill the disk. */
 export async function removeUnfinished(folder: string, { olderThan = 0 } = {}): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     if (!UNFINISHED.test(name)) continue;
     const path = join(folder, name);
     const about = await stat(path).catch(() => undefined);
-    // Since a clock was set back, a file may bear a time still to come.
+    // A file's time can be in the future if the clock was set back.
     if (about && Math.abs(Date.now() - about.mtimeMs) >= olderThan) await rm(path, { force: true }).catch(() => {});
   }
 }

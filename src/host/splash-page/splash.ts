@@ -1,7 +1,7 @@
 import { openSocket } from '../../platform/socket.ts';
 import type { BootPhase } from '../boot.ts';
 
-/** This long without a word from the program, and the page says so. */
+/** After this long without progress the page shows a warning. */
 const STALL_MS = 30_000;
 
 let lastPhaseAt = performance.now();

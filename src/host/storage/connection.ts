@@ -5,7 +5,7 @@ import { forgetColumns } from '../../service/core/writer.ts';
 import { migrateLegacySecrets } from '../../service/settings/store.ts';
 import { activeDataRoot, databaseFile } from './storage-mode.ts';
 
-/** A network knows no write-ahead log, and has delays and other computers to wait for. */
+/** WAL mode does not work on network drives, which also need longer timeouts. */
 const SETTINGS = {
   local: ['journal_mode = WAL', 'foreign_keys = ON', 'cache_size = -32000', 'synchronous = NORMAL', 'busy_timeout = 5000'],
   shared: ['journal_mode = DELETE', 'synchronous = FULL', 'cache_size = -16000', 'busy_timeout = 15000', 'foreign_keys = ON'],
@@ -14,19 +14,19 @@ const SETTINGS = {
 /** Opens the company's database, which becomes the one that every operation uses. */
 export function connect(): void {
   const root = activeDataRoot();
-  // The waiting time holds for the settings themselves too.
+  // The busy timeout must already apply while the pragmas are set.
   openDatabase(databaseFile(root), { timeout: 15_000 });
   for (const setting of SETTINGS[root.mode]) database().pragma(setting);
 }
 
-/** Brings the open database to the schema of this version. */
+/** Migrates the open database to the current schema. */
 export function completeDatabase(): void {
   prepareSchema(database());
   forgetColumns();
   migrateLegacySecrets();
 }
 
-/** Opens what now lies at the place of the company's database. */
+/** Reopens the database after its file was replaced. */
 export function reopenDb(): boolean {
   try {
     connect();

@@ -15,19 +15,17 @@ const QUIT = 'Quit and let me check the data folder';
 const SHOW = 'Show backups folder';
 const ANEW = 'Start with an empty company';
 
-/** The way back for whoever has a backup that the program does not know of. */
+/** Instructions for restoring a backup that is kept somewhere else. */
 export const BACKUP_ELSEWHERE =
   'If you have a backup elsewhere, move the database file away, start with an empty company and restore the backup in the settings.';
 
 export interface Damage {
   issue: string;
-  /** There is nothing left at the database's place, which may also be what the user wants. */
+  /** The database file is missing, which may be intentional. */
   isMissing?: boolean;
 }
 
-/**
- * Asks what is to be done about a damaged database. Comes back when it is sound again, or when the user wants to begin anew.
- */
+/** Asks the user what to do about a damaged database. Resolves when it is restored or the user chooses to start fresh. */
 export async function repairWithUser(root: DataRoot, damage: Damage): Promise<'restored' | 'anew'> {
   const backups = await usableBackups(root);
   for (const backup of [...backups, undefined]) {
@@ -44,7 +42,7 @@ export async function repairWithUser(root: DataRoot, damage: Damage): Promise<'r
 }
 
 async function ask({ issue, isMissing }: Damage, backup: Archive | undefined): Promise<string | undefined> {
-  // Where nothing is, the folder may be the wrong one or out of reach: quitting comes first.
+  // A missing database may mean a wrong or unreachable folder, so Quit is the first button.
   const buttons = isMissing ? [QUIT, ...(backup ? [RESTORE] : []), ANEW, SHOW] : [...(backup ? [RESTORE] : []), QUIT, SHOW];
   const offer = backup
     ? `Latest valid backup: ${backup.name} (${Math.round(backup.size / 1024)} KB).\nYou can restore it now${isMissing ? '' : ' without losing the corrupted file (it will be moved aside)'}.`
@@ -61,13 +59,13 @@ async function ask({ issue, isMissing }: Damage, backup: Archive | undefined): P
   return buttons[pressed];
 }
 
-/** Answers why it could not. */
+/** Returns the reason on failure. */
 async function restore(root: DataRoot, backup: Archive): Promise<string | undefined> {
   try {
     const fault = await faultOfBackup(backup.path, entry => entry.toLowerCase().endsWith('.db'), 'backup zip contains no .db file');
     if (fault) return fault;
     await withCompanyLock('restore', async () => {
-      // While the question was open, another computer may have done this already, and its user may have worked on.
+      // Another computer may have restored it while the dialog was open, and already saved new work.
       if (await isSound(databaseFile(root))) return;
       await replaceDatabase(root, join(root.dataRoot, `corrupted-${fileStamp()}.db`));
     });

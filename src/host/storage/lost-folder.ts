@@ -7,8 +7,8 @@ const LOST = /^SQLITE_(IOERR|CANTOPEN|READONLY)/;
 let isLost = false;
 
 /**
- * What a user reads of a failed operation. A network drive that was away for a moment leaves the open database of no use, even
- * when the drive is back: it is opened anew.
+ * The user-facing message for a failed operation. Also reopens the database after a network drive dropped out, because the old
+ * connection stays broken when the drive returns.
  */
 export function explainFailure(error: unknown): string {
   const root = activeDataRoot();

@@ -9,7 +9,7 @@ import { readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mo
 
 const isPath = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** Where the company's data lies. A change holds from the next start on: everything open belongs to the old place. */
+/** The location of the company's data. A change takes effect at the next start, because open files belong to the old location. */
 export const storageOperations: Handlers<typeof storage> = {
   getMode: () => ({ ...resolveDataRoot(), configured: readLocalConfig() !== undefined }),
 
@@ -28,7 +28,7 @@ export const storageOperations: Handlers<typeof storage> = {
       return { ok: true, mode: 'local', dataRoot, relaunchRequired: true };
     }
     if (!isPath(chosen.dataRoot)) return { ok: false, error: 'INVALID_PATH' };
-    // The next start may begin in another folder.
+    // The next start may have a different working directory.
     const dataRoot = isAbsolute(chosen.dataRoot) ? chosen.dataRoot : resolve(chosen.dataRoot);
     const { ok, checks } = await probeSharedPath(dataRoot);
     if (!ok) return { ok: false, error: 'PROBE_FAILED', checks };

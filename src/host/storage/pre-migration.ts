@@ -19,16 +19,16 @@ function lastVersion(dataRoot: string): string {
   }
 }
 
-/** Keeps the database as the last version left it, before this one changes its schema. */
+/** Saves a copy of the database before this version migrates it. */
 export async function snapshotBeforeMigrations(dataRoot: string, file: string): Promise<void> {
   const present = version();
   const last = lastVersion(dataRoot);
   if (last === present) return;
   const folder = join(dataRoot, 'backups', 'pre-migration');
-  // Other computers write into the marker too: what it says becomes part of a path.
+  // Validate the marker: other computers write it too, and its content becomes part of a path.
   const isKnown = /^[\w.+-]+$/.test(last);
   const step = `pre-${isKnown ? last : 'unknown'}-to-${present}-`;
-  // While an office changes over one computer after the other, this step comes again and again: the first copy counts.
+  // While an office upgrades one computer at a time, the same upgrade is seen repeatedly. Keep the first snapshot.
   const isRepeated = isKnown && (await readdir(folder).catch(() => [])).some(name => name.startsWith(step));
   if (!isRepeated && value<number>(`select count(*) from sqlite_master where type = 'table'`)) {
     await mkdir(folder, { recursive: true });

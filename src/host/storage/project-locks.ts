@@ -35,7 +35,7 @@ function parsed(text: string | undefined): ProjectLock | undefined {
   }
 }
 
-/** What cannot be read keeps nobody from a project. */
+/** An unreadable lock file does not block the project. */
 function readLock(project: Id | string): ProjectLock | undefined {
   try {
     return parsed(readText(lockPath(project)));
@@ -60,7 +60,7 @@ function newLock(project: Id | string) {
   return { projectId: String(project), lockedBy: userName(), machine: hostname(), acquiredAt: now, heartbeatAt: now, pid: process.pid };
 }
 
-/** The folder around it is never made: a shared one that is out of reach would come back as an empty one. */
+/** Not recursive: an unreachable shared folder must not be recreated empty. */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path);
@@ -69,7 +69,7 @@ function makeFolder(path: string): void {
   }
 }
 
-/** Only one of all computers can create the file. False for the others. */
+/** Creates the file exclusively. Returns false if it exists. */
 function create(path: string, text: string): boolean {
   try {
     writeFileSync(path, text, { flag: 'wx' });
@@ -81,8 +81,8 @@ function create(path: string, text: string): boolean {
 }
 
 /**
- * Removes a lock that has lost its meaning, if it is still the one that was read. One computer at a time does so: none removes
- * the new lock of a faster one.
+ * Deletes a stale lock if it is unchanged since it was read. Only one computer at a time does this, so that none deletes a lock that
+ * another has just acquired.
  */
 async function removeStaleLock(path: string, text: string, shouldWait: boolean): Promise<void> {
   const clearing = `${path}.clearing`;
@@ -96,7 +96,7 @@ async function removeStaleLock(path: string, text: string, shouldWait: boolean):
 
 const heldLocks = new Set<Id | string>();
 
-/** Takes a project that nobody works on. Of all who try at once, one succeeds; the others get the lock that is in the way. */
+/** Acquires a free project. Of concurrent attempts one succeeds; the others get the existing lock. */
 async function acquireLock(
   project: Id | string,
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
@@ -112,7 +112,7 @@ async function acquireLock(
     }
     const last = parsed(text);
     if (last && !isOver(last)) return { taken: false, lock: last };
-    // A computer that fell silent in the middle of it is not waited for.
+    // Do not wait for a computer that died while removing the lock.
     if (text !== undefined) await removeStaleLock(path, text, attempt < 20);
     const lock = lockAfter(last);
     if (create(path, written(lock))) {
@@ -125,7 +125,7 @@ async function acquireLock(
   }
 }
 
-/** Marks which computer works on a project. A holder that gives no sign of life for five minutes loses it to whoever asks. */
+/** Records which computer is working on a project. A lock without a heartbeat for five minutes can be taken over. */
 export const projectLocks: Handlers<typeof projectLock> = {
   status(project) {
     const lock = readLock(project);
@@ -183,7 +183,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Lets one computer after the other do this with the whole company. */
+/** Runs `work` under a company-wide lock, one computer at a time. */
 export async function withCompanyLock<T>(lockName: string, work: () => Promise<T>): Promise<T> {
   const isOver = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
   while (!(await acquireLock(lockName, () => newLock(lockName), isOver)).taken) await pause(UNTIL_WRITTEN);
@@ -194,7 +194,7 @@ export async function withCompanyLock<T>(lockName: string, work: () => Promise<T
   }
 }
 
-/** At the end of the program, whose windows may not have had the time to do it. */
+/** Called on quit, because the windows may not have had time to release their locks. */
 export function releaseOwnLocks(): void {
   for (const project of [...heldLocks]) release(project);
 }

@@ -16,7 +16,7 @@ const CLOUD_FOLDERS: [fragment: string, service: string][] = [
 ];
 const SLOW = 250;
 
-/** The beginning of the folder name by which a path gives away that a cloud service copies it, and that service. */
+/** Detects a cloud-synchronised folder by its name. Returns the matching fragment and the service. */
 export function cloudFolderIn(path: unknown): { fragment: string; service: string } | undefined {
   if (typeof path !== 'string') return undefined;
   const text = path.toLowerCase().replaceAll('/', '\\');
@@ -26,10 +26,10 @@ export function cloudFolderIn(path: unknown): { fragment: string; service: strin
 
 export const isCloudSyncedPath = (path: unknown): string | undefined => cloudFolderIn(path)?.service;
 
-/** Several computers may try a folder out at the same moment. */
+/** Several computers may probe the same folder at once. */
 const unique = () => `${Date.now()}-${randomBytes(4).toString('hex')}`;
 
-/** What a folder must stand before a company's data may live in it. A check fails by throwing. */
+/** The checks that a folder must pass to hold a company's data. A check fails by throwing. */
 const CHECKS: Record<string, (folder: string) => Promise<Partial<FolderCheck> | undefined>> = {
   async reachable(folder) {
     const about = await stat(folder).catch((error: NodeJS.ErrnoException) => {
@@ -55,7 +55,7 @@ const CHECKS: Record<string, (folder: string) => Promise<Partial<FolderCheck> | 
     }
   },
 
-  /** Project locks rest on it that only one computer can create a file. */
+  /** Project locks depend on exclusive file creation. */
   async 'file-locks'(folder) {
     const probe = join(folder, `.hbk-lock-probe-${unique()}`);
     const create = async () => (await open(probe, 'wx')).close();
@@ -89,7 +89,7 @@ const CHECKS: Record<string, (folder: string) => Promise<Partial<FolderCheck> | 
   },
 };
 
-/** Tries a folder out, up to the first check that fails. */
+/** Runs the checks on a folder and stops at the first failure. */
 export async function probeSharedPath(folder: string): Promise<{ ok: boolean; checks: FolderCheck[] }> {
   const checks: FolderCheck[] = [];
   for (const [name, check] of Object.entries(CHECKS)) {

@@ -22,8 +22,8 @@ export interface DataRoot {
 export const getLocalConfigPath = (): string => join(desktop().folders.userData, 'local.json');
 
 /**
- * Nothing where no choice was made. A file that cannot be read is no such case: taken for one, it would lead the people of
- * a shared company into another, empty one.
+ * Undefined if there is no config file. An unreadable file must not be treated as missing: users of a shared company would end up in
+ * an empty local one.
  */
 export function readLocalConfig(): LocalConfig | undefined {
   const path = getLocalConfigPath();
@@ -45,7 +45,7 @@ export function writeLocalConfig(config: LocalConfig): void {
   atomicWriteSync(getLocalConfigPath(), JSON.stringify({ ...config, lastModeChange: new Date().toISOString() }, null, 2));
 }
 
-/** As it holds from the next start on. */
+/** The data location that the next start will use. */
 export function resolveDataRoot(): DataRoot {
   const config = readLocalConfig();
   if (config?.mode === 'shared' && typeof config.dataRoot === 'string' && config.dataRoot) {
@@ -58,7 +58,7 @@ const localRoot = (): DataRoot => ({ mode: 'local', dataRoot: desktop().folders.
 
 let settled: DataRoot | undefined;
 
-/** Fixes where the data lies for as long as the program runs. */
+/** Pins the data location for the lifetime of the process. */
 export function settleDataRoot(): DataRoot {
   settled = undefined;
   settled = resolveDataRoot();
@@ -75,7 +75,7 @@ export const companyOf = ({ dataRoot, isShared }: DataRoot): string => (isShared
 
 const lastCompany = () => join(desktop().folders.userData, '.last-company');
 
-/** Kept on this computer: while a network drive is away, an empty folder may stand in its place. */
+/** Recorded locally, because an unmounted network drive can look like an empty folder. */
 export function wasOpenedBefore(root: DataRoot): boolean {
   try {
     return readFileSync(lastCompany(), 'utf8') === companyOf(root);

@@ -1,7 +1,7 @@
 import { createHash, createPublicKey, verify } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 
-/** The newest release, as its description tells. */
+/** The newest release, as described by the update feed. */
 export interface Feed {
   version: string;
   /** The installer's file name. */
@@ -14,9 +14,9 @@ export interface Feed {
 }
 
 const INSTALLER = /^[\w.-]+\.exe$/i;
-/** Keeps a signature made with the same key for another purpose from passing for that of a release. */
+/** Domain separation: a signature made with the same key for another purpose is not valid for a release. */
 const SIGNED_FOR = 'tessaline-update-v1';
-/** What the structure of a public key begins with when it holds one for Ed25519. */
+/** The DER prefix of an Ed25519 public key. */
 const ED25519 = Buffer.from('302a300506032b6570032100', 'hex');
 
 export function parseLatestYml(text: string): Feed {
@@ -41,7 +41,7 @@ export function verifyFeedSignature(feed: Feed, publicKeyB64: string): boolean {
   }
 }
 
-/** By the three numbers alone: what follows a hyphen does not count. */
+/** Compares major, minor and patch; a pre-release suffix is ignored. */
 export function isNewer(a: string | undefined, b: string | undefined): boolean {
   const numbers = (version = '0') =>
     version

@@ -5,7 +5,7 @@ import https from 'node:https';
 const HEADERS = { 'User-Agent': 'Tessaline-Updater', 'Cache-Control': 'no-cache' };
 const REDIRECTS = [301, 302, 307, 308];
 
-/** Fetches from the update server, and from no other: it may send us on only to itself. */
+/** Fetches from the update server. Follows redirects only within that server. */
 export async function get(url: string | URL, { timeoutMs = 15_000, redirects = 3 } = {}): Promise<IncomingMessage> {
   const address = new URL(url);
   const response = await new Promise<IncomingMessage>((resolve, reject) => {

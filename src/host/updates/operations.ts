@@ -18,10 +18,7 @@ interface Release {
   publicKey: string;
 }
 
-/**
- * Where newer releases are found and whose signature they bear. Only an installer puts this file beside the program: run from
- * its sources, the program does not replace itself.
- */
+/** The update feed and its signing key. Only an installer writes this file, so a source checkout never updates itself. */
 function release(): Release | undefined {
   try {
     return JSON.parse(readFileSync(join(desktop().folders.resources, 'release.json'), 'utf8'));
@@ -53,7 +50,7 @@ async function startInstaller(): Promise<void> {
   leaveStartToInstaller();
 }
 
-/** The update that is there takes the place of this program once the program has ended. */
+/** Installs a downloaded update when the program quits. */
 export async function installPendingUpdateOnQuit(): Promise<void> {
   if (isLaunched || !updatesEnabled() || !feedUpdater?.downloaded) return;
   isLaunched = true;

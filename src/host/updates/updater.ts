@@ -27,7 +27,7 @@ export interface UpdaterOptions {
   tmpDir?: string;
 }
 
-/** Finds, fetches and starts newer releases, as far as they bear the maker's signature. */
+/** Checks for, downloads and installs updates. Accepts only releases with a valid signature. */
 export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send, log = () => {}, tmpDir }: UpdaterOptions) {
   const server = feedUrl.replace(/\/$/, '');
   const folder = tmpDir ?? join(tmpdir(), 'Tessaline-update');
@@ -55,7 +55,7 @@ export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send,
     return { ok: true, available: true, version: feed.version };
   }
 
-  /** One at a time: two would write the same file. Whoever asks for what is on its way waits for it too. */
+  /** Concurrent calls share one download, since both would write the same file. */
   async function download(): Promise<string> {
     if (!latest) throw new Error('No update to download');
     const feed = latest;
@@ -97,7 +97,7 @@ export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send,
       return downloaded?.path;
     },
 
-    /** Never fails: what goes wrong is told to the windows too. */
+    /** Never rejects; errors are also sent to the windows. */
     async check({ autoDownload = true } = {}): Promise<CheckResult> {
       if (isChecking) return { ok: true, busy: true };
       isChecking = true;
@@ -128,7 +128,7 @@ export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send,
   };
 }
 
-/** Lets the bytes through and tells now and then how far they are. */
+/** A pass-through stream that reports download progress periodically. */
 function progressTo(send: UpdaterOptions['send'], total: number): Transform {
   let transferred = 0;
   let lastReport = { bytes: 0, at: Date.now() };

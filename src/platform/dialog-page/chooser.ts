@@ -14,7 +14,7 @@ export function showChooser(socket: PageSocket, { id, ...choice }: Choice & { id
   const { kind, several } = choice;
   let view: FolderView | undefined;
   let chosen: FolderEntry[] = [];
-  /** Where a selection began, and where the keys stand. */
+  /** The selection anchor and the keyboard cursor. */
   let anchor = 0;
   let cursor = -1;
 
@@ -179,7 +179,7 @@ export function showChooser(socket: PageSocket, { id, ...choice }: Choice & { id
   void navigate().then(() => {
     const field = kind === 'save' ? name : list;
     field.focus();
-    // The name without its ending, ready to be typed over.
+    // Select the name without its extension.
     if (kind === 'save') name.setSelectionRange(0, name.value.replace(/\.\w+$/, '').length);
   });
 }

@@ -4,7 +4,7 @@ import { openSocket } from '../socket.ts';
 import { showChooser } from './chooser.ts';
 import { button, make } from './elements.ts';
 
-/** The plain form of message boxes and choosers, for when no screen of the application is there to draw them. */
+/** The fallback page for message boxes and file dialogs, used when no application window can render them. */
 const socket = openSocket();
 
 function showBox({ id, ...box }: MessageBox & { id: number }): void {

@@ -10,7 +10,7 @@ const STICK = /track|stick|10['\s′]/;
 
 const isStud = (name: string) => /\bstud\b/.test(name) && !/\btrack\b/.test(name);
 
-/** How the quantity of a component follows from the length and height of its wall, as its name and unit tell. */
+/** Infers from a component's name and unit how its quantity derives from the wall's length and height. */
 export function calculationMode(name: string, unit: string): Mode | undefined {
   switch (unit) {
     case 'sqft':
@@ -25,7 +25,7 @@ export function calculationMode(name: string, unit: string): Mode | undefined {
   }
 }
 
-/** Components from before there were modes get the obvious one. Later an empty mode is the user's choice. */
+/** Backfills the mode of components that predate modes. After that, an empty mode is the user's choice. */
 export function fillCalculationModes(database: Database.Database): void {
   const kinds = database.prepare(`select distinct name, unit from estimate_components where coalesce(calc_mode, '') = ''`).raw().all() as [
     name: string,

@@ -1,8 +1,8 @@
 import type Database from 'better-sqlite3';
 
 /**
- * Costs of the direct kinds are actual costs from the day they are entered, so those that nobody decided on become approved.
- * The inner select reads an index only, not every cost.
+ * Direct costs are actual costs from the day they are entered, so undecided ones become approved. The inner select uses a covering
+ * index instead of a table scan.
  */
 export const approveDirectCosts =
   (undecided: string) =>

@@ -3,7 +3,7 @@ import type Database from 'better-sqlite3';
 export const numberFirstRevisions = `
   update estimates set revision_no = 1, version = 'Rev 1' where coalesce(revision_no, 0) = 0 and coalesce(version, '') = ''`;
 
-/** Every new trade was once stored as drywall; the others go back to being told by their name. */
+/** Older versions flagged every new trade as drywall. Clear the flag on the others, so that their name decides again. */
 export const untickOtherTrades = `
   update estimate_trades set is_drywall = null
   where is_drywall = 1 and name not like 'new trade%' and name not like 'wall%' and ${[
@@ -21,14 +21,17 @@ export const untickOtherTrades = `
     .map(word => `name not like '%${word}%'`)
     .join(' and ')}`;
 
-/** The wall sets the spacing of its studs; a row's own spacing wins, so rows seeded with one never followed the wall. */
+/** A row's own stud spacing overrides the wall's, so rows that were seeded with one ignored the wall's setting. */
 export const studsFollowTheWall = `
   update estimate_components set stud_spacing_in = null where calc_mode in ('stud_lf', 'stud_pc') and stud_spacing_in is not null`;
 
 export const correctStudName = `
   update estimate_components set name = 'Metal Stud (92mm)' where name like 'Metal Stud (92mm @%'`;
 
-/** A drywall assembly is one list in the order of its layers, without headings between them. The plus keeps SQLite from looking up every wall first. */
+/**
+ * A drywall assembly is a flat list in layer order, without headings. The unary plus stops SQLite from choosing an index that visits
+ * every wall.
+ */
 export const flattenWallTemplates = `
   update template_components set subcategory = ''
   where subcategory in ('Outside Face', 'Inside Face', 'Exterior Face', 'Interior Face', 'Framing', 'Cavity', 'Finishing', 'Perimeter')`;
@@ -40,7 +43,7 @@ export const flattenWalls = `
     where t.is_drywall = 1 or t.name like '%drywall%' or t.name like '%framing%' or t.name like '%partition%'
   )`;
 
-/** Copies of copies point at the assembly that the first of them was made from. */
+/** Points copies of copies at the original assembly. */
 export function joinAssemblyFamilies(database: Database.Database): void {
   const copies = database
     .prepare(`select id, base_assembly_id from estimate_assemblies where base_assembly_id is not null`)
@@ -55,7 +58,7 @@ export function joinAssemblyFamilies(database: Database.Database): void {
       passed.add(root);
       root = baseOf.get(root)!;
     }
-    // A chain that runs in a circle has no root and stays as it is.
+    // A cycle has no root and is left unchanged.
     if (root !== base && !passed.has(root)) join.run(root, id);
   }
 }

@@ -10,7 +10,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.webp': 'image/webp',
 };
 
-/** The logo once lay in a file that may move; now the picture itself is the setting. */
+/** Older versions stored the logo's path, which breaks when the file moves. Store the picture itself. */
 export function keepLogoItself(database: Database.Database): void {
   const path = database.prepare(`select value from app_settings where key = 'logo_path'`).pluck().get() as string | null | undefined;
   if (!path || path.startsWith('data:') || !statSync(path, { throwIfNoEntry: false })?.isFile()) return;

@@ -1,7 +1,7 @@
 import type Database from 'better-sqlite3';
 import { projectTables } from '../tables.ts';
 
-/** Rows whose project is gone are told and kept: an error that empties the projects must not take the company's books along. */
+/** Orphaned rows are logged, not deleted: a bug that loses projects must not also destroy the company's books. */
 export function reportOrphans(database: Database.Database): void {
   try {
     const counts = projectTables.map(

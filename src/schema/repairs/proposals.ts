@@ -1,6 +1,6 @@
 /**
- * Older versions stored a proposal anew with every save; now a number and an estimate have one row. The last one stays.
- * What has been sent or decided is no mere copy.
+ * Older versions inserted a new proposal row on every save. Keep only the latest per number and estimate, plus any that was sent or
+ * decided.
  */
 export const dropProposalCopies = `
   delete from proposals

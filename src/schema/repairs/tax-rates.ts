@@ -7,7 +7,7 @@ export function refreshTaxRates(database: Database.Database): void {
   if (change(`update tax_configs set hst_rate = 0.14 where province = 'NS' and abs(hst_rate - 0.15) < 0.001`)) {
     console.info('[ref-data] NS HST 0.15 → 0.14 (per 2025-04-01 reduction)');
   }
-  // Where both codes are there, the rates of the right one stay.
+  // If both codes exist, keep the rates of the correct one.
   const renamed = change(`update or ignore tax_configs set province = 'PE' where province = 'PEI'`);
   const dropped = change(`delete from tax_configs where province = 'PEI'`);
   if (renamed || dropped) console.info('[ref-data] tax_configs PEI → PE');

@@ -91,7 +91,7 @@ export const cost = {
         { name: 'idx_cost_entries_by_date', on: 'project_id, entry_date' },
         // Health scores and the portfolio's last cost dates are read from these alone.
         { name: 'idx_cost_entries_project_sums', on: 'project_id, entry_date, status, category, amount' },
-        // All that the costs of recent months are summed up from.
+        // A covering index for the monthly cost totals.
         { name: 'idx_cost_entries_by_month', on: 'substr(entry_date, 1, 7), status, category, project_id, amount' },
       ],
     },

@@ -78,7 +78,7 @@ export const documents = {
     },
     {
       byProject: true,
-      // All that the search over every project reads, in the order of the rows.
+      // A covering index for the global search, in id order.
       indexes: [{ name: 'idx_rfis_search', on: 'id, subject, rfi_number, project_id' }],
     },
   ),

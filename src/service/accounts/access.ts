@@ -10,14 +10,14 @@ export interface Access {
   permissions: string[];
 }
 
-/** Whoever holds this session, with the rights of this moment. */
+/** The session's user with their current permissions. */
 export function accessOf(token: string | undefined): Access | undefined {
   const user = token && isDatabaseOpen() ? sessionOf(token)?.user : undefined;
   return user && { id: user.id, username: user.username, display_name: user.display_name, permissions: user.role.permissions };
 }
 
 export const isAdministrator = (access: Access) => access.permissions.includes('*');
-/** A role without any permission, such as one whose list cannot be read, changes nothing. */
+/** A role without permissions, such as one whose list cannot be parsed, may not write. */
 export const mayWrite = (access: Access) =>
   isAdministrator(access) || (access.permissions.length > 0 && !access.permissions.includes('viewer:*'));
 
@@ -26,13 +26,13 @@ export const mayWriteIn = (access: Access, module: string) =>
   isAdministrator(access) || (mayWrite(access) && access.permissions.includes(module));
 
 export interface AccessRefusal {
-  /** What the sign-in screens and the user administration know. */
+  /** The code for the sign-in and user administration screens. */
   code: 'NOT_AUTHENTICATED' | 'FORBIDDEN';
-  /** What everybody else reads. */
+  /** The message for all other screens. */
   text: string;
 }
 
-/** Why a call is refused, or nothing. Before the first account exists everybody may do everything. */
+/** Why a call is refused, or undefined if it is allowed. Everything is allowed until the first account exists. */
 export function refusal(right: Right, access: Access | undefined): AccessRefusal | undefined {
   if (right === 'open') return undefined;
   if (!access) return value('select 1 from users limit 1') ? { code: 'NOT_AUTHENTICATED', text: 'Please sign in first' } : undefined;

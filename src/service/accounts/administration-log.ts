@@ -6,13 +6,13 @@ import { errorText } from '../core/errors.ts';
 interface Entry {
   actor?: Pick<LocalSession['user'], 'id' | 'username'>;
   action: string;
-  /** The user it was done to. */
+  /** The affected user. */
   target: number;
   before?: object;
   after?: object;
 }
 
-/** Who signed in, and who did what to whose account. What cannot be logged is done all the same. */
+/** Logs sign-ins and account changes. A logging failure does not fail the action. */
 export function logAdministration({ actor, action, target, before, after }: Entry): void {
   try {
     run(

@@ -36,7 +36,7 @@ function freeUsername(email: string): string {
   return username;
 }
 
-/** The hosted backend's word that somebody owns an e-mail address stands in for the local password. */
+/** Signs in without the local password when the hosted backend confirms that the user owns the e-mail address. */
 export const cloudSignIn: Handlers<typeof localAuth, 'cloudBridge' | 'cloudProvision' | 'resetViaEmail'> = {
   async cloudBridge(account) {
     const email = textOf(account?.email);
@@ -64,7 +64,7 @@ export const cloudSignIn: Handlers<typeof localAuth, 'cloudBridge' | 'cloudProvi
     const company = await companyOf(account.accessToken);
     const owner = Boolean(company) && (await ownsCompany(account.accessToken, company!, email));
     const password_hash = await hashPassword(generateTempPassword(32));
-    // Looked at last: the same person may have come in through another window while the backend was asked.
+    // Look the user up only now: they may have signed in through another window during the backend request.
     return inTransaction(() => {
       if (userBy('email = @name', email)) return refuse('ACCOUNT_EXISTS');
       const own = setting(COMPANY);

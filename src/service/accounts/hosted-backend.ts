@@ -10,13 +10,13 @@ export interface CloudUser {
   user_metadata?: { full_name?: string; name?: string; first_name?: string; last_name?: string };
 }
 
-/** Fixed with the release: a window cannot have its word confirmed by a server of its own. Development has one for trials. */
+/** Fixed per release, so that a window cannot have its token verified by a server of its choice. Can be overridden in development. */
 export function hostedBackendInUse(): { address: string; publicKey: string } {
   const { TESSALINE_ID_URL: address, TESSALINE_ID_KEY: publicKey } = process.env;
   return process.env.NODE_ENV !== 'production' && address && publicKey ? { address, publicKey } : hostedBackend;
 }
 
-/** The answer's body; nothing when the backend cannot be asked or refuses. */
+/** The response body; undefined if the request fails or is refused. */
 async function ask(path: string, accessToken: unknown, body?: string): Promise<unknown> {
   const { address, publicKey } = hostedBackendInUse();
   if (!publicKey || typeof accessToken !== 'string' || accessToken.length < SHORTEST_TOKEN) return undefined;
@@ -37,7 +37,7 @@ async function ask(path: string, accessToken: unknown, body?: string): Promise<u
   }
 }
 
-/** Whose live session the token is, if it is that of this address. */
+/** The token's user, if the session is valid and belongs to this e-mail address. */
 export async function cloudUser(accessToken: unknown, email: string): Promise<CloudUser | undefined> {
   const user = (await ask('/auth/v1/user', accessToken)) as CloudUser | null | undefined;
   const confirmed = typeof user?.email === 'string' ? user.email.trim().toLowerCase() : '';

@@ -1,15 +1,15 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 
-/** One derivation takes some 50 ms: long for somebody who guesses, short for somebody who signs in. It runs beside the service's own thread. */
+/** One derivation takes about 50 ms, which slows guessing but not sign-in. It runs off the main thread. */
 export const DEFAULT_PARAMS = { N: 16_384, r: 8, p: 1, keyLength: 64 };
 const MOST_MEMORY = 64 * 1024 * 1024;
-/** No character that could be taken for another: these passwords are read off paper. */
+/** No look-alike characters, because these passwords are typed from paper. */
 const TYPEABLE = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789!@#$%^&*';
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
-/** "scrypt:N=16384:r=8:p=1:salt:key": what it takes to verify stands in the text, so that stronger parameters leave old passwords valid. */
+/** "scrypt:N=16384:r=8:p=1:salt:key". The hash includes its parameters, so that old passwords stay valid when they are raised. */
 export async function hashPassword(plaintext: string, params: Partial<typeof DEFAULT_PARAMS> = {}): Promise<string> {
   if (typeof plaintext !== 'string' || !plaintext) throw new Error('hashPassword: password must be a non-empty string');
   const { N, r, p, keyLength } = { ...DEFAULT_PARAMS, ...params };

@@ -10,12 +10,12 @@ import { REMEMBER_LOGIN_FILE, TOKENS_FILE } from './protected-files.ts';
 
 const TOKEN_LIFE = 60_000;
 const UNTIL_QUIT = 1500;
-/** In the user-data folder. A company's database in a shared folder belongs to others too. */
+/** Relative to the user-data folder. A database in a shared folder is not deleted, since others use it. */
 const DELETED = [
   ...['.schema-app-version', '.last-company', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
   ...['projects', 'logos', 'backups', 'library', 'bids', 'drawings', 'certifications'],
 ];
-/** The database, its journals, and the copies that restores have put aside, and the index, log and recent list of takeoff. */
+/** The database, its journals, the copies kept by restores, and the takeoff index, log and recent list. */
 const DATABASES = /^(harbrook\.db|corrupted-|hbk-tiles)/;
 
 const dataIn = (userData: string) => readdirSync(userData).filter(name => DELETED.includes(name) || DATABASES.test(name));

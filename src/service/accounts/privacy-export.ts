@@ -24,7 +24,7 @@ type Rows = AsyncIterable<Row>;
 const CREDENTIALS: Record<string, string> = { user_sessions: 'token', users: 'password_hash' };
 const BLOCK = 64 * 1024;
 
-/** Other operations are answered between the rows. */
+/** Yields to the event loop between rows. */
 async function* rowsOf(data: Database.Database, table: string): AsyncGenerator<Row> {
   const credential = CREDENTIALS[table];
   let read = 0;
@@ -79,7 +79,7 @@ async function* csv(rows: Rows): AsyncGenerator<string> {
   }
 }
 
-/** An archive takes a few large pieces faster than many small ones. */
+/** Zipping a few large chunks is faster than many small ones. */
 async function* inBlocks(texts: AsyncIterable<string>): AsyncGenerator<Buffer> {
   let gathered = '';
   for await (const text of texts) {
@@ -155,7 +155,7 @@ export const privacyExport: Handlers<typeof backup, 'privacyExportData'> = {
     const folder = mkdtempSync(join(temp, 'harbrook-export-'));
     let copy: Database.Database | undefined;
     try {
-      // A copy is the state of one moment, and nobody waits for its reader.
+      // Export from a copy: it is a consistent snapshot, and reading it blocks nobody.
       await database().backup(join(folder, 'data.db'));
       copy = new Database(join(folder, 'data.db'), { readonly: true });
       const tableCount = await writeExport(copy, filePath);

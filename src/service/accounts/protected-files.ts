@@ -5,7 +5,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { atomicWriteSync } from '../core/atomic-write.ts';
 import { desktop } from '../core/desktop.ts';
 
-/** What only this user on this computer can read, kept out of the window's own storage. */
+/** Files encrypted for this user on this computer, kept out of the browser's storage. */
 export const TOKENS_FILE = 'auth-tokens.enc';
 export const REMEMBER_LOGIN_FILE = 'remembered-login.bin';
 const MOST_TOKENS = 65_536;
@@ -19,7 +19,7 @@ function remove(name: string): { ok: true } {
   try {
     rmSync(pathOf(name), { force: true });
   } catch {
-    // Nobody else can read it.
+    // It is encrypted, so leaving it behind exposes nothing.
   }
   return { ok: true };
 }
@@ -59,7 +59,7 @@ function storedLogin(): Login | null {
   }
 }
 
-/** Whoever changes their password here is not offered the old one at the next sign-in. */
+/** Updates the remembered login after a password change. */
 export function renewRememberedLogin(names: (string | null)[], password: string): void {
   const login = storedLogin();
   const name = login?.username.toLowerCase();

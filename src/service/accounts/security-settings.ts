@@ -8,7 +8,7 @@ const MOST_ATTEMPTS = 20;
 
 const numberSetting = (key: string) => Math.trunc(Number(setting(key))) || 0;
 
-/** After so many wrong passwords in a row a name is locked for a while. */
+/** The number of consecutive wrong passwords after which a login name is temporarily locked. */
 export function allowedAttempts(): number {
   const set = numberSetting('max_login_attempts');
   return set < 1 ? ATTEMPTS : Math.min(set, MOST_ATTEMPTS);
@@ -22,7 +22,7 @@ const KINDS = [
 
 export const isLongEnough = (password: unknown): password is string => typeof password === 'string' && password.length >= SHORTEST_PASSWORD;
 
-/** Why a password that somebody chose is not taken, by the company's rules. */
+/** Why the password violates the company's policy, if it does. */
 export function passwordRefusal(password: unknown): (Refusal & { message?: string }) | undefined {
   if (!isLongEnough(password)) return { ok: false, error: 'PASSWORD_TOO_SHORT' };
   const length = Math.min(Math.max(numberSetting('password_min_length'), SHORTEST_PASSWORD), LONGEST_MINIMUM);

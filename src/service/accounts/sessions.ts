@@ -37,7 +37,7 @@ function isOver({ expires_at, seen, idle_minutes }: Found): boolean {
   return expires_at < new Date().toISOString() || (idle > 0 && Date.now() / 1000 - seen > idle * 60);
 }
 
-/** Whoever holds this session, with the role and rights of this moment. */
+/** The session's user with their current role and permissions. */
 export function sessionOf(token: unknown): LocalSession | undefined {
   if (typeof token !== 'string' || !token) return undefined;
   const found = row<Found>(
@@ -63,10 +63,10 @@ export function sessionOf(token: unknown): LocalSession | undefined {
   return { token, user: { id, username, display_name, email, role, password_must_change: found.password_must_change === 1 } };
 }
 
-/** Sessions are looked at with every call: windows need not read their records again for that. */
+/** Sessions are updated on every call, which must not send change notices. */
 const quietly = (sql: string, token: string) => void statement(sql).run(token);
 
-/** The same for an operation that was handed the token, which is a sign of life. */
+/** Like `sessionOf`, but also keeps the session alive. */
 export function resolveSession(token: unknown): LocalSession | undefined {
   const session = sessionOf(token);
   if (session) quietly("update user_sessions set last_seen_at = datetime('now') where token = ?", session.token);
@@ -85,7 +85,7 @@ export function requireAdministrator(token: unknown): LocalSession {
   return session;
 }
 
-/** Signs the user in, in the window that asked. */
+/** Signs the user in on the calling window. */
 export function openSession(user: number, agent: 'desktop' | 'desktop-cloud-sso' | 'desktop-cloud-provision'): LocalSession {
   const token = generateSessionToken();
   run(

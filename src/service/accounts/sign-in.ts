@@ -10,7 +10,7 @@ import { endSessions, openSession, requireActor, resolveSession, sessionOf } fro
 import { countAttempt, forgetAttempts, lockedMinutes } from './sign-in-attempts.ts';
 import { isEmail, refuse, textOf, userBy } from './users.ts';
 
-/** Tested where nobody has the name: an answer that came faster would tell which names exist. No password has this hash. */
+/** Verified for unknown names, so that response time does not reveal which accounts exist. No password matches it. */
 const DUMMY_HASH = `scrypt:N=${DEFAULT_PARAMS.N}:r=${DEFAULT_PARAMS.r}:p=${DEFAULT_PARAMS.p}:${'0'.repeat(32)}:${'0'.repeat(DEFAULT_PARAMS.keyLength * 2)}`;
 
 const hasAccounts = () => value('select 1 from users limit 1') !== undefined;
@@ -37,7 +37,7 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
     if (refused) return refused;
     const password_hash = await hashPassword(account.password);
     return inTransaction(() => {
-      // Somebody else may have been first meanwhile, on this computer or on another one.
+      // Check again: another window or computer may have created the first account meanwhile.
       const late = check();
       if (late) return late;
       const role = value<number>("select id from roles where name = 'admin'");

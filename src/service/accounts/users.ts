@@ -12,7 +12,7 @@ export const refuse = (error: string): Refusal => ({ ok: false, error });
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
-/** Names and addresses are compared without regard to case. Of several who share an address, one who may sign in is meant. */
+/** Case-insensitive. If several users share an e-mail address, an active one is preferred. */
 export const userBy = (condition: 'email = @name' | 'email = @name or username = @name', name: string): Row<'users'> | undefined =>
   row<Row<'users'>>(`select * from users where ${condition.replaceAll('@name', '@name collate nocase')} order by is_active desc, id`, {
     name,

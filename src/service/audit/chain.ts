@@ -3,7 +3,7 @@ import type { AuditRecord } from '../../contract/audit.ts';
 import { caller, callerName } from '../core/caller.ts';
 import { inTransaction, run, value } from '../core/database.ts';
 
-/** What the first row of the chain is hashed over. */
+/** The "previous hash" of the first row. */
 export const CHAIN_START = '0';
 
 export interface ChainedFields {
@@ -21,7 +21,7 @@ export function chainHash(previous: string, row: ChainedFields): string {
     .digest('hex');
 }
 
-/** What the column will hold, since that is what a later verification hashes. */
+/** The value as the column will store it, which is what verification hashes later. */
 function storedText(value: unknown): string | null {
   if (value === undefined || value === null) return null;
   if (typeof value === 'object') throw new Error('An audit record keeps texts, not lists or records');
@@ -32,7 +32,7 @@ function storedId(value: unknown): number | string | null {
   return text !== null && text.trim() !== '' && Number.isSafeInteger(Number(text)) ? Number(text) : text;
 }
 
-/** The only way in which rows of the audit log come into being. Another computer of a shared folder cannot append between the reading of the last hash and the insert. */
+/** The only writer of the audit log. The transaction stops another computer from appending between reading the last hash and the insert. */
 export function appendAudit(record: AuditRecord): void {
   const row = {
     project_id: record.project_id ?? null,

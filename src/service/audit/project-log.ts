@@ -6,7 +6,7 @@ import { rows, value } from '../core/database.ts';
 import { clampInteger } from '../core/page.ts';
 import { appendAudit, CHAIN_START, type ChainedFields, chainHash } from './chain.ts';
 
-/** Between two blocks of the chain other operations are answered. */
+/** Verification yields to the event loop after each block. */
 const BLOCK = 500;
 
 type Chained = ChainedFields & { id: number; chain_hash: string | null };
@@ -16,10 +16,10 @@ interface Fault {
   actual: string;
 }
 
-/** Works out every hash again. A row that was changed, removed or put in shows in its own hash or in that of the next one. */
+/** Recomputes every hash. A changed, deleted or inserted row breaks its own hash or the next one. */
 async function verifyAuditChain() {
   const errors: Fault[] = [];
-  /** Rows without a hash were written before there was a chain. Among chained rows they were put in, if the next hash passes over them. */
+  /** Rows without a hash predate the chain. Between chained rows they count as inserted if the next hash skips them. */
   let unchained: Fault[] = [];
   const newest = value<number>("select seq from sqlite_sequence where name = 'audit_log'") ?? 0;
   let [previous, rowsChecked, last] = [CHAIN_START, 0, 0];
@@ -42,7 +42,7 @@ async function verifyAuditChain() {
     }
   }
   errors.push(...unchained);
-  // Ids are never given twice: rows are missing at the end, and their hashes with them.
+  // Ids are never reused, so a gap at the end means that the last rows were deleted.
   if (last < newest) errors.push({ id: newest, expected: '', actual: '' });
   return { ok: errors.length === 0, errors, rowsChecked };
 }

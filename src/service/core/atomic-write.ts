@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, type WriteFileOptions, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
-/** A reader of the file sees the old content or the new one, never half of it, whatever happens in between. */
+/** Writes a file atomically: readers see the old or the new content, even after a crash. */
 export function atomicWriteSync(target: string, data: string | Uint8Array, options?: WriteFileOptions): void {
   const temporary = join(dirname(target), `.${basename(target)}.${randomBytes(6).toString('hex')}.tmp`);
   try {
@@ -20,7 +20,7 @@ export function atomicWriteSync(target: string, data: string | Uint8Array, optio
     try {
       rmSync(temporary, { force: true });
     } catch {
-      // The failure of the write is the one to tell.
+      // Report the write error, not the cleanup error.
     }
     throw error;
   }

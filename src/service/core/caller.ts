@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DesktopWindow } from '../../platform/desktop.ts';
 import type { Access } from '../accounts/access.ts';
 
-/** One window's line to the service. */
+/** One window's connection to the service. */
 export interface Connection {
   window?: DesktopWindow;
   /** The session of whoever is signed in there; set by the sign-in operations. */
@@ -21,10 +21,10 @@ const callers = new AsyncLocalStorage<Caller>();
 
 export const asCaller = <T>(caller: Caller, work: () => T): T => callers.run(caller, work);
 
-/** Who asked for what is being done; nobody in work that the program does by itself. */
+/** The caller of the current operation; has no user in background work. */
 export const caller = (): Caller => callers.getStore() ?? { connection: {} };
 
-/** How records name whoever wrote them. */
+/** The caller's name as stored in records. */
 export function callerName(): string {
   const { user } = caller();
   return user?.display_name || user?.username || 'local user';

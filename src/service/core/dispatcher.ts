@@ -26,7 +26,7 @@ function flat(table: HandlerTable, prefix = ''): [string, Handle][] {
   );
 }
 
-/** Joins the declared operations with the functions that answer them. Every operation has one, or the service does not start. */
+/** Binds the declared operations to their handlers. A missing handler stops startup. */
 export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = () => {}, explainFailure = errorText): void {
   served.clear();
   tellWindows = onWritten;
@@ -66,14 +66,14 @@ const written = (answer: unknown, enveloped: boolean): string =>
 
 const NOT_UNDERSTOOD = 'The program could not make sense of this request. The error log says more.';
 
-/** A call without its arguments, or a slip in the program: "Cannot read properties of undefined" helps nobody in front of a screen. */
+/** Missing arguments or a bug. A message like "Cannot read properties of undefined" is of no use to the user. */
 const isProgrammingError = (error: unknown) => error instanceof TypeError && !('code' in error) && error.cause === undefined;
 
 const failed = (text: string): string => JSON.stringify({ success: false, error: text });
 
 /**
- * Answers one call with the JSON text of the answer, at once where the operation is done at once.
- * It never fails: what goes wrong is an answer too.
+ * Handles one call and returns the response as JSON text, synchronously if the handler is synchronous. Never throws: errors become
+ * error responses.
  */
 export function dispatch(connection: Connection, method: string, args: unknown[]): string | Promise<string> {
   const found = served.get(method);
@@ -90,7 +90,7 @@ export function dispatch(connection: Connection, method: string, args: unknown[]
     const user = accessOf(connection.token);
     const refused = refusal(operation.right, user);
     if (refused?.code === 'NOT_AUTHENTICATED') connection.window?.notify('session:ended');
-    // The screens of accounts have texts of their own.
+    // The account screens translate the code into their own messages.
     if (refused) return refuse(method.startsWith('localAuth.') ? refused.code : refused.text);
     const answer = asCaller({ connection, window: connection.window, user, method }, () => handle(...args.map(joinSlices)));
     if (answer instanceof Promise) {

@@ -11,14 +11,14 @@ export function setErrorLogFolder(userData: string): void {
   folder = userData;
 }
 
-/** What the reporter takes goes there instead of into the local file; it answers whether it did. */
+/** Installs an error reporter. If it returns true, the error is not written to the local file. */
 export function reportErrorsTo(report: (error: unknown) => boolean): void {
   reporter = report;
 }
 
 export const errorLogPath = () => folder && join(folder, 'error.log');
 
-/** What a person can read of whatever was thrown. */
+/** A readable message for any thrown value. */
 export function errorText(error: unknown): string {
   const message = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
   return typeof message === 'string' && message ? message : String(error);
@@ -35,7 +35,7 @@ const FILE_REASONS: Record<string, string> = {
   EEXIST: 'its place is taken by a file',
   EISDIR: 'its place is taken by a folder',
 };
-/** Why the system refused a file, without codes and paths. */
+/** A readable reason for a file system error, without codes or paths. */
 export const fileReason = (error: unknown): string => FILE_REASONS[(error as NodeJS.ErrnoException).code ?? ''] ?? errorText(error);
 
 /** To catch what goes wrong with a file: `readFile(path).catch(couldNotBe('read', path))`. */
@@ -58,7 +58,7 @@ export function logErrorLocally(label: string, error: unknown): void {
   }
 }
 
-/** To the maker, where the user has agreed to that. */
+/** Sends the error to the reporting service, if the user has consented. */
 export const reportFailure = (error: unknown): boolean => reporter(error);
 
 export function recordFailure(label: string, error: unknown, logPrefix = `[${label}]`): void {

@@ -1,6 +1,6 @@
 import type { Page } from '../../contract/operation.ts';
 
-/** A whole number as a screen may send it: the leading digits of a text count, a fraction is cut off. */
+/** Parses an integer leniently (leading digits count, fractions are truncated) and clamps it. */
 export function clampInteger(min: number, max: number, input: unknown, fallback: number): number {
   const number = Math.trunc(Number.parseFloat(String(input)));
   return Math.min(max, Math.max(min, Number.isFinite(number) ? number : fallback));

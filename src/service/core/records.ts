@@ -56,7 +56,7 @@ export function removing<T extends TableName>(table: T, { before, after }: Remov
 
 type Handler = (...args: never[]) => unknown;
 
-/** The function behind a plain record operation. */
+/** The handler of a generic record operation. */
 export function recordHandler({ table, act, by, order, limit, all, parts = {} }: RecordRule): Handler {
   if (act === 'save') return saving(table);
   if (act === 'remove') {

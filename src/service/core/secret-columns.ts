@@ -1,14 +1,14 @@
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { wrapSecret } from '../settings/store.ts';
 
-/** Columns that hold a secret are stored wrapped, and windows see of them only whether there is one. */
+/** Secret columns are stored encrypted. Windows receive a mask, which shows only whether a secret is set. */
 
 export const masked = <Record extends object, Field extends keyof Record>(record: Record, field: Field): Record => ({
   ...record,
   [field]: record[field] ? SECRET_MASK : '',
 });
 
-/** The record as it is stored. The mask coming back leaves the stored secret as it is. */
+/** Encrypts the secret for storage. If the mask is sent back, the stored secret is kept. */
 export function wrapped<Record extends object, Field extends keyof Record>(record: Record, field: Field): Record {
   if (!(field in record)) return record;
   const { [field]: secret, ...others } = record;

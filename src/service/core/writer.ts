@@ -8,13 +8,13 @@ import { rowById, rows, run } from './database.ts';
 
 const IDENTIFIER = /^[A-Za-z_][A-Za-z0-9_]{0,63}$/;
 
-/** Every table or column name that goes into the text of a statement passes here or comes from a fixed list. */
+/** Guards against SQL injection: every table or column name in a statement is checked here or comes from a fixed list. */
 export function assertSafeIdentifier(name: unknown, label = 'identifier'): string {
   if (typeof name !== 'string' || !IDENTIFIER.test(name)) throw new Error(`unsafe SQL ${label}: ${JSON.stringify(name)}`);
   return name;
 }
 
-/** The columns that the open database has, which may be fewer than declared when its schema could not be brought up to date. */
+/** The actual columns of the open database, which may be fewer than declared if a migration failed. */
 const columnsOf = new Map<string, Set<string>>();
 export const forgetColumns = () => columnsOf.clear();
 
@@ -28,7 +28,7 @@ export function columns(table: string): Set<string> {
   return known;
 }
 
-/** What of the given fields is a column of the table. The id is left out: it is not for whoever sent the fields to choose. */
+/** The fields that are columns of the table. `id` is dropped, since callers may not choose it. */
 export function knownFields(table: TableName, input: object): Record<string, unknown> {
   const known = columns(table);
   return Object.fromEntries(Object.entries(input).filter(([name, field]) => known.has(name) && name !== 'id' && field !== undefined));

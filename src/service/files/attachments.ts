@@ -35,7 +35,7 @@ const KINDS = {
 type Kind = keyof typeof KINDS;
 type Stored = { file_path: string; parent: number };
 
-/** Where the files attached to a bid or a project lie. The id becomes a part of a path: only a whole number will do. */
+/** The attachment folder of a bid or a project. The id becomes part of a path, so it must be an integer. */
 export function attachmentFolder(kind: Kind, parent: unknown): string {
   const id = typeof parent === 'string' && /^[0-9]+$/.test(parent) ? Number(parent) : parent;
   if (!Number.isSafeInteger(id) || (id as number) <= 0) throw new Error(`${kind}Id required`);

@@ -16,7 +16,7 @@ import { extension } from './paths.ts';
 const MAX_LOGO_BYTES = 10 * 1024 * 1024;
 const SHRUNK = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
 
-/** Every printed document carries the logo inside it, so it is kept small. The picture library would slow each start down. */
+/** Every printed document embeds the logo, so it is kept small. The image library is imported lazily to keep startup fast. */
 async function shrink(picture: Buffer): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
   return sharp(picture).resize(600, 200, { fit: 'inside', withoutEnlargement: true }).png({ quality: 85 }).toBuffer();

@@ -6,14 +6,14 @@ import { assertSafePath } from './paths.ts';
 
 export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
-/** The file that a window wants to have copied, by its full path. */
+/** Validates the source path that a window sent and makes it absolute. */
 export function pickedFile(path: unknown, missing = 'source file not found'): string {
   const source = assertSafePath(path);
   if (!isFile(source)) throw new Error(`${missing}: ${source}`);
   return source;
 }
 
-/** Tries "plan.pdf", "plan (2).pdf" … until `write` finds a name free: it must fail with EEXIST where a file stands. Answers the path taken. */
+/** Tries "plan.pdf", "plan (2).pdf" … until `write` succeeds; it must fail with EEXIST for an existing file. Returns the path used. */
 export async function underFreeName(folder: string, filename: string, write: (path: string) => Promise<unknown>): Promise<string> {
   const { name, ext } = parse(filename);
   for (let count = 1; ; count++) {
@@ -27,7 +27,7 @@ export async function underFreeName(folder: string, filename: string, write: (pa
   }
 }
 
-/** Copies a file into a folder, never over another file. One that already lies there stays where it is. */
+/** Copies a file into a folder without overwriting. A file that is already in the folder is not copied. */
 export async function copyInto(folder: string, source: string, filename = basename(source)): Promise<string> {
   if (dirname(source) === folder) return source;
   return mkdir(folder, { recursive: true })

@@ -49,20 +49,20 @@ function assertPathGiven(path: unknown): asserts path is string {
   if (typeof path !== 'string' || !path.trim()) throw new Error('file path required');
 }
 
-/** Answers why the system could not open the file; an empty text when it did. */
+/** Returns an error message, or an empty string on success. */
 function openDocument(path: string): Promise<string> {
   if (typeof path === 'string') assertExecSafe(path);
   return desktop().openPath(assertSafePath(path));
 }
 
-/** For a file that a window is to show: answers its path made absolute, or refuses it. */
+/** Returns the absolute path of a file that a window may display, or throws. */
 export function assertShown(path: unknown): string {
   assertPathGiven(path);
   if (!SHOWN_TYPES[extension(path)]) throw new Error(`file type not allowed: ${extension(path)}`);
   return assertSafePath(path, desktop().folders.temp);
 }
 
-/** A picture or document as an address that holds it. */
+/** Reads a picture or document as a data URL. */
 export async function fileToDataUrl(path: string): Promise<string> {
   const file = assertShown(path);
   return dataUrl(SHOWN_TYPES[extension(file)]!, await readFile(file).catch(couldNotBe('read', file)));

@@ -4,7 +4,7 @@ import { database, isDatabaseOpen } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { setting } from '../settings/store.ts';
 
-/** Programs and scripts, which are never opened for a user who meant to look at a document. */
+/** Executable file types, which are never opened as documents. */
 const PROGRAMS = new Set(
   `.exe .bat .cmd .com .scr .ps1 .psm1 .vbs .vbe .js .jse .wsf .wsh .hta .msi .msp .lnk .url .reg .cpl .jar .pif
    .msc .chm .scf .desktop .sh .command .app .py`.split(/\s+/),
@@ -87,14 +87,17 @@ function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) =
   return absolute;
 }
 
-/** For every path that comes from a window: answers it made absolute, or refuses one that is neither in the user's own folders nor was chosen. */
+/**
+ * Use for every path that comes from a window. Returns it as an absolute path, or throws if it is outside the user's folders and was
+ * not picked in a file dialog.
+ */
 export const assertSafePath = (path: unknown, ...further: string[]) =>
   insideOneOf(path, [...userFolders(), ...appDataRoots(), ...chosen, ...further], wasChosenEarlier);
 /** For paths that the application wrote down itself. */
 export const assertAppDataPath = (path: unknown) => insideOneOf(path, appDataRoots());
 /** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */
 export const assertAttachablePath = (path: unknown) => insideOneOf(path, [...appDataRoots(), desktop().folders.temp]);
-/** For a path put together from parts that may have come from outside. */
+/** Guards against path traversal in a path built from untrusted parts. */
 export const assertInside = (path: string, folder: string) => insideOneOf(path, [folder]);
 
 export function assertExecSafe(path: string): void {
@@ -103,10 +106,10 @@ export function assertExecSafe(path: string): void {
   if (PROGRAMS.has(type)) throw new Error(`file type not allowed: ${type}`);
 }
 
-/** Names of devices, which Windows takes for the device whatever follows the dot. */
+/** Reserved device names on Windows, with any extension. */
 const DEVICE = /^(con|prn|aux|nul|com[0-9¹²³]|lpt[0-9¹²³])(\.|$)/i;
 
-/** A relative path, of which every part can be a file or folder on any system; nothing where it leads elsewhere. */
+/** A relative path whose segments are valid on every system; undefined if it would escape its folder. */
 export function usableRelativePath(path: string): string | undefined {
   const parts = path.split(/[\\/]/).filter(part => part !== '' && part !== '.');
   if (parts.length === 0 || parts.includes('..') || isAbsolute(path) || /^[a-z]:/i.test(path) || path.includes('\0')) return undefined;

@@ -12,7 +12,7 @@ import { assertWritableFolder } from './writable.ts';
 
 const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
 
-/** Holds one folder a project. */
+/** Contains one folder per project. */
 export const rootFolder = () => setting('root_folder') || defaultRoot();
 
 /** The folder of a project is found by its name alone: projects of one name share it. */

@@ -9,15 +9,15 @@ import { crc32 } from 'node:zlib';
 import { type Entry, getFileNameLowLevel, openPromise } from 'yauzl';
 import { ZipFile } from 'yazl';
 
-/** Writes under a temporary name first: at `path` there is a whole archive or what was there before. */
+/** Writes to a temporary file first, so that `path` never holds a partial archive. */
 export async function writeZip(path: string, fill: (zip: ZipFile) => void): Promise<void> {
   const temporary = `${path}.${randomBytes(4).toString('hex')}.tmp`;
   const zip = new ZipFile();
   const output = zip.outputStream as Readable;
-  // A file that cannot be read is told by the archive, not by its stream.
+  // Read errors are emitted by the ZIP object, not by its output stream.
   zip.on('error', error => output.destroy(error as Error));
   const file = createWriteStream(temporary, { flush: true });
-  // Once it is there it can be removed again: a file still being opened would stay behind.
+  // Wait until the file exists, or a cleanup could run first and leave it behind.
   await once(file, 'open');
   const written = pipeline(output, file);
   try {
@@ -36,14 +36,14 @@ export async function writeZip(path: string, fill: (zip: ZipFile) => void): Prom
 }
 
 export interface ZipEntry {
-  /** As it stands in the archive: it may lead anywhere. */
+  /** Untrusted: it may contain path traversal. */
   name: string;
   /** Unpacked, in bytes. Reading fails when the entry holds more. */
   size: number;
   open(): Promise<Readable>;
 }
 
-/** Lets bytes through and fails at their end when they are not those that were packed. */
+/** A pass-through stream that fails at the end if the CRC does not match. */
 function checked({ crc32: packed }: Entry, name: string): Transform {
   let sum = 0;
   return new Transform({
@@ -58,7 +58,7 @@ function checked({ crc32: packed }: Entry, name: string): Transform {
 /** The files of an archive, one after the other. */
 export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
   const zip = await openPromise(path, { decodeStrings: false, lazyEntries: true }).catch(error => {
-    // What the system says of a file is clear by itself.
+    // System errors already have a clear message.
     throw error.code ? error : new Error(`"${basename(path)}" is not a complete ZIP archive`);
   });
   for await (const entry of zip.eachEntry()) {

@@ -13,7 +13,7 @@ import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle }
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
 /** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */
 const SETTLE = 1200;
-/** Longer ones are lists, in which marks for screen readers outweigh the text. */
+/** Longer documents are lists, where accessibility tags would outweigh the text. */
 const TAGGED = 50_000;
 const PRINTS_ITSELF = /window\.print\s*\(/;
 
@@ -35,7 +35,7 @@ export async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Ar
 }
 
 interface Saving {
-  /** Taken when the user has chosen a place. */
+  /** Called after the user has chosen a path. */
   bytes(): Uint8Array | Promise<Uint8Array>;
   name: string;
   title?: string;
@@ -60,7 +60,7 @@ export async function saveAs({
   if (!path) return null;
   const content = await bytes();
   try {
-    // A file that may not be written could still be replaced.
+    // An atomic rename would replace even a read-only file.
     if (existsSync(path)) accessSync(path, constants.W_OK);
     atomicWriteSync(path, content);
   } catch (error) {
@@ -73,7 +73,7 @@ export async function saveAs({
   return path;
 }
 
-/** A place for a file that a message is about to take along; nobody else on the computer can read it. */
+/** Saves a temporary file for a mail attachment, readable only by this user. */
 function saveTemporary(bytes: Uint8Array, name = `document-${Date.now()}.pdf`): { filePath: string } {
   const filePath = join(desktop().folders.temp, `hbk-${Date.now()}-${cleanName(name)}`);
   atomicWriteSync(filePath, bytes, { mode: 0o600 });

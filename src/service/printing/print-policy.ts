@@ -15,7 +15,7 @@ const PRINT_DEDUPE = `<script>(function(){var real=window.print,last=-4000;windo
 const HEAD = /<head(?:\s[^>]*)?>/i;
 const HTML = /<html(?:\s[^>]*)?>/i;
 
-/** Puts an element in front of everything else in the head. */
+/** Inserts an element at the start of the document's head. */
 function atHead(html: string, element: string): string {
   if (HEAD.test(html)) return html.replace(HEAD, tag => tag + element);
   if (HTML.test(html)) return html.replace(HTML, tag => `${tag}<head>${element}</head>`);
@@ -42,7 +42,7 @@ export function withPaperFont(html: string): string {
 /** A file address where a picture is loaded from: in a `src` attribute or in `url(…)`, up to the quote that began it. */
 const FILE_PICTURE = /(?<=\ssrc="|url\(")file:\/\/[^"]+|(?<=\ssrc='|url\(')file:\/\/[^']+|(?<=url\()file:\/\/[^)]+/gi;
 
-/** Pictures that lie in files become part of the document. One that may not be read, or is none, is left out. */
+/** Inlines local pictures as data URLs. Files that are not allowed or not pictures are left out. */
 export async function withPictures(html: string): Promise<string> {
   if (!html.includes('file://')) return html;
   const pictures = new Map<string, string>();

@@ -17,7 +17,7 @@ import { writeZip } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
 import type { ProjectRows } from './new-ids.ts';
 
-/** Longer texts, mostly pictures, travel as files of their own: hundreds of them would not fit into one JSON text. */
+/** Longer values, mostly pictures, become separate archive entries: hundreds of them would exceed the size limit of one JSON string. */
 const LONGEST_INLINE = 256 * 1024;
 
 interface LongText {
@@ -50,7 +50,7 @@ function rowsOf(project: number): { rows: ProjectRows; longTexts: LongText[] } {
   return { rows: found, longTexts };
 }
 
-/** The vendors that any row names, so that the other installation can find or add them by name. */
+/** The vendors that any row refers to, so that the importer can match or add them by name. */
 function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
   const ids = new Set<unknown>();
   for (const [table, own] of Object.entries(found)) {
@@ -58,7 +58,7 @@ function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
     for (const { column } of named) for (const record of own) if (record[column]) ids.add(record[column]);
   }
   const vendors = rows('select * from vendors where id in (select value from json_each(?))', JSON.stringify([...ids]));
-  // A social insurance number stays in the office that collected it.
+  // Social insurance numbers are never exported.
   return vendors.map(({ sin: _, ...vendor }) => vendor);
 }
 
@@ -67,7 +67,7 @@ interface Carried {
   entry: string;
 }
 
-/** Files in the application's own folders that rows of the project name. A row can name any file: others stay here. */
+/** The files that the project's rows refer to, limited to the application's own folders: a row could point at any file. */
 function storedFiles(found: ProjectRows, project: number): Map<string, Carried> {
   const carried = new Map<string, Carried>();
   for (const [table, own] of Object.entries(found)) {

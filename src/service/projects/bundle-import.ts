@@ -64,7 +64,7 @@ async function unpack(path: string, entry: ZipEntry): Promise<string> {
   });
 }
 
-/** Long texts travel apart from their rows. What a row belongs to and refers to cannot be set this way. */
+/** Restores a long value from its own archive entry. Ids and foreign keys cannot be set this way. */
 async function restoreText(entry: ZipEntry, ids: NewIds, inTexts: TextsThatNameRows): Promise<void> {
   const [, table, old, column] = entry.name.split('/') as [string, TableName, string, string];
   const id = belongingTables.includes(table) ? newIdOf(ids, table, old) : undefined;
@@ -74,7 +74,7 @@ async function restoreText(entry: ZipEntry, ids: NewIds, inTexts: TextsThatNameR
   run(`update ${table} set ${column} = ? where id = ?`, inTexts[table]?.[column]?.(long) ?? long, id);
 }
 
-/** Answers where each file of the bundle lies now, by its entry. Nothing that is there already is written over. */
+/** Returns the local path of each unpacked entry. Existing files are never overwritten. */
 async function unpackFiles(
   bundle: string,
   document: BundleDocument,
@@ -100,19 +100,19 @@ async function unpackFiles(
   return { placed, complete };
 }
 
-/** Where the file of a path from the other computer lies here. */
+/** Maps a path from the exporting computer to the local file. */
 function localPathOf(stored: string, document: BundleDocument, placed: Map<string, string>): string | undefined {
   const own = document.stored_files?.[stored];
   if (own) return placed.get(own);
   const parts = stored.split(/[\\/]/);
   const folder = document.project_folder_name?.toLowerCase();
-  // A folder further up may bear the same name: /home/smith/Harbrook/Smith/plan.pdf.
+  // A parent folder may have the same name: /home/smith/Harbrook/Smith/plan.pdf.
   const below = parts.flatMap((part, index) => (part.toLowerCase() === folder ? [parts.slice(index + 1)] : []));
   const inside = below.length > 0 ? below : [parts.slice(-2)];
   return inside.map(path => placed.get(`files/${path.join('/')}`)).find(path => path);
 }
 
-/** Points the rows at the files as they lie here. */
+/** Updates the rows' file paths to the local files. */
 function relinkFiles(document: BundleDocument, ids: NewIds, placed: Map<string, string>): void {
   const { userData } = desktop().folders;
   const { drawings } = ownFolders(ids.project);

@@ -12,7 +12,7 @@ import { attachmentFolder } from '../files/attachments.ts';
 import { zipEntries } from '../files/zip.ts';
 import type { ProjectRows, StoredRow } from './new-ids.ts';
 
-/** A project on its way to another installation: an archive with its rows in `project.json` and its files beside it. */
+/** An exported project: an archive with its rows in `project.json`, plus its files. */
 export interface BundleDocument extends ProjectRows {
   version: number;
   exported_at: string;
@@ -22,7 +22,7 @@ export interface BundleDocument extends ProjectRows {
   has_files: boolean;
   file_count: number;
   vendors?: StoredRow[];
-  /** Files from the application's own folders, by the path that the rows give: the entries that hold them. */
+  /** Files from the application's own folders: the path stored in the rows → the archive entry. */
   stored_files?: Record<string, string>;
 }
 
@@ -30,15 +30,15 @@ export const DOCUMENT = 'project.json';
 const LARGEST_DOCUMENT = 400 * 1024 * 1024;
 export const BUNDLE_FILTER = { name: 'Harbrook Project', extensions: ['hbkx'] };
 
-/** Where files of a project lie outside its own folder, by the folder that holds them in a bundle. */
+/** The folders outside the project folder that hold project files, keyed by their folder in the bundle. */
 export const ownFolders = (project: number) => ({
   attachments: attachmentFolder('project', project),
   drawings: join(desktop().folders.userData, 'drawings', String(project)),
-  /** Files that were dropped on a record's form. They lie together, each in a folder whose name only its record knows. */
+  /** Files dropped on a record's form. All projects share this folder; each file has a subfolder that only its record refers to. */
   dropped: join(desktop().folders.userData, 'library', 'files'),
 });
 
-/** Some columns for a path hold the picture itself. */
+/** Some path columns hold a data URL instead. */
 export const namesFile = (stored: unknown): stored is string => typeof stored === 'string' && stored !== '' && !stored.startsWith('data:');
 
 /** Nothing when the archive holds no project. */

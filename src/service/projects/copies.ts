@@ -12,12 +12,12 @@ function numbering(table: TableName): () => Key {
   const last = value<number>(
     `select max(coalesce((select max(id) from ${table}), 0), coalesce((select seq from sqlite_sequence where name = '${table}'), 0))`,
   );
-  // Some tables keep the first number for a row that belongs to the whole company.
+  // Some tables reserve id 1 for a company-wide row.
   let id = Math.max(1, last ?? 0);
   return () => ++id;
 }
 
-/** A row without something that it must name is left out, and then so is whatever must name that row. */
+/** Drops rows whose required reference is missing, and in turn the rows that require those. */
 function dropIncomplete(copied: ProjectRows, ids: NewIds): void {
   for (let dropped = true; dropped; ) {
     dropped = false;
@@ -35,8 +35,8 @@ function dropIncomplete(copied: ProjectRows, ids: NewIds): void {
 }
 
 /**
- * Stores rows of one project as rows of another, with new ids and every reference set to what stands for it there.
- * `ids` holds what is known beforehand, and afterwards every copied row too. Answers how many rows were left out.
+ * Inserts one project's rows into another, with new ids and remapped references. `ids` holds the mappings known beforehand and
+ * receives those of the copied rows. Returns the number of skipped rows.
  */
 export function insertCopies(rows: ProjectRows, ids: NewIds): number {
   const copied: ProjectRows = {};
@@ -45,7 +45,7 @@ export function insertCopies(rows: ProjectRows, ids: NewIds): number {
     // Rows without an id are told apart by their place.
     const all = rows[table].map((row, index) => ({ ...row, id: row.id ?? `unnumbered ${index}` }));
     copied[table] = all;
-    // Numbers are given before anything is stored, so that rows can name each other in any order.
+    // Ids are assigned before any insert, so that rows can refer to each other in any order.
     const nextId = numbering(table);
     ids.rows.set(table, new Map(all.map(row => [String(row.id), nextId()])));
   }

@@ -15,7 +15,7 @@ import { errorText } from '../core/errors.ts';
 
 const BILLS_DUE_WITHIN_DAYS = 14;
 
-/** The plus keeps the months' own index in use. */
+/** The unary plus keeps SQLite on the by-month index. */
 const REAL_PROJECT = '+project_id in (select id from projects where coalesce(is_demo, 0) = 0)';
 
 /** What was paid and credited on a document of the table with this alias. */
@@ -25,7 +25,7 @@ const settled = (document: 'claim_id' | 'invoice_id', alias: string) =>
 
 type ClaimSums = BilledClaim & { holdback_amount: number | null };
 
-/** The claims of the company: those still to be paid, each with what was received or credited on it, and one row a project for all that were. */
+/** The company's claims: each unpaid one with its receipts and credits, and the paid ones summed into one row per project. */
 function billedClaims(): ClaimSums[] {
   const isPaid = "lower(trim(coalesce(status, ''))) = 'paid'";
   const open = `
@@ -72,7 +72,7 @@ const expiring = <Paper>(table: 'insurance_bonds' | 'permits', from: string, to:
     to,
   );
 
-/** A list that cannot be read leaves the others standing. */
+/** A failing query must not break the other lists. */
 function readable<Row>(sql: string): Row[] {
   try {
     return rows<Row>(sql);

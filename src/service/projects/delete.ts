@@ -8,7 +8,7 @@ import { inTransaction, run, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
 
-/** Parts go before what they are a part of. */
+/** Children are deleted before their parents. */
 const order = belongingTables.toReversed();
 
 /** Removes the project's rows; its folder, its documents and what was logged about it stay. */

@@ -7,7 +7,7 @@ import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
 import { projectFolder } from '../files/project-folder.ts';
 
-/** A folder that cannot be moved stays, and with it every path that leads there: the new name of the project stands all the same. */
+/** If the folder cannot be moved, it and all stored paths stay as they are. The project is still renamed. */
 export function moveProjectFolder(before: Project, after: Project): void {
   const from = projectFolder(before);
   const to = projectFolder(after);

@@ -3,7 +3,7 @@ import { type NewIds, newIdOf, type ProjectRows, renamed, type StoredRow } from 
 
 type Translate = (text: string) => string;
 
-/** The rows behind a line of the project ledger, by the beginning of its key: "ap-pay-<bill>-<payment>-<leg>". */
+/** The tables that the ids in a ledger key refer to, by key prefix: "ap-pay-<bill>-<payment>-<leg>". */
 const LEDGER_KEYS: Record<string, TableName[]> = {
   'ap-pay': ['invoices', 'payments'],
   'pc-pay': ['progress_claims', 'payments'],
@@ -20,7 +20,7 @@ function ledgerKey(key: string, ids: NewIds): string {
   return [kind, ...parts.map((old, index) => newIdOf(ids, named[index]!, old) ?? old), leg].join('-');
 }
 
-/** For lists in JSON; what cannot be read stays as it is. */
+/** Maps a JSON array; invalid JSON is left unchanged. */
 const eachOf =
   (change: (line: StoredRow) => StoredRow): Translate =>
   text => {
@@ -34,11 +34,11 @@ const eachOf =
 
 export type TextsThatNameRows = Partial<Record<TableName, Record<string, Translate>>>;
 
-/** Columns whose text names rows inside it. */
+/** Text columns with embedded row ids, which must be remapped in a copy. */
 export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNameRows {
   const wbsCodes = new Set(copied.schedule_tasks?.map(task => task.wbs));
   return {
-    // A task names the one before it by WBS code, or by id where that task has no code.
+    // A task refers to its predecessor by WBS code, or by id if that task has no code.
     schedule_tasks: { predecessor: text => (wbsCodes.has(text) ? text : String(newIdOf(ids, 'schedule_tasks', text) ?? text)) },
     bank_reconciliations: { cleared_items: eachOf(item => ({ ...item, key: ledgerKey(String(item.key), ids) })) },
     progress_claims: { sov_snapshot_json: eachOf(line => renamed('schedule_of_values', line, ids)) },

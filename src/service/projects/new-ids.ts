@@ -6,7 +6,7 @@ export type Key = number | string;
 export type StoredRow = Record<string, unknown>;
 export type ProjectRows = Partial<Record<TableName, StoredRow[]>>;
 
-/** What stands for the old ids where rows of one project become rows of another. */
+/** Maps old ids to new ones when rows are copied to another project. */
 export interface NewIds {
   project: number;
   rows: Map<TableName, Map<string, Key>>;
@@ -16,7 +16,7 @@ export const newIdOf = (ids: NewIds, table: TableName, old: unknown): Key | unde
 
 export const isEmptyReference = (value: unknown) => isNothing(value) || value === 0;
 
-/** The new value of a reference; nothing when the row that it named did not come along. */
+/** The new value of a reference; empty if the referenced row was not copied. */
 export function newReference(ids: NewIds, { table }: Reference, old: unknown): unknown {
   if (table === 'projects') return ids.project;
   if (!table || isEmptyReference(old)) return null;
@@ -25,7 +25,7 @@ export function newReference(ids: NewIds, { table }: Reference, old: unknown): u
   return newIdOf(ids, table, old) ?? (isWords ? old : null);
 }
 
-/** The row with its own id and all its references as they are in the new project; with `known`, only those columns of it. */
+/** The row with its id and references remapped to the new project. With `known`, only those columns are kept. */
 export function renamed(table: TableName, row: StoredRow, ids: NewIds, known?: Set<string>): StoredRow {
   const copy: StoredRow = { id: newIdOf(ids, table, row.id) };
   for (const column in row) if (column !== 'id' && (!known || known.has(column))) copy[column] = row[column];

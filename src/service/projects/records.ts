@@ -6,18 +6,18 @@ import { pageOf } from '../core/page.ts';
 import { columns, knownFields, upsert } from '../core/writer.ts';
 import { moveProjectFolder } from './folder-rename.ts';
 
-/** Two creates of the same project within this time are one click too many. */
+/** Creating the same project twice within this time counts as a double click. */
 const DOUBLE_SUBMISSION_MS = 10_000;
 const LARGEST_PAGE = 500;
 const LARGEST_IMPORT = 5000;
 
 type Fields = Record<string, unknown>;
 
-/** What a screen sent, as it is stored. Fields that are no columns come from older and newer screens and are left out. */
+/** Converts form input to stored fields. Unknown fields, sent by older or newer screens, are dropped. */
 function storable(input: ProjectFields): { fields: Fields; unknown: string[] } {
   const { code, ...fields } = input as Fields;
   if (code !== undefined && isBlank(fields.project_code)) fields.project_code = code;
-  // The client stands in two columns, and documents read the other one first.
+  // The client is stored in two columns, and documents prefer the other one.
   if ('client' in fields && isBlank(fields.client_name)) fields.client_name = fields.client;
   else if ('client_name' in fields && isBlank(fields.client)) fields.client = fields.client_name;
 

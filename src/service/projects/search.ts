@@ -14,7 +14,7 @@ const LOOKUPS = [
 ];
 
 export const search: Handlers<typeof projects, 'globalSearch'> = {
-  /** Wildcards of the database's text match work in the query too. */
+  /** SQL LIKE wildcards in the query are allowed. */
   globalSearch(query) {
     if (typeof query !== 'string' || query.length < 2) return [];
     return LOOKUPS.flatMap(lookup =>

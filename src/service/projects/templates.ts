@@ -6,7 +6,7 @@ import { insertRow } from '../core/writer.ts';
 
 type Template = Row<'project_templates'>;
 
-/** A project without a value of its own leaves the template that of the column; 0 is a value. */
+/** If the project has no value, the template keeps the column default. 0 counts as a value. */
 const DEFAULTED = ['province', 'currency', 'tax_rate', 'holdback_rate', 'wsib_rate', 'labour_type', 'labour_rate'] as const;
 
 const linesOf = (sql: string, project: number) => JSON.stringify(rows(sql, project));

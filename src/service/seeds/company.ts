@@ -2,7 +2,7 @@ import { seedData } from './first-run.ts';
 import { seedComponentLibrary } from './rate-library.ts';
 import { seedTemplates } from './trade-templates.ts';
 
-/** Gives the open database what it lacks of starter rows, trade templates and library rates. Runs at every start. */
+/** Seeds missing starter rows, trade templates and library rates. Runs at every start. */
 export function seedCompany(): void {
   seedData();
   seedTemplates();

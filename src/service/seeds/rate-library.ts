@@ -3,13 +3,13 @@ import { rows, run, value } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
 import { seedUnless, storeSeedVersion } from './seeding.ts';
 
-/** Changed with the rates: the next start then adds those that a library lacks. */
+/** Raise this when the rates change; the next start then adds the missing ones. */
 export const LIB_SEED_V = '3';
 const VERSION_KEY = 'component_library_seed_version';
 
 const isCurrent = () => value('select value from app_settings where key = ?', VERSION_KEY) === LIB_SEED_V;
 
-/** Adds rates that the library lacks and files those without a scope. What a company has priced itself stays as it is. */
+/** Adds missing rates and assigns a scope to those without one. The company's own prices are not touched. */
 export function seedComponentLibrary(): void {
   seedUnless(isCurrent, () => {
     const stored = rows<{ id: number; scope: string | null; key: string }>(

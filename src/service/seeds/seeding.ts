@@ -1,8 +1,8 @@
 import { inTransaction, run } from '../core/database.ts';
 
 /**
- * Most starts find nothing to do and take no lock. Where there is something, it is done whole or not at all, and only by one
- * of two computers that start together: under the lock the question is asked again.
+ * Checks without a lock first, since most starts have nothing to seed. Otherwise checks again inside a transaction, so that only one
+ * of two computers starting together seeds.
  */
 export function seedUnless(isDone: () => boolean, seed: () => void): void {
   if (isDone()) return;

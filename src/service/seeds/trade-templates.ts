@@ -42,7 +42,7 @@ function removeSeeded(curated: TradeTemplate[]): void {
   for (const { trade, name } of curated) run('delete from trade_templates where trade_name = ? and template_name = ?', trade, name);
 }
 
-/** A start does not fail over what estimating can do without, unless the database has given up the whole transaction. */
+/** A failed seed does not block startup, unless SQLite has rolled back the whole transaction. */
 function tolerate(failureMessage: string, work: () => void): void {
   try {
     work();
@@ -74,7 +74,7 @@ function build(template: TradeTemplate): void {
   });
 }
 
-/** A line without a price takes the indicative one, and every line that says nothing of wastage what is usual. */
+/** Fills in the indicative price and the usual wastage where a component has none. */
 function withRates(component: TemplateComponent, template: string, assembly: string): TemplateComponent {
   const fill = component.lab || component.mat ? undefined : FILL.get(`${template}|${component.name}`);
   const line = { ...fill, ...component, lab: fill?.lab ?? component.lab, mat: fill?.mat ?? component.mat };
@@ -107,7 +107,7 @@ function componentRow(line: TemplateComponent): Partial<Row<'template_components
   };
 }
 
-/** Gives drywall templates that users saved from the first releases the partition that counts itself. */
+/** Upgrades drywall templates that users saved in the first releases to the partition that calculates its own quantities. */
 function upgradeUserDrywall(): void {
   const old = rows<{ id: number }>(
     `select id from trade_templates t where is_seeded = 0 and trade_name like '%drywall%' and not exists (

@@ -4,7 +4,7 @@ import { caller } from '../core/caller.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 
-/** Stored wrapped by the system's protected storage, and never sent to a window. */
+/** Stored encrypted, and never sent to a window. */
 export const SECRET_KEYS = [
   'smtp_pass',
   'smtp_password',
@@ -24,7 +24,7 @@ const SETTINGS_ALIASES: Record<string, string> = {
 };
 /** Written only by the cloud sign-in. */
 const PROTECTED_KEY = 'cloud_org_id';
-/** How people get in, and where the backups with everybody's passwords go. */
+/** Only administrators may change these: the sign-in policy, and the destination of backups, which contain all password hashes. */
 const ADMINISTRATORS_KEYS = [
   'session_timeout_minutes',
   'max_login_attempts',
@@ -41,7 +41,7 @@ const ADMINISTRATORS_KEYS = [
 
 const isSecret = (key: string) => SECRET_KEYS.includes(key);
 
-/** A secret is stored wrapped or not at all. */
+/** Encrypts a secret. It is never stored in plain text as a fallback. */
 export function wrapSecret(secret: unknown): string {
   const plain = secret === null || secret === undefined ? '' : String(secret);
   if (!plain || plain.startsWith(SECRET_PREFIX)) return plain;
@@ -88,7 +88,7 @@ export function withSettingsAliases(settings: Record<string, string>): Record<st
 /** All settings as a window may see them. */
 export function readSettings(): Record<string, string> {
   const stored = rows<{ key: string; value: string | null }>('select key, value from app_settings');
-  // A secret wrapped on another computer of a shared installation counts as stored too: its mask must not come back as an emptied field.
+  // Also mask secrets encrypted on another computer: shown as empty, they would be erased by the next save.
   return withSettingsAliases(
     Object.fromEntries(stored.map(({ key, value: text }) => [key, isSecret(key) && text ? SECRET_MASK : (text ?? '')])),
   );
@@ -108,7 +108,7 @@ export function saveSettings(settings: Record<string, unknown>): { ok: true } {
   return { ok: true };
 }
 
-/** Wraps secrets that an older version stored in plain text. */
+/** Encrypts secrets that an older version stored in plain text. */
 export function migrateLegacySecrets(): void {
   try {
     const plain = SECRET_KEYS.filter(key => setting(key) && !setting(key).startsWith(SECRET_PREFIX));

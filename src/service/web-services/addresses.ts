@@ -27,7 +27,7 @@ const SUGGESTIONS = 5;
 const KEPT = 100;
 const BETWEEN_REQUESTS = 250;
 
-/** The service wants to know whom to write to about too many requests. */
+/** The service requires a contact in the User-Agent header. */
 const userAgent = () =>
   `HarbrookSuite/${productIdentity.appVersion} (${DISPLAY_NAME} desktop; contact ${process.env.NOMINATIM_CONTACT || productIdentity.supportEmail})`;
 
@@ -41,7 +41,7 @@ function remember(key: string, suggestions: AddressSuggestion[]): void {
 
 let free: Promise<unknown> = Promise.resolve();
 
-/** Requests start in the order of their searches, never faster than the service allows. */
+/** Queues requests in order, within the service's rate limit. */
 function throttle(): Promise<unknown> {
   const slot = free;
   free = slot.then(() => pause(BETWEEN_REQUESTS));

@@ -5,7 +5,7 @@ const addresses = {
   forecast: 'https://api.open-meteo.com',
   cities: 'https://geocoding-api.open-meteo.com',
   streets: 'https://nominatim.openstreetmap.org',
-  // Where this computer's connection seems to be, each a stand-by for the one before it. The first offers no encryption without a key.
+  // IP geolocation services, in fallback order. The first offers no HTTPS without a key.
   position: 'http://ip-api.com',
   position2: 'https://ipwho.is',
   position3: 'https://ipapi.co',
@@ -19,7 +19,7 @@ export type OutsideService = keyof typeof addresses;
 
 const TIME_LIMIT = 10_000;
 
-/** The address of a request. Development and tests put one server of their own in the place of all. */
+/** Builds a request URL. Development and tests redirect all services to one stand-in server. */
 export function requestTo(service: OutsideService, path: string, query: Record<string, string | number> = {}): string {
   const standIn = process.env.NODE_ENV === 'production' ? undefined : process.env.TESSALINE_OUTSIDE_URL;
   const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
@@ -31,13 +31,13 @@ export async function fetchReply(request: string, init: RequestInit, timeLimit =
   try {
     return await fetch(request, { ...init, signal: AbortSignal.timeout(timeLimit) });
   } catch (error) {
-    // "fetch failed" tells nobody that the computer is offline; its cause does.
+    // "fetch failed" says nothing; the cause shows that the computer is offline.
     const cause = (error as Error).cause as NodeJS.ErrnoException | undefined;
     throw new Error(cause?.message || cause?.code || errorText(error));
   }
 }
 
-/** The parsed reply. A reply that is no success fails with the text that `refused` makes of its status. */
+/** Fetches and parses a response. On an error status it throws the message that `refused` returns. */
 export async function ask(request: string, userAgent: string, refused = (status: number) => `${request} → ${status}`): Promise<unknown> {
   const reply = await fetchReply(request, { headers: { 'user-agent': userAgent } });
   if (!reply.ok) throw new Error(refused(reply.status));

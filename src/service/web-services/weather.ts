@@ -19,7 +19,7 @@ const positionServices: {
   path: string;
   query?: Record<string, string>;
   found: (reply: Reply) => boolean;
-  /** Names of the members that hold latitude, longitude and the place, the nearest first. */
+  /** The response fields for latitude, longitude and place name, most specific place first. */
   lat: string;
   lng: string;
   place: string[];
@@ -75,7 +75,7 @@ async function cityPosition(city: string): Promise<Position | null> {
   }
 }
 
-/** Where the connection comes out, from the first service that knows; else what each of them said. */
+/** The position of this IP address from the first service that knows it, else each service's error. */
 async function connectionPosition(city: string): Promise<Position | string[]> {
   const failures: string[] = [];
   for (const { service, path, query, found, lat, lng, place } of positionServices) {
@@ -97,7 +97,7 @@ interface Kept {
   /** What was asked for. */
   cacheKey: string | null;
 }
-/** The last reading, which outlives the program in a file: starting often must not use up what the services allow. */
+/** The last reading, cached in a file so that frequent restarts do not exhaust the services' rate limits. */
 let kept: Kept | undefined;
 let keptIn = '';
 
