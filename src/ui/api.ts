@@ -6,7 +6,7 @@ import { openSocket } from '../platform/socket.ts';
 import { isPlainRecord, mapMembers, type PackedRows, packRows, unpackRows } from '../rules/values/packed-rows.ts';
 import { cachedCostEntries } from './cost-entry-cache.ts';
 
-/** How most operations answer. */
+/** The response envelope of most operations. */
 interface Envelope {
   success?: unknown;
   data?: unknown;
@@ -18,7 +18,7 @@ const PAGES_AT_ONCE = 4;
 
 const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.charCodeAt(0));
 
-/** Bytes and long lists travel in a form of their own. */
+/** Decodes byte arrays and packed row lists. */
 function decodeValue(value: unknown): unknown {
   const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: PackedRows };
   if ($bytes !== undefined) return fromBase64($bytes);
@@ -45,7 +45,7 @@ const listOrNone = (answer: unknown): unknown[] => {
   return Array.isArray(data) ? data : [];
 };
 
-/** Methods come flat or in these groups. Some hand over what the envelope holds; the others the answer as it is. */
+/** The method groups, and how each unwraps its response. Methods without an entry return the response as it is. */
 const GROUPS: Record<string, Finish | Record<string, Finish>> = {
   localAuth: valueOrRefusal,
   storage: valueOrRefusal,
@@ -71,7 +71,7 @@ const GROUPS: Record<string, Finish | Record<string, Finish>> = {
   },
 };
 
-/** Every operation of the service as a method, over whatever carries a call. `own` methods are answered in the window. */
+/** Exposes every service operation as a method over the given transport. `own` methods are handled in the window. */
 export function apiOver<Own extends Record<string, object>>(
   transport: (method: string, args: unknown[]) => Promise<unknown>,
   own: Own = {} as Own,
@@ -96,7 +96,7 @@ export function apiOver<Own extends Record<string, object>>(
     }
   }
 
-  /** One function a method, made when it is first asked for, so that it can serve as a key. */
+  /** Methods are created lazily and cached, so that their identity can serve as a key. */
   const methods = (prefix: string, known: Record<string, unknown>, finish: Finish | Record<string, Finish> = {}): unknown =>
     new Proxy(known, {
       get(cache, name) {
@@ -132,14 +132,14 @@ export function apiOver<Own extends Record<string, object>>(
   }) as Api & Own;
 }
 
-/** Whether the line to the service is there. One that breaks comes back by itself, as long as somebody takes notices. */
+/** Whether the socket to the service is connected. It reconnects automatically while there are listeners. */
 export const useConnection = create(() => ({ open: true }));
 const socket = openSocket(
   open => useConnection.setState({ open }),
   slice => packRows(slice) ?? slice,
 );
 
-/** Calls `take` with every notice of this name; the answered function ends just this. */
+/** Subscribes to a notice. Returns the unsubscribe function. */
 export const onNotice = <Name extends keyof Notices>(name: Name, listener: (payload: Notices[Name]) => void) => socket.on(name, listener);
 
 const subscribe =
@@ -152,8 +152,8 @@ const end =
     socket.off(...names);
 
 /**
- * A file of the user's that the page holds, as a path that the service can read: its bytes are handed over first. The path
- * lasts until the program ends, or for good when a record is to `keep` it.
+ * Uploads a browser `File` and returns a path that the service can read. The path is valid until the program quits, or permanently
+ * with `keep`.
  */
 async function getPathForFile(file: File, { keep = false } = {}): Promise<string> {
   try {
@@ -180,7 +180,7 @@ export async function readFile(path: string): Promise<Blob> {
   throw new Error(await answer.text());
 }
 
-/** Subscriptions answer the function that ends them, which is what a screen uses: `off…` ends those of all screens. */
+/** Subscriptions return an unsubscribe function. Screens should use that, because `off…` removes the listeners of all screens. */
 const ofWindow = {
   getPathForFile,
   setUnsavedChanges: (unsaved: boolean) => void socket.call('setUnsavedChanges', unsaved).catch(() => {}),
@@ -221,8 +221,8 @@ export const stopCalls = (): void => {
 export const api = apiOver((method, args) => (isOutdated ? new Promise(() => {}) : socket.call(method, ...args)), ofWindow);
 
 /**
- * For whoever draws message boxes and choosers in the window. `draw` says so once; from then on they come as the notices
- * `desktop:ask` and `desktop:choose`, and the other calls, with the question's id, are open until it is answered.
+ * For the component that renders message boxes and file dialogs. After one call of `draw`, requests arrive as the notices
+ * `desktop:ask` and `desktop:choose`. The other calls take a request's id and work until it is answered.
  */
 export const desktopQuestions = {
   draw: () => socket.call('desktop:draws'),
@@ -230,7 +230,7 @@ export const desktopQuestions = {
   answer: (id: number, answer: number | string[]) => socket.call('desktop:answer', id, answer),
   folder: (id: number, path?: string) => socket.call<FolderView>('desktop:folder', id, path),
   newFolder: (id: number, parent: string, name: string) => socket.call<string>('desktop:new-folder', id, parent, name),
-  /** What a typed name stands for, its ending completed, and whether something is there already. */
+  /** Resolves a typed name to a path, with its extension added, and reports whether it exists. */
   look: (id: number, folder: string, name: string) =>
     socket.call<{ path: string; is: 'nothing' | 'file' | 'folder' }>('desktop:look', id, folder, name),
 };

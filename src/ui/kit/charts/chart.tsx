@@ -23,9 +23,9 @@ export interface Series<Row> {
 export interface ChartProps<Row> {
   kind: 'bar' | 'stacked' | 'horizontal' | 'line' | 'area' | 'pie' | 'ring' | 'radar';
   rows: readonly Row[];
-  /** Of pie and ring the first one; the slices are the rows. */
+  /** Pie and ring charts use only the first series, with one slice per row. */
   series: readonly Series<Row>[];
-  /** The column that names the rows ('name'), and how amounts are written. */
+  /** The column that labels the rows (default 'name'), and the format of the values. */
   axis?: {
     by?: Key<Row>;
     as?: (value: number) => string;
@@ -46,7 +46,7 @@ export interface ChartProps<Row> {
   title?: string;
   /** Without a card, for a chart that stands in one; the title is then only its name. */
   bare?: true;
-  /** Stands in place of the chart when there is nothing to draw. */
+  /** Shown instead of the chart when there is no data. */
   empty?: string;
   note?: ReactNode;
   height?: number;

@@ -59,7 +59,7 @@ const toneOf = toneWords({
   cyan: 'issued',
 });
 
-/** A status in its colour: by the general status words, or by the choices it belongs to. */
+/** A coloured status badge. The colour comes from `of`, else from the common status words. */
 export function StatusBadge({ status, of }: { status: unknown; of?: Choices }) {
   const text = String(status ?? '');
   if (!text) return <>â€”</>;
@@ -103,7 +103,7 @@ export const DefaultChip = ({ kind = 'default', label, title = 'Default value â€
 export const Tick = ({ on, yes = 'Yes', no = 'No' }: { on: unknown; yes?: string; no?: string }) =>
   on ? <Check className="text-green" aria-label={yes} /> : <X className="text-red" aria-label={no} />;
 
-/** A line above the work that asks for attention. */
+/** A notice above the screen's content. */
 export const Banner = ({ tone = 'blue', role, children }: { tone?: Tone; role?: 'note' | 'status' | 'alert'; children: ReactNode }) => (
   <div className={`banner tone-${tone}`} role={role} data-no-print>
     {tone === 'blue' || tone === 'gray' ? <Info aria-hidden="true" /> : <TriangleAlert aria-hidden="true" />}

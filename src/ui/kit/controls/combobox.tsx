@@ -10,7 +10,7 @@ export interface ComboboxProps {
   value: string | number | null | undefined;
   onChange: (text: string) => void;
   options: readonly Offered[];
-  /** A choice was made: an item, or the exact name of one left in the field. */
+  /** Called when an option is picked, or when the field is left with an option's exact label. */
   onPick?: (picked: Option) => void;
   /** Any text is allowed. */
   free?: boolean;
@@ -21,7 +21,7 @@ export interface ComboboxProps {
   noMatch?: (text: string) => string;
   /** A button empties the field. */
   clearable?: boolean;
-  /** The choices answer the typed text already: all are offered in their order, and a text outside them is nothing special. */
+  /** The options are already filtered for the typed text: all are shown in order, and other text gets no special treatment. */
   matched?: boolean;
   required?: boolean;
   disabled?: boolean;
@@ -31,7 +31,7 @@ export interface ComboboxProps {
   'aria-describedby'?: string;
 }
 
-/** More than anybody reads; typing narrows them. */
+/** Longer lists are cut off; typing narrows them. */
 const MAX_OPTIONS = 200;
 
 /** Choices with groups stay under their headings, and are also found by these. */
@@ -45,7 +45,7 @@ function matchInGroups(options: readonly Option[], query: string): Option[] {
 
 const Dot = ({ colour }: { colour?: string }) => colour && <i className="colour-dot" style={{ background: colour }} />;
 
-/** A text field with a list: best match first, arrows, Enter picks and does not reach the form. */
+/** A text field with suggestions, best match first. Enter picks one without submitting the form. */
 export function Combobox(props: ComboboxProps) {
   const { value, onChange, onPick, free = true, placeholder = 'Type or pick…', customLabel = 'Using custom trade', error } = props;
   const field = useRef<HTMLInputElement>(null);

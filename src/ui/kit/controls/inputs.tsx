@@ -22,7 +22,7 @@ interface Faulty {
 
 const classes = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
 
-/** Selects the text once the press that gave the focus is over. */
+/** Selects the text after the click that focused the field has finished. */
 const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   const field = event.currentTarget;
   const text = field.value;
@@ -192,7 +192,7 @@ export function Textarea({ error, className, rows = 3, autoGrow = true, maxRows 
 export interface NumberInputProps {
   value: number | string | null | undefined;
   onChange: (value: number | null) => void;
-  /** What an empty field stands for. */
+  /** The value of an empty field. */
   empty?: number | null;
   whole?: boolean;
   min?: number;
@@ -200,7 +200,7 @@ export interface NumberInputProps {
   step?: number;
   prefix?: string;
   suffix?: string;
-  /** Tells every readable number while typing, not only the last one. */
+  /** Calls `onChange` with every valid number while typing, not only on commit. */
   live?: boolean;
   /** Decimals shown while the field is not being edited; amounts in dollars show two. */
   decimals?: number;
@@ -262,7 +262,7 @@ export function NumberInput(props: NumberInputProps) {
     if (typed === undefined || typed === committed.current) return true;
     const read = readNumber(typed, whole);
     if (read === undefined) {
-      // A slip of the finger must not empty an amount.
+      // A typo must not clear an amount.
       toast.error(`"${typed.trim()}" is not a number`, { description: 'The field keeps what it held before.' });
       setTyped(undefined);
       emit(start.current);
@@ -324,7 +324,7 @@ export function NumberInput(props: NumberInputProps) {
   );
 }
 
-/** What narrows the list below it while it is typed. */
+/** A search field that filters a list while typing. */
 export const SearchField = ({
   placeholder,
   value,

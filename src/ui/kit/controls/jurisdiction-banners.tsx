@@ -7,7 +7,7 @@ import { Banner } from './cards.tsx';
 
 const percent = (rate: number | null | undefined) => (rate ? `${Number((rate * 100).toFixed(2))}%` : '—');
 
-/** The law of a province, above what is billed and held back there. */
+/** Summarises a province's payment and holdback law above the billing screens. */
 export function ComplianceBar({ province = 'ON' }: { province?: string | null }) {
   const law = getProvinceRules(province === 'PEI' ? 'PE' : province) ?? getProvinceRules('ON')!;
   const { holdback, promptPayment: prompt } = law;
@@ -51,7 +51,7 @@ export function markRulesSeen(date?: string): void {
   if (date) stored.set(SEEN_DATE, date);
 }
 
-/** The newest change of law that the user has not been told of. A new installation does not announce the rules it ships with. */
+/** The newest legal change that the user has not seen yet. A new installation does not announce the rules it ships with. */
 function unseenChange() {
   const changes = rulesChangelog();
   const seen = readRulesSeen();

@@ -16,7 +16,7 @@ export function markdownBlocks(source: string): Block[] {
   let table: string[] | undefined;
 
   const endTable = () => {
-    // A single line is no table: the second one parts its head from its rows.
+    // A table needs at least two lines: the second separates the header from the rows.
     if (table && table.length > 1) blocks.push({ kind: 'table', rows: table });
     table = undefined;
   };

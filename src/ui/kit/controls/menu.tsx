@@ -22,7 +22,7 @@ function withoutStraySeparators(entries: MenuEntries): (MenuEntry | null)[] {
   return present.filter((entry, index) => entry || (present[index - 1] && present.slice(index).some(Boolean)));
 }
 
-/** Arrow keys walk through the entries of an open menu, and into them from a search field. */
+/** Arrow-key navigation in an open menu, also from its search field. */
 export function walkMenu(event: KeyboardEvent<HTMLElement>): void {
   const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=menuitem]:not(:disabled)')];
   const index = entries.indexOf(document.activeElement as HTMLElement);

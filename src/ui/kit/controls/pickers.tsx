@@ -69,7 +69,7 @@ const placeOf = (found: AddressSuggestion): Address => ({
 
 const regionOf = (text: string) => regionCodes.get(plainName(text)) ?? [...regionCodes.values()].find(code => code === text.toUpperCase());
 
-/** An address written out in full, "101 9 Ave SW, Calgary, AB T2P 1J9", needs no search to tell its place. */
+/** A complete address, "101 9 Ave SW, Calgary, AB T2P 1J9", is parsed without a search. */
 function writtenPlaces(address: string): Address[] {
   const [, street, city, region, postalCode = ''] =
     /^(.+),\s*([^,]+),\s*([\p{L} ]+?),?\s*([a-z]\d[a-z] ?\d[a-z]\d)?$/iu.exec(address.trim()) ?? [];

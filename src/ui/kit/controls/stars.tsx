@@ -2,7 +2,7 @@ import { Star } from 'lucide-react';
 
 const STARS = [1, 2, 3, 4, 5];
 
-/** One to five stars; with `onChange` they can be picked and taken back. */
+/** One to five stars; with `onChange` the rating can be set and cleared. */
 export function StarRating({ value, onChange }: { value: unknown; onChange?: (stars: number) => void }) {
   const rating = Math.max(0, Math.min(5, Math.round(Number(value) || 0)));
   if (!onChange) {

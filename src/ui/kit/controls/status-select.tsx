@@ -19,7 +19,7 @@ const toneOf = toneWords({
   red: 'rejected, disputed, expired',
 });
 
-/** A status that is changed where it stands: it shows the choice at once and puts the old one back unless the save went through. */
+/** Edits a status in place. It updates optimistically and reverts if the save fails. */
 export function InlineStatusSelect({
   value,
   options,

@@ -6,7 +6,7 @@ import type { Outcome } from './outcome.ts';
 export type Project = Row<'projects'>;
 export type Settings = Record<string, string | null | undefined>;
 
-/** What every screen may rely on: the window around the modules keeps it up to date with `setAppContext`. */
+/** The context available to every screen. The shell updates it with `setAppContext`. */
 export interface AppContext {
   project?: Project;
   settings: Settings;
@@ -38,7 +38,7 @@ export function setAppContext(changes: Partial<AppContext>): void {
 export const useMayWrite = (): boolean => useAppContext(context => context.mayWrite);
 
 /**
- * False around a module that is kept but not on the screen: `<ModuleVisible value={id === active}>`. In there nothing is read
- * again, no key is heard and no dialog is drawn, until it shows again; what was typed and is unsaved still counts.
+ * False around a module that is mounted but hidden: `<ModuleVisible value={id === active}>`. A hidden module does not refetch,
+ * handle keys or show dialogs, but its unsaved changes still count.
  */
 export const ModuleVisible = createContext(true);

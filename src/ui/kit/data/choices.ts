@@ -1,6 +1,6 @@
 import { sameText } from '../../../rules/values/text.ts';
 
-/** What a colour says about a value. The theme has a soft ground and a dark text for each. */
+/** A semantic colour. The theme has a light background and a dark text colour for each. */
 export type Tone = 'gray' | 'blue' | 'indigo' | 'purple' | 'cyan' | 'green' | 'yellow' | 'orange' | 'red';
 
 export interface Option {
@@ -12,7 +12,7 @@ export interface Option {
   colour?: string;
 }
 
-/** A choice as lists of them are written: a bare text is its own label. One without a text is no choice, and is left out. */
+/** An entry in an option list. A string is its own label; empty entries are skipped. */
 export type Offered = string | Option | null | undefined;
 
 export const option = (value: string | number | null | undefined, label: string = String(value ?? '')): Option => ({
@@ -20,7 +20,7 @@ export const option = (value: string | number | null | undefined, label: string 
   label,
 });
 
-/** All that is offered, each value once. */
+/** Normalises the entries to options and removes duplicates. */
 export function asOptions(offered: readonly Offered[]): Option[] {
   const options = new Map<string | number, Option>();
   for (const item of offered) {
@@ -30,7 +30,7 @@ export function asOptions(offered: readonly Offered[]): Option[] {
   return [...options.values()];
 }
 
-/** The choice that a stored value stands for. One that differs only in case, or in the blanks around it, is the same. */
+/** The option for a stored value, ignoring case and surrounding whitespace. */
 export const optionFor = (options: readonly Option[], value: unknown): Option | undefined =>
   options.find(item => String(item.value) === String(value ?? '')) ?? options.find(item => sameText(item.value, value));
 
@@ -66,13 +66,13 @@ export function toneWords(words: Partial<Record<Tone, string>>): (status: string
   return status => tones.get(status.toLowerCase()) ?? 'gray';
 }
 
-/** A fixed list, or one that follows from what the screen knows. */
+/** A fixed list, or one computed from the screen's context. */
 export type Options<F> = Choices | ((context: F) => readonly Offered[]);
 
 export const optionsIn = <F>(options: Options<F> | undefined, context: F): readonly Option[] =>
   typeof options === 'function' ? asOptions(options(context)) : (options?.options ?? []);
 
-/** The first step that the value reaches: `band(margin, [[20, 'green'], [10, 'yellow']], 'red')`. */
+/** The result of the first threshold that the value reaches: `band(margin, [[20, 'green'], [10, 'yellow']], 'red')`. */
 export function band<Result>(value: number | null | undefined, steps: [least: number, result: Result][], below: Result): Result {
   const reached = steps.find(([least]) => value !== null && value !== undefined && value >= least);
   return reached ? reached[1] : below;

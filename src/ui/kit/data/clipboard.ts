@@ -1,4 +1,4 @@
-/** Copies a text. Answers whether it was copied, and never fails. */
+/** Copies text to the clipboard. Returns whether it worked; never throws. */
 export async function copyToClipboard(text: unknown): Promise<boolean> {
   const copied = String(text ?? '');
   try {
@@ -9,7 +9,7 @@ export async function copyToClipboard(text: unknown): Promise<boolean> {
   }
 }
 
-/** The older way, which also works where the clipboard is refused. */
+/** The legacy fallback, which also works when the Clipboard API is denied. */
 function copyBySelection(text: string): boolean {
   const area = document.createElement('textarea');
   area.value = text;

@@ -1,7 +1,7 @@
 import type { Id } from '../../../contract/operation.ts';
 import type { Row } from '../../../schema/tables.ts';
 
-/** A company that the records know, whichever list holds it. A field without a value is empty text. */
+/** A company from any list: vendors, subcontractors or contacts. Missing fields are empty strings. */
 export interface CompanyRecord {
   name: string;
   source: 'Vendor List' | 'Subcontractors' | 'Directory';
@@ -51,7 +51,7 @@ function company(source: CompanyRecord['source'], name: unknown, vendor: unknown
   return { name: trimmed(name), source, vendor_id: (vendor as Id | null) ?? undefined, ...details };
 }
 
-/** All companies by name: vendors first; what a later list knows fills only what is still empty. */
+/** All companies, merged by name. Vendors take precedence; later lists only fill empty fields. */
 export function knownCompanies({ vendors = [], subcontractors = [], contacts = [] }: CompanyLists): CompanyRecord[] {
   const all = [
     ...vendors.map(vendor => company('Vendor List', vendor.name, vendor.id, { ...vendor, trade: vendor.trades })),

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Tone } from './choices.ts';
 
-/** A number that a screen puts on top. */
+/** A key figure shown at the top of a screen. */
 export interface Figure {
   label: string;
   value: ReactNode;

@@ -14,13 +14,13 @@ export function formatCurrency(value: unknown, compact = false): string {
 
 type Format = (value: never) => string;
 
-/** The same format with a dash for nothing. */
+/** Wraps a formatter so that empty values show as a dash. */
 export const orDash =
   (format: Format) =>
   (value: unknown): string =>
     isNothing(value) ? '—' : format(value as never);
 
-/** The same format with a dash for nothing, zero and less. */
+/** Wraps a formatter so that empty, zero and negative values show as a dash. */
 export const aboveZero =
   (format: Format) =>
   (value: unknown): string =>

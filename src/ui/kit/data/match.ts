@@ -3,7 +3,7 @@ import type { Option } from './choices.ts';
 
 const labelOf = (choice: string | Option) => (typeof choice === 'string' ? choice : choice.label);
 
-/** The choices that hold the query, best first: begins with it, has a word that begins with it, contains it. */
+/** The options that match the query, ranked: prefix match, word prefix match, substring match. */
 export function matchOptions<Choice extends string | Option>(options: readonly Choice[], query: string): Choice[] {
   const wanted = searchable(query.trim());
   if (!wanted) return [...options];
@@ -18,7 +18,7 @@ export function matchOptions<Choice extends string | Option>(options: readonly C
   return ranks.flat();
 }
 
-/** The base list in its order, then the further entries that it does not hold yet, in any case, by name. */
+/** The base list in its order, then the extra entries that it lacks (ignoring case), sorted by name. */
 export function mergeCustomOptions(base: readonly string[], extra: readonly (string | null | undefined)[]): string[] {
   const known = new Set(base.map(text => text.trim().toLowerCase()));
   const added: string[] = [];

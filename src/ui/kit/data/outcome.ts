@@ -1,7 +1,7 @@
-/** How a call ended. Without `error` it was declined or cancelled, and nothing is said. */
+/** The result of a call. A failure without `error` was cancelled and shows no message. */
 export type Outcome<T> = { ok: true; value: T } | { ok: false; error?: string };
 
-/** The value that an operation promises, whatever the form of its answer. */
+/** The value type of an operation, whatever its response format. */
 export type ValueOf<Reply> = Reply extends { success: false } | { ok: false }
   ? never
   : Reply extends { success: true; data: infer Value }
@@ -18,7 +18,10 @@ export function refused(error: unknown): { ok: false; error?: string } {
   return CANCELLED.test(text) ? { ok: false } : { ok: false, error: text };
 }
 
-/** Reads every form of answer: an envelope, a record with `ok`, an outcome, a bare value. An empty `error` is a failure without a text of its own. */
+/**
+ * Normalises any response: an envelope, an object with `ok`, an outcome or a bare value. An empty `error` is a failure without a
+ * message.
+ */
 export function outcomeOf<Reply>(answer: Reply): Outcome<ValueOf<Reply>> {
   const envelope = answer as Record<string, unknown> | null | undefined;
   const value = answer as ValueOf<Reply>;

@@ -5,7 +5,7 @@ export interface Position {
   accuracy: number;
 }
 
-/** Where this computer is; nothing when it cannot tell or may not. It never fails. */
+/** The device's position; empty if it is unavailable or denied. Never throws. */
 export function devicePosition({ timeout = 8000, maxAge = 60_000 } = {}): Promise<Position | null> {
   return new Promise(resolve => {
     if (!navigator.geolocation) return resolve(null);

@@ -4,7 +4,7 @@ import { cellNumber, readNumber } from './read-number.ts';
 it.each([
   ['$1,234,567.89', 1234567.89],
   [' 7.50 ', 7.5],
-  // As typed in French: never a hundred times the amount.
+  // A French decimal comma must not multiply the amount by 100.
   ['1 234,50', 1234.5],
   ['12,345', 12345],
   ['0,125', 0.125],

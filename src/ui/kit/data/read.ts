@@ -10,7 +10,7 @@ const LONGEST_COMPARED_LIST = 3000;
 const structuralSharing = (before: unknown, answer: unknown) =>
   Array.isArray(answer) && answer.length > LONGEST_COMPARED_LIST ? answer : replaceEqualDeep(before, answer);
 
-/** All service data that the window holds. It is read again after a write of any window, never by the clock. */
+/** The window's query cache. It is invalidated by writes from any window, never by time. */
 export const queries = new QueryClient({
   defaultOptions: {
     queries: { networkMode: 'always', staleTime: Number.POSITIVE_INFINITY, retry: false, refetchOnWindowFocus: false, structuralSharing },
@@ -24,7 +24,7 @@ onNotice('data:changed', ({ unaffected }) => {
 // Notices are lost while the connection is down.
 useConnection.subscribe((now, before) => now.open && !before.open && void queries.invalidateQueries());
 
-/** Reads what is on the screen again: after a change that no operation of the service made, or a read that failed. */
+/** Refetches the queries on screen: after a change made outside the service, or a failed read. */
 export const readAgain = (): Promise<void> => queries.invalidateQueries();
 
 // biome-ignore lint/suspicious/noExplicitAny: any operation can be read, whatever it takes.
@@ -61,7 +61,7 @@ interface Result {
   isLoading: boolean;
   error: Error | null;
 }
-/** Stands in for a failure that has no text of its own. */
+/** The fallback message for a failure without one. */
 export const NOT_LOADED = 'Could not load the data';
 const errorOf = ({ error }: Result): string | undefined => (error ? error.message || NOT_LOADED : undefined);
 
@@ -72,7 +72,7 @@ export interface Read<Value> {
   error?: string;
 }
 
-/** What an operation answers, kept fresh. Nothing is read while an argument is undefined. */
+/** An operation's result, refetched after writes. The query is disabled while any argument is undefined. */
 export function useRead<M extends Method>(method: M, ...args: OptionalArgs<Parameters<M>>): Read<Reading<M>> {
   const result = useQuery(queryOf(method, args, useContext(ModuleVisible)), queries);
   return { data: (result.data ?? undefined) as Reading<M> | undefined, loading: result.isLoading, error: errorOf(result) };

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 export interface StoredOptions {
-  /** Kept for the life of the window only. */
+  /** Uses sessionStorage, which lasts only as long as the window. */
   session?: boolean;
   /** Milliseconds after which a value is forgotten. */
   maxAge?: number;
@@ -9,7 +9,7 @@ export interface StoredOptions {
 
 const storeOf = (options?: StoredOptions): Storage => (options?.session ? sessionStorage : localStorage);
 
-/** View state and preferences of this computer. It never fails: a store that refuses keeps nothing. */
+/** View state and preferences in localStorage. Never throws: if storage fails, the value is not kept. */
 export const stored = {
   get<Value>(key: string, fallback: Value, options?: StoredOptions): Value {
     try {
@@ -38,13 +38,13 @@ export const stored = {
       else storeOf(options).setItem(key, JSON.stringify(options?.maxAge ? { at: Date.now(), value } : value));
       return true;
     } catch {
-      // Private windows and full stores keep nothing.
+      // Storage is unavailable or full.
       return false;
     }
   },
 };
 
-/** State that outlives the window. */
+/** Like `useState`, but persisted in storage. */
 export function useStored<Value>(key: string, fallback: Value, options?: StoredOptions): [Value, (value: Value) => void] {
   const [value, setValue] = useState(() => stored.get(key, fallback, options));
   return [

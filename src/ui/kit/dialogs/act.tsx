@@ -4,13 +4,13 @@ import { confirm, type Question } from './confirm.tsx';
 import { toast } from './toast.tsx';
 
 export interface Messages<Value> {
-  /** Asked first. */
+  /** A confirmation shown before the call. */
   ask?: Question;
-  /** Notice that stays while the call runs. */
+  /** A toast shown while the call runs. */
   busy?: string;
-  /** An empty text says nothing. */
+  /** The success toast; an empty string shows none. */
   done?: string | ((value: Value) => string);
-  /** For a failure without a text of its own; a function words every failure, also from a code. */
+  /** A string is the fallback for failures without a message; a function builds the message of every failure. */
   failed?: string | ((error: string) => string);
 }
 
@@ -40,7 +40,7 @@ export async function act<Reply>(
   return { ok: false, error: text };
 }
 
-/** Runs one call at a time: while it runs, further calls do nothing. What it throws is told, so that no screen has to catch it. */
+/** Runs one call at a time and ignores calls made meanwhile. Errors are shown as a toast, so screens need not catch them. */
 export function useBusy<Args extends unknown[]>(run: (...args: Args) => unknown): [run: (...args: Args) => Promise<void>, busy: boolean] {
   const running = useRef(false);
   const [busy, setBusy] = useState(false);
@@ -68,7 +68,7 @@ export interface ActionButtonProps {
   run: () => unknown;
   busyLabel?: string;
   icon?: ReactNode;
-  /** `main` is the one filled button of its place. */
+  /** `main` is the primary button; use one per area. */
   tone?: 'main' | 'danger' | 'quiet';
   hint?: string;
   disabled?: boolean;

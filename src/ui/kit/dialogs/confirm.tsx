@@ -8,7 +8,7 @@ export interface Question {
   message?: string;
   confirmLabel?: string;
   cancelLabel?: string;
-  /** Something is lost: a red button that says "Delete" unless told otherwise. */
+  /** A destructive action: a red button, labelled "Delete" by default. */
   danger?: boolean;
   info?: boolean;
   /** Enter answers no: for a question that may come in the middle of typing. */
@@ -19,7 +19,7 @@ export interface Question {
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** Asks the user, one question at a time in the order asked; where nothing can show it the answer is no. */
+/** Shows a confirmation dialog; several are queued. Resolves to false if no dialog host is mounted. */
 export function confirm(question: Question): Promise<boolean> {
   const answered = last.then(async () => (await showDialog<boolean>(close => <Asked question={question} answer={close} />)) === true);
   last = answered;

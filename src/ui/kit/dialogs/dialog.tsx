@@ -18,8 +18,8 @@ let count = 0;
 const hosts: Host[] = [];
 
 /**
- * Shows a dialog from a step of work and waits for what it answers: `await showDialog(close => <Choose onPick={close} />)`.
- * Closed without an answer, or where nothing can show it, it answers undefined.
+ * Shows a dialog and awaits its result: `await showDialog(close => <Choose onPick={close} />)`. Resolves to undefined if it is
+ * dismissed or no dialog host is mounted.
  */
 export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => ReactNode): Promise<Answer | undefined> {
   const host = hosts.findLast(({ shown }) => shown);
@@ -34,7 +34,10 @@ export function showDialog<Answer>(draw: (close: (answer?: Answer) => void) => R
   });
 }
 
-/** Holds the dialogs that steps of work show. Of several hosts the last one on the screen does: there a dialog finds what the screens beside it find. */
+/**
+ * Renders the dialogs opened with `showDialog`. Of several hosts the last visible one is used, so that a dialog gets the same React
+ * context as the screens beside it.
+ */
 export function DialogHost() {
   const isShown = useContext(ModuleVisible);
   const [host] = useState<Host>(() => ({ shown: isShown }));

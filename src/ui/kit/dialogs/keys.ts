@@ -1,10 +1,13 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
 import { ModuleVisible } from '../data/app-context.ts';
 
-/** What a key does, by its name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl stands for the command key too. One that answers false leaves the press to others. */
+/**
+ * Key handlers by key name: `{ 'Ctrl+S': save, Delete: removeSelected, '?': help }`. Ctrl also matches Cmd. A handler that returns
+ * false passes the key on.
+ */
 export type KeyTable = Record<string, ((event: KeyboardEvent) => unknown) | undefined>;
 
-/** The screen, a dialog, a menu: only the topmost one hears keys. */
+/** A keyboard layer: the screen, a dialog or a menu. Only the topmost one receives keys. */
 export interface Layer {
   tables: { current: KeyTable }[];
   /** Passes the keys that it has no use for to the layer beneath. */
@@ -17,14 +20,14 @@ export const InLayer = createContext(baseLayer);
 
 const NOT_TYPED = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit']);
 
-/** Whether keys pressed here write text. */
+/** Whether the target accepts text input. */
 export function isTyping(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   if (target instanceof HTMLInputElement) return !NOT_TYPED.has(target.type);
   return target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement || target.isContentEditable;
 }
 
-/** Enter belongs to these themselves: a new line, a press, a choice. */
+/** Whether the target handles Enter itself: for a new line, a click or a selection. */
 function keepsEnter(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   return target.isContentEditable || target.matches('textarea, button, select, a[href], summary, input[type=file]');
@@ -37,7 +40,7 @@ export function keyName(event: KeyboardEvent): string {
   return `${event.ctrlKey || event.metaKey ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${key}`;
 }
 
-/** Who was on top when the key went down. A dialog that this very press opened must not take it for its answer. */
+/** The top layer at keydown. A dialog opened by this key press must not also receive it. */
 let layerAtKeyDown: Layer | undefined;
 
 const topModal = () => stack.findLast(layer => !layer.modeless)!;
@@ -47,7 +50,7 @@ function handleKeyDown(event: KeyboardEvent): void {
   if (top !== layerAtKeyDown) return;
   if (event.defaultPrevented || event.isComposing || event.key === undefined) return;
   const name = keyName(event);
-  // Nor does a key that is held down answer one dialog after the other.
+  // Ignore auto-repeat, or a held key would answer one dialog after another.
   if (event.repeat && (name === 'Enter' || name === 'Escape')) return;
   if (name === 'Enter' && keepsEnter(event.target)) return;
   const plain = !event.ctrlKey && !event.metaKey && !event.altKey;
@@ -87,7 +90,7 @@ function listen(): void {
   });
 }
 
-/** Keys of the layer in which this is called. Single letters and Delete do nothing while the user types. */
+/** Registers key handlers in the current layer. Single letters and Delete are ignored while the user types. */
 export function useKeys(table: KeyTable): void {
   const layer = useContext(InLayer);
   const shown = useContext(ModuleVisible);
@@ -101,7 +104,7 @@ export function useKeys(table: KeyTable): void {
   }, [layer, shown]);
 }
 
-/** A layer of its own above all others, for as long as the component is there and shown. */
+/** Pushes a new top layer while the component is mounted and visible. */
 export function useLayer(keys: KeyTable, modeless?: boolean): Layer {
   const shown = useContext(ModuleVisible);
   const latest = useRef(keys);

@@ -20,7 +20,7 @@ export function focusFirstField(panel: HTMLElement): void {
 
 /** The focus goes to the first field on opening, or when its module shows again, and back on closing. */
 function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
-  // Read while it is drawn: a field that asks for the focus has it before any effect.
+  // Read during render, because an autofocus field takes the focus before any effect runs.
   const [before] = useState(() => document.activeElement);
   useLayoutEffect(() => {
     if (shown && !panel.current!.contains(document.activeElement)) focusFirstField(panel.current!);
@@ -28,7 +28,7 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
   useLayoutEffect(() => {
     const element = panel.current!;
     return () => {
-      // Another dialog may have opened on the way out, and keeps the focus that it took.
+      // Another dialog may have opened meanwhile; do not take the focus from it.
       const focusIsOurs = document.activeElement === document.body || element.contains(document.activeElement);
       if (focusIsOurs && before instanceof HTMLElement && before.isConnected) before.focus();
     };
@@ -51,7 +51,7 @@ export interface OverlayProps {
   onEnter?: () => void;
   label?: string;
   labelledBy?: string;
-  /** By default a click beside the panel does nothing. */
+  /** By default a click on the backdrop does nothing. */
   disableBackdropClose?: boolean;
   /** Keeps Escape and Enter from doing anything. */
   busy?: boolean;
@@ -59,7 +59,10 @@ export interface OverlayProps {
   children: ReactNode;
 }
 
-/** Whatever lies over the screen. Overlays form one stack: only the topmost hears keys, the focus stays inside and returns on closing. */
+/**
+ * The base of all dialogs. Overlays form a stack: only the topmost receives keys, and the focus is trapped inside and restored on
+ * close.
+ */
 export function Overlay({
   onClose,
   onEnter,
@@ -191,7 +194,7 @@ const DialogButtons = ({ onClose, onConfirm, label, busy, busyLabel }: Buttons) 
 );
 
 export interface PopoverProps {
-  /** The element it hangs from. */
+  /** The element that the popover is positioned against. */
   anchor: HTMLElement | null;
   onClose: () => void;
   /** As wide as the anchor, at least. */
@@ -202,7 +205,7 @@ export interface PopoverProps {
   children: ReactNode;
 }
 
-/** Menus and pick lists. It closes on a press outside, on scrolling and on Escape, and that Escape goes no further. */
+/** For menus and pick lists. Closes on an outside click, on scroll and on Escape, which does not propagate. */
 export function Popover({ anchor, onClose, wide, modeless, className = '', children }: PopoverProps) {
   const panel = useRef<HTMLDivElement>(null);
   const [position, setPosition] = useState<{ left: number; top?: number; bottom?: number; room: number; width: number }>();

@@ -13,7 +13,7 @@ export interface ToastOptions {
 
 type Id = string | number;
 
-/** The notes that stand now, by the id that they are known by. One that fades away can no longer be renewed: the next is a new one. */
+/** The visible toasts by id. One that is fading out cannot be updated; the next gets a new id. */
 const visibleToasts = new Map<Id, string>();
 let last = 0;
 
@@ -26,11 +26,11 @@ function known(id: Id, options?: ToastOptions) {
   return { ...options, id: note, onAutoClose: gone, onDismiss: gone };
 }
 
-/** A short note at the bottom right. The same text again renews the note that says it, as when many records are saved in one go. */
+/** A toast at the bottom right. Repeating a text refreshes its toast instead of stacking another. */
 export const toast = Object.assign((text: string, options?: ToastOptions) => void show(text, known(options?.id ?? text, options)), {
   success: (text: string, options?: ToastOptions) => void show.success(text, known(options?.id ?? text, options)),
   error: (text: string, options?: ToastOptions) => void show.error(text, known(options?.id ?? text, options)),
-  /** Answers the id by which the next note takes its place. */
+  /** Returns an id with which a later toast can replace this one. */
   loading(text: string, options?: ToastOptions): Id {
     const id = options?.id ?? `loading-${++last}`;
     show.loading(text, known(id, options));

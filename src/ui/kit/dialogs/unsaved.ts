@@ -16,7 +16,7 @@ export interface UnsavedOptions {
 const unsaved = new Set<symbol>();
 const editors = new Map<symbol, { current: UnsavedOptions }>();
 
-/** What is unsaved in each of the parts of the window that a form stands in, for a part that is about to go. */
+/** The unsaved forms of each enclosing part of the window, so that a part can ask before it is closed. */
 export const UnsavedHere = createContext<readonly Set<symbol>[]>([]);
 
 const keepOpen = (event: BeforeUnloadEvent) => event.preventDefault();
@@ -81,7 +81,7 @@ export function useUnsavedPart() {
   }, [around]);
 }
 
-/** Lets the page go without a further question, after the user has answered one. */
+/** Lets the page unload without asking again, after the user has confirmed. */
 export function letGo(): void {
   window.removeEventListener('beforeunload', keepOpen);
   window.onbeforeunload = null;

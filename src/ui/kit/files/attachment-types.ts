@@ -16,7 +16,7 @@ export const ATTACHMENT_TYPES: Record<AttachmentKind, Choices> = {
   }),
 };
 
-/** The first that fits decides. */
+/** The first match wins. */
 const BY_NAME: [pattern: RegExp, type: string][] = [
   [/(^|\.)(png|jpe?g|gif|webp|bmp|svg|heic|tiff?)$/, 'general'],
   [/(^|\.)(dwg|dxf|rvt|ifc|dgn)$/, 'drawing'],

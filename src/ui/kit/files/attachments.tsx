@@ -76,9 +76,9 @@ async function chooseFiles(): Promise<string[]> {
 
 export interface AttachmentsProps {
   kind?: AttachmentKind;
-  /** None while the record is new. */
+  /** Undefined while the record is new. */
   parentId: Id | undefined;
-  /** Saves a new record, so that files can be attached to it; answers its id when that went well. */
+  /** Saves a new record so that files can be attached; returns its id on success. */
   onSaveFirst?: () => Promise<Id | undefined>;
   docTypes?: Choices;
   title?: string;

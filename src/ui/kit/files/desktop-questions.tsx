@@ -6,7 +6,7 @@ import { FileChooser } from './file-chooser.tsx';
 
 type Asked = { box: Notices['desktop:ask'] } | { choice: Notices['desktop:choose'] };
 
-/** Draws what the desktop asks of the user: message boxes, and choosers for files and folders. The window has one, from its start on. */
+/** Renders the host's message boxes and file dialogs. Mounted once per window, at startup. */
 export function DesktopQuestions() {
   const [asked, setAsked] = useState<readonly Asked[]>([]);
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react';
 
-/** For an element on which files are dropped: whether some are held over it, and what it listens to. */
+/** Makes an element a drop zone for files: returns its drag-over state and its event handlers. */
 export function useDrop(onFiles: (files: File[]) => unknown) {
   const [over, setOver] = useState(false);
   const listeners = {

@@ -22,7 +22,7 @@ export interface FileFieldProps {
   label?: string;
   hint?: string;
   prompt?: string;
-  /** Endings without the dot. */
+  /** File extensions without the dot. */
   accept?: string[];
   compact?: boolean;
   id?: string;

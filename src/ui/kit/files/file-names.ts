@@ -1,10 +1,10 @@
 /** The last part of a path of any system. */
 export const fileName = (path: string | null | undefined): string => (path ?? '').split(/[\\/]/).pop() ?? '';
 
-/** A text as a file name: signs that a system refuses become `sign`. */
+/** Makes a text safe as a file name by replacing invalid characters with `sign`. */
 export const cleanFileName = (text: string, sign = '-'): string => text.replace(/[/\\?%*:|"<>]/g, sign);
 
-/** "512 B", "1.5 KB", "2.0 MB"; nothing for nothing. */
+/** "512 B", "1.5 KB", "2.0 MB"; empty if the size is unknown. */
 export function sizeText(bytes: number | null | undefined): string {
   if (!bytes) return '';
   if (bytes < 1024) return `${bytes} B`;

@@ -12,7 +12,7 @@ import { fileName, isImageFile, isPdfFile, sizeText } from './file-names.ts';
 import { PdfViewer } from './pdf-viewer.tsx';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
-/** Opens a file in the program that the system uses for it. The system's own refusal comes as a text. */
+/** Opens a file in the system's default application. The service returns an error message if that fails. */
 export const openInDefaultApp = (path: string, failureText?: string) =>
   act(
     async () => {

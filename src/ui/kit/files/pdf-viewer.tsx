@@ -8,7 +8,7 @@ import { useKeys } from '../dialogs/keys.ts';
 import { openPdf, pdfErrorText } from './pdf.ts';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
-/** Quick steps through pages or sizes draw only where they end. */
+/** Debounces rendering during fast paging or zooming. */
 const RENDER_DEBOUNCE_MS = 80;
 const SHOW_AFTER = 400;
 const ROOM_AROUND = 48;
@@ -56,7 +56,7 @@ interface Opened {
 }
 const NOTHING: Opened = { page: 1, zoom: 1, error: '' };
 
-/** The size at which the first page is seen whole. */
+/** The zoom at which the whole first page fits. */
 async function fitting(pdf: PDFDocumentProxy, area: HTMLElement): Promise<number> {
   const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
   return zoomFactor(Math.min((area.clientWidth - ROOM_AROUND) / width, (area.clientHeight - ROOM_AROUND) / height));
@@ -104,7 +104,7 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
       const canvas = document.createElement('canvas');
       canvas.style.cssText = `width: ${Math.round(width)}px; height: ${Math.round(height)}px`;
       task = drawOn(canvas, shown, zoom * (window.devicePixelRatio || 1));
-      // A sheet full of lines shows while it is being drawn.
+      // Show a complex drawing progressively while it renders.
       await Promise.race([task.promise, new Promise(resolve => setTimeout(resolve, SHOW_AFTER))]);
       if (!wanted || !area.current) return;
       keepMiddle(area.current, () => sheet.current?.replaceChildren(canvas));

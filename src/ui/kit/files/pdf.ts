@@ -3,7 +3,7 @@ import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 
 type Renderer = typeof import('pdfjs-dist');
 
-/** What the renderer fetches when a document asks for it: a decoder of scanned pages, fonts that it does not carry, Asian letters. */
+/** Resources that the renderer loads on demand: decoders for scans, standard fonts, character maps for Asian scripts. */
 const PARTS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/' };
 
 const TROUBLES: Record<string, string> = {
@@ -22,16 +22,16 @@ export function loadPdfRenderer(): Promise<Renderer> {
   return renderer;
 }
 
-/** Why a PDF could not be opened, in words of the user. */
+/** A user-facing message for a PDF that could not be opened. */
 export function pdfErrorText(error: unknown): string {
   const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
   return TROUBLES[name] ?? (message || 'unknown error');
 }
 
-/** The document comes as the task's promise; `destroy` frees it, or gives up loading. */
+/** Returns the loading task. Its `promise` yields the document; `destroy` frees it or aborts loading. */
 export async function openPdf(data: Uint8Array): Promise<PDFDocumentLoadingTask> {
   const { getDocument } = await loadPdfRenderer();
-  // The pages' content policy allows neither: the renderer has scripts of its own for the same.
+  // The content policy does not allow WebAssembly; the renderer falls back to JavaScript.
   return getDocument({ data, ...PARTS, useWasm: false, isEvalSupported: false, verbosity: 0 });
 }
 
@@ -43,7 +43,7 @@ interface Piece {
   height: number;
 }
 
-/** Pieces that stand on one line are read as one, wide gaps between them as tabs: a page's text is kept in any order. */
+/** A PDF stores text in any order, so the items are grouped into lines by position. Wide gaps become tabs. */
 function linesOf(pieces: readonly Piece[]): string[] {
   const lines: Piece[][] = [];
   for (const piece of [...pieces].sort((a, b) => b.base - a.base)) {

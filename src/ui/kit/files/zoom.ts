@@ -1,7 +1,7 @@
-/** Factors of pictures and pages, from a quarter to four times. */
+/** Clamps a zoom factor to between 0.25 and 4. */
 export const zoomFactor = (wanted: number): number => Math.min(4, Math.max(0.25, Math.round(wanted * 100) / 100));
 
-/** Changes the size of what scrolls in an area, and leaves in its middle what was there. */
+/** Runs `resize` and keeps the centre of the scroll area in place. */
 export function keepMiddle(area: HTMLElement, resize: () => void): void {
   const { clientWidth, clientHeight } = area;
   const x = (area.scrollLeft + clientWidth / 2) / area.scrollWidth;

@@ -9,7 +9,7 @@ export interface Autosaved<Value> {
   /** Undefined before the first successful read. */
   draft?: Value;
   set: (changes: Partial<Value>) => void;
-  /** Saves at once what still waits; answers whether all is saved. */
+  /** Saves pending changes now; returns whether everything is saved. */
   finish: () => Promise<boolean>;
   /** Call before showing another record: saves what waits, and asks when that fails. Answers whether the draft may go. */
   mayLeave: () => Promise<boolean>;
@@ -22,7 +22,7 @@ interface Draft<Value> {
   value?: Value;
   /** The stored record as it was last seen. */
   stored?: Value;
-  /** How often it was changed, and up to which change it is saved. */
+  /** The number of edits made, and how many of them are saved. */
   edits: number;
   saved: number;
   state: SaveState;
@@ -60,8 +60,8 @@ function write<Value>(draft: Draft<Value>, save: (value: Value) => Promise<Outco
 }
 
 /**
- * A draft that knows the record it belongs to and saves itself a moment after the last change. What is pending is written
- * before another record or module is shown, and nothing is saved before the first successful read.
+ * A draft of one record that saves itself shortly after the last change (debounced). Pending changes are flushed before another
+ * record or module is shown. Nothing is saved before the first successful read.
  */
 export function useAutosave<Value extends object>(
   of: string | number | undefined,
@@ -75,8 +75,8 @@ export function useAutosave<Value extends object>(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each record has a draft of its own.
   const draft = useMemo<Draft<Value>>(() => ({ edits: 0, saved: 0, state: 'saved' }), [of]);
-  // What others have stored meanwhile shows as long as nothing is being typed here.
-  // Only a new read counts: right after a save the old one is still in the cache, and would undo what was just saved.
+  // Show changes made by others while there are no local edits. Only a new read counts: right after a save the cache still holds the old
+  // data, which would undo the save.
   if (stored !== draft.stored && !hasChanges(draft) && !draft.running) draft.value = of === undefined ? undefined : stored;
   draft.stored = stored;
 
@@ -84,7 +84,7 @@ export function useAutosave<Value extends object>(
   const leave = useRef(finish);
   leave.current = finish;
   useEffect(() => {
-    // The save of this record, whatever is shown when it is left.
+    // Keeps this record's save function, since another record may be shown by the time it runs.
     const last = leave.current;
     return () => {
       if (hasChanges(draft)) void last();

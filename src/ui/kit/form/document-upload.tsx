@@ -19,7 +19,7 @@ import { Fields, useForm } from './form.tsx';
 
 interface Read {
   invoice: ExtractedInvoice;
-  /** Nothing could be read in it: a scan, or an empty sheet. */
+  /** No text was found: a scan, or an empty sheet. */
   blank: boolean;
 }
 

@@ -161,7 +161,7 @@ function Control(props: ControlProps) {
   }
 }
 
-/** Kinds that look at the rest of the record, or change more than their own field. */
+/** Field kinds that read or change other fields of the record. */
 function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
   const { field, value, set, disabled, context: _context, ...rest } = props;
   const key = field.key!;
@@ -201,7 +201,7 @@ interface RowProps extends Omit<ControlProps, 'disabled' | 'error'> {
   note?: string;
   hint?: string;
   mark?: ReactNode;
-  /** Only for the kinds that look at the whole record: all others are drawn again only when their own value changes. */
+  /** Passed only to kinds that need the whole record, so that the others re-render only when their own value changes. */
   form?: AnyForm;
 }
 

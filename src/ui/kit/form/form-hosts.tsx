@@ -5,7 +5,7 @@ import type { FormState } from './form.tsx';
 export interface FormHostProps<State extends FormState = FormState> {
   form: State;
   title: string;
-  /** The button that does the thing says so: "Save claim". */
+  /** Name the action: "Save claim". */
   saveLabel?: string;
   cancelLabel?: string;
   /** For a form that shows by itself what keeps it from being saved. */
@@ -16,7 +16,7 @@ export interface FormHostProps<State extends FormState = FormState> {
   children: ReactNode;
 }
 
-/** Where a form stands. Every host brings Save and Cancel, Enter and Escape, the busy state and the question on closing. */
+/** The container of a form. Every host provides Save and Cancel, Enter and Escape, the busy state and the unsaved-changes question. */
 export type FormHost<State extends FormState = FormState> = (props: FormHostProps<State>) => ReactNode;
 
 const Buttons = ({ form, saveLabel = 'Save', cancelLabel = 'Cancel', saveDisabled, footer }: FormHostProps) => (
@@ -51,7 +51,7 @@ const framed =
   props => {
     const { form, title, children } = props;
     const section = useRef<HTMLElement>(null);
-    // The screen around it goes on working: a press in its search field is not meant for the form.
+    // The surrounding screen stays usable, so keys pressed in its search field must not reach the form.
     const isInsideForm = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
     useKeys(
       form.saving

@@ -9,7 +9,7 @@ import { toast } from '../dialogs/toast.tsx';
 import { DISCARD, useUnsaved } from '../dialogs/unsaved.ts';
 import type { Field } from './fields.tsx';
 
-/** What the frame of a form needs to know of it. */
+/** The part of the form state that a host needs. */
 export interface FormState {
   /** The record is shown and cannot be changed. */
   readOnly: boolean;
@@ -17,7 +17,7 @@ export interface FormState {
   saving: boolean;
   /** Messages of all checks that fail now. */
   problems: string[];
-  /** `stay` keeps the form open, now on the stored row. */
+  /** `stay` keeps the form open on the saved row. */
   save(more?: { stay?: boolean }): Promise<Outcome<{ id: Id }>>;
   /** Asks first when something was changed, unless told to `discard` it. */
   close(options?: { discard?: boolean }): Promise<boolean>;
@@ -38,9 +38,9 @@ export type Check<Row, F> = [test: (draft: Partial<Row>, context: F) => unknown,
 
 export interface FormRules<Row, F> {
   fields?: readonly Field<Row, F>[];
-  /** In order; the first that fails is told and nothing is sent. */
+  /** Run in order; the first failure is shown and blocks the save. */
   checks?: readonly Check<Row, F>[];
-  /** Words all that is wrong in one notice; by default it tells the first. */
+  /** Combines all problems into one message; by default only the first is shown. */
   refusal?: (problems: readonly string[]) => string;
   ask?: (draft: Partial<Row>, context: F) => Question | undefined;
   /** What is sent; by default the changed fields, of a new record all. */
@@ -48,7 +48,7 @@ export interface FormRules<Row, F> {
   save: (record: Partial<Row>, form: { draft: Partial<Row>; before?: Row }) => Promise<Outcome<{ id: Id }>>;
   context?: F;
   readOnly?: boolean;
-  /** Typed already when the form opens. */
+  /** Initial edits, which count as changes. */
   changes?: Partial<Row>;
   /** Asked before changes are dropped, in place of the usual question. */
   discard?: Question;
@@ -72,7 +72,7 @@ const sameRecord = (a: object, b: object) =>
   (Object.keys(a).length === Object.keys(b).length &&
     Object.entries(a).every(([key, value]) => value === (b as Record<string, unknown>)[key]));
 
-/** Texts of one line that came with blanks around them, as pasted ones do, without these. */
+/** Trims single-line text fields; pasted text often has surrounding spaces. */
 function withoutOuterBlanks<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Row>): Partial<Row> {
   const clean = { ...draft };
   for (const { key, kind, rows, type } of fields) {
@@ -83,7 +83,7 @@ function withoutOuterBlanks<Row, F>(fields: readonly Field<Row, F>[], draft: Par
 }
 
 interface State<Row> {
-  /** What the caller handed in last. */
+  /** The `start` of the latest render. */
   lastStart: Partial<Row>;
   before?: Row;
   start: Partial<Row>;
@@ -109,7 +109,7 @@ function wrongFields<Row, F>(fields: readonly Field<Row, F>[], draft: Partial<Ro
   return wrong;
 }
 
-/** What keeps the record from being sent. */
+/** The validation errors that block the save. */
 function problemsOf<Row, F>({ fields = [], checks = [], context }: FormRules<Row, F>, draft: Partial<Row>): string[] {
   const failing = checks.filter(([test]) => !test(draft, context as F)).map(([, message]) => message);
   return [...Object.values<string | undefined>(wrongFields(fields, draft, context as F)).map(String), ...failing];
@@ -141,7 +141,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
     tried: false,
   };
   const state = stateRef.current;
-  // The row was stored anew meanwhile: what was typed here stays, all else follows.
+  // The row changed meanwhile: keep the local edits and update the other fields.
   if (!sameRecord(start, state.lastStart) && start.id !== undefined && start.id === state.before?.id && !state.saving) {
     Object.assign(state, { before: start, start, draft: { ...start, ...state.changes } });
   }

@@ -5,7 +5,7 @@ export interface ImportCounts {
   skipped: number;
 }
 
-/** An import operation takes so many rows at a time. */
+/** The maximum number of rows per import call. */
 const BATCH = 5000;
 
 /** Sends any number of rows to an import operation and adds up what it answers. */

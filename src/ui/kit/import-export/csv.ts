@@ -31,7 +31,7 @@ export interface CsvColumn<Row> {
 }
 
 export function csvText<Row>(columns: readonly CsvColumn<Row>[], rows: readonly Row[], form: CsvForm = RECORDS_CSV): string {
-  // The labels of the quick lists have always stood bare; where one holds a comma it needs its quotes.
+  // Header labels are unquoted for compatibility, unless they contain a comma.
   const head = columns.map(column => cellText(column.label, { quote: form.quote === 'json' ? 'needed' : form.quote, verbatim: true }));
   const lines = [head, ...rows.map(row => columns.map(column => cellText(column.value(row), form)))].map(cells => cells.join(','));
   return (form.byteOrderMark ? '\ufeff' : '') + lines.join(form.lineEnd) + (form.lastLineEnd ? form.lineEnd : '');
@@ -46,13 +46,13 @@ export function csvFileName(kind: string, projectName: string | null | undefined
   return `${name}_${kind}_${today.toLocaleDateString('en-CA')}.csv`;
 }
 
-/** Programs of French and other European computers write semicolons between the cells; some write tabs. */
+/** Detects the delimiter: French and other European locales use semicolons, and some programs use tabs. */
 function separatorOf(text: string): string {
   const head = text.slice(0, text.search(/\n|$/)).replace(/"[^"]*"/g, '');
   return [',', ';', '\t'].find(sign => head.includes(sign)) ?? ',';
 }
 
-/** The text of a file: UTF-8 or, where it is none, what older programs of Windows write. */
+/** Decodes as UTF-8, falling back to the legacy Windows encoding. */
 export function decodeText(bytes: ArrayBuffer): string {
   const [first, second] = new Uint8Array(bytes);
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
@@ -103,7 +103,7 @@ const headerKey = (header: string) => header.trim().toLowerCase().replace(/\s+/g
 
 export type Aliases = Record<string, readonly string[]>;
 
-/** For each field the columns that may give it, the best first. */
+/** For each field the matching columns, best first. */
 export function matchHeaders(headers: readonly string[], aliases: Aliases): Record<string, number[]> {
   const keys = headers.map(headerKey);
   return Object.fromEntries(
@@ -111,7 +111,7 @@ export function matchHeaders(headers: readonly string[], aliases: Aliases): Reco
   );
 }
 
-/** Each line as a record: of several columns for a field the first that is not empty counts. */
+/** Maps each line to a record. If several columns match a field, the first non-empty one wins. */
 export function csvRecords(text: string, aliases: Aliases): Record<string, string>[] {
   const [headers, ...lines] = readCsv(text, { trim: true });
   const columns = Object.entries(matchHeaders(headers ?? [], aliases));

@@ -135,7 +135,7 @@ export async function saveWorkbook(sheets: readonly Worksheet[], name: string): 
   downloadFile(await workbookBytes(sheets), name.endsWith('.xlsx') ? name : `${name}.xlsx`, type);
 }
 
-/** What a cell shows: of a formula its result, of a day YYYY-MM-DD. */
+/** A cell's displayed value: a formula's result, or a date as YYYY-MM-DD. */
 export function shownIn(value: CellValue): SheetCell {
   if (value === null || value === undefined) return '';
   if (value instanceof Date) return value.toISOString().slice(0, 10);

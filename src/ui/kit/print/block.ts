@@ -7,7 +7,7 @@ import { ledger, table, valueOrDash } from './table.ts';
 const inRows = <Item>(items: readonly Item[], perRow: number): Item[][] =>
   Array.from({ length: Math.ceil(items.length / perRow) }, (_, row) => items.slice(row * perRow, (row + 1) * perRow));
 
-/** Cells side by side, all of one width; the last row is filled up. */
+/** A grid of equal-width cells; the last row is padded. */
 const grid = (name: string, cells: readonly Html[], perRow: number): Html =>
   html`<table class="${name}">${inRows(cells, perRow).map(
     row => html`<tr>${row}${Array.from({ length: perRow - row.length }, () => html`<td class="none"></td>`)}</tr>`,
@@ -18,7 +18,7 @@ export interface Clause {
   body: unknown;
 }
 
-/** The pieces of which documents are lists. */
+/** The building blocks of printed documents. */
 export const block = {
   heading: (text: string, level: 2 | 3 | 4 = 2): Html => new Html(`<h${level}>${escapeHtml(text)}</h${level}>`),
   /** Line breaks stay as typed. */

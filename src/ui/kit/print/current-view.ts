@@ -9,16 +9,16 @@ import { sheetMarks } from './paper.ts';
 import { UPRIGHT_COLUMNS } from './print-table.ts';
 import { UNBROKEN } from './table.ts';
 
-/** What has no place on paper. */
+/** Elements that are removed before printing. */
 const PRINT_DROP_SELECTORS =
   'button, [role=tablist], [role=dialog], [role=alert], [role=status], [data-no-print], .no-print, .fixed, nav, iframe, video, audio, script';
 
 const WIDE = 900;
 
-/** Has a box, or leaves that to its children. */
+/** Whether the element has a layout box or is `display: contents`. */
 const isRendered = (element: Element): boolean => element.getClientRects().length > 0 || getComputedStyle(element).display === 'contents';
 
-/** What a screen marks for printing; else the innermost part of the window that holds all that is shown. */
+/** The element marked for printing, else the innermost container of all visible content. */
 function findPrintArea(): Element {
   const marked = [...document.querySelectorAll('[data-print-area]')].find(isRendered);
   if (marked) return marked;
@@ -49,7 +49,7 @@ function enteredIn(control: Element): string {
   return (control as HTMLInputElement).value;
 }
 
-/** A picture of what is drawn there, for documents can load nothing. */
+/** A snapshot as a data URL, because printed documents cannot load resources. */
 function picture(element: HTMLCanvasElement | HTMLImageElement): string {
   if (element instanceof HTMLImageElement && element.src.startsWith('data:')) return element.src;
   const canvas = document.createElement('canvas');
@@ -72,7 +72,7 @@ function copyOf(root: Element): Element {
     if (live.scrollHeight > live.clientHeight && live.clientHeight > 0) (twin as HTMLElement).style.height = 'auto';
     if (live instanceof HTMLElement && !isRendered(live) && live.tagName !== 'OPTION') twin.remove();
     else if (live instanceof HTMLInputElement && /^(hidden|file|password)$/.test(live.type)) twin.remove();
-    // Of a choice between views or filters only what was chosen says something on paper.
+    // Of a view switch or filter, print only the selected option.
     else if (live instanceof HTMLInputElement && live.closest('.switch')) (live.checked ? twin : twin.parentElement)?.remove();
     else if (live.matches('input, select, textarea')) twin.replaceWith(written(enteredIn(live)));
     else if (live instanceof HTMLCanvasElement || live instanceof HTMLImageElement) {
@@ -85,7 +85,7 @@ function copyOf(root: Element): Element {
   return copy;
 }
 
-/** Buttons that show a value, such as a card to press, stay as that value; groups of buttons are a choice and go. */
+/** Buttons that show a value, such as clickable cards, are kept as that value. Button groups are removed. */
 function keepValueButtons(copy: Element): void {
   for (const button of [...copy.querySelectorAll('button')].reverse()) {
     const text = button.textContent.replace(/\s+/g, ' ').trim();
@@ -100,7 +100,7 @@ function keepValueButtons(copy: Element): void {
   }
 }
 
-/** What held nothing else goes along; a table keeps its cells. */
+/** Also removes ancestors that become empty, except table cells. */
 function drop(part: Element): void {
   const around = part.parentElement;
   part.remove();
@@ -119,13 +119,13 @@ function letterhead(settings: Settings, title: string, line: string): Html {
 
 function titleOf(root: Element): string {
   const marked = root.closest('[data-print-title]') ?? [...root.querySelectorAll('[data-print-title]')].find(isRendered);
-  // A bare mark stands on the title itself.
+  // An attribute without a value marks the title element itself.
   const markedTitle = marked?.getAttribute('data-print-title')?.replace(/^true$/, '') || marked?.textContent;
   const heading = [...root.querySelectorAll('h1, h2')].find(isRendered)?.textContent;
   return (markedTitle || heading || '').trim() || 'Report';
 }
 
-/** The look of the screen goes with the copy. It is taken as written: rules that the browser puts into words lose their variables. */
+/** The page's CSS, as source text: rules serialised by the browser lose their variables. */
 async function pageCss(): Promise<string> {
   const sheets = [...document.styleSheets].map(async ({ href, ownerNode }) => (href ? (await fetch(href)).text() : ownerNode?.textContent));
   return (await Promise.all(sheets)).join('\n').replaceAll('</', '<\\/');
@@ -151,7 +151,7 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
   const heading = copy.querySelector('h1, h2');
   if (heading) drop(heading);
   const line = [projectName, `Printed ${longDate(new Date())}`].filter(Boolean).join('  ·  ');
-  // A chosen font and other settings stand on the root of the window.
+  // The chosen font and other settings are inline styles on the root element.
   const options = escapeHtml(document.documentElement.getAttribute('style'));
   return `<!DOCTYPE html>
 <html lang="en" style="${options}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: landscape ?? wide })}<title>${escapeHtml(title)}</title>

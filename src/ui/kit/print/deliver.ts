@@ -51,7 +51,7 @@ async function finish(document: PrintDocument, name?: string): Promise<Finished>
   return { document, name, sheet, pages: await layOut(document, sheet) };
 }
 
-/** For callers that tell the outcome in their own words. */
+/** For callers that show their own success or failure message. */
 export const asPdf = async (document: PrintDocument) => toPdf(await finish(document));
 
 /** The document as a temporary PDF file that a message can take along. It throws when the PDF cannot be made. */

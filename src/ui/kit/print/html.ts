@@ -4,7 +4,7 @@ import { isNothing } from '../../../rules/values/values.ts';
 
 export { escapeHtml };
 
-/** A finished piece of a document. Everything else is text and is written as text. */
+/** Trusted, already escaped markup. Any other value is escaped as text. */
 export class Html {
   readonly #text: string;
   constructor(text: string) {
@@ -28,7 +28,7 @@ export const html = (parts: TemplateStringsArray, ...values: unknown[]): Html =>
 export const joined = (pieces: readonly unknown[], between: Html): Html =>
   html`${pieces.map((piece, index) => (index > 0 ? [between, piece] : piece))}`;
 
-/** An address that may stand in a link or picture; the empty text for one that would run something. */
+/** Returns the URL if it is safe for a link or picture, else an empty string. */
 export function safeLink(address: unknown): string {
   const text = String(address ?? '').trim();
   try {
@@ -38,7 +38,7 @@ export function safeLink(address: unknown): string {
   }
 }
 
-/** Markup from elsewhere (mail, converted files, templates) without anything that runs, loads or leads astray. */
+/** Sanitises untrusted markup (mail, converted files, templates): removes scripts, external resources and unsafe links. */
 export const sanitizeHtml = (foreign: string | null | undefined): Html =>
   new Html(
     DOMPurify.sanitize(foreign ?? '', {
@@ -75,7 +75,7 @@ export function sanitizeDocument(foreign: string): string {
   return `<!DOCTYPE html>\n${root.outerHTML}`;
 }
 
-/** A text with the values of its fields: `{{name}}`, or between other marks of two halves. A field without a value stays as it stands. */
+/** Fills placeholders such as `{{name}}`; the delimiters can be changed. A placeholder without a value is left unchanged. */
 export function fillText(template: string, values: Readonly<Record<string, unknown>>, mark = '{{}}'): string {
   const half = mark.length / 2;
   const [open, close] = [mark.slice(0, half), mark.slice(half)].map(sign => sign.replace(/[^\w\s]/g, '\\$&'));

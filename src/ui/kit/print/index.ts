@@ -1,4 +1,4 @@
-/** Everything that leaves the house on paper, as a PDF or as a file for a word processor. */
+/** Printing and export as PDF or word-processor file. */
 export { disclaimerText } from '../controls/disclaimers.tsx';
 export { block, svgToDataURL } from './block.ts';
 export { cashFlowTrendSvg, compositionBarSvg, groupedBarSvg } from './charts.ts';

@@ -17,12 +17,12 @@ export interface Frame {
   project?: Partial<Project> | null;
   /** Letterhead and footer come from these. */
   settings: Settings;
-  /** Your own, or none. */
+  /** A custom letterhead, or false for none. */
   head?: Html | false;
   footer?: Html | false;
   paper?: PaperSize;
   landscape?: boolean;
-  /** As in a style sheet: '2.5cm'. */
+  /** A CSS value: '2.5cm'. */
   margins?: string;
   /** In place of the black house style, for a family of documents with a look of its own. */
   baseCss?: string;
@@ -30,7 +30,7 @@ export interface Frame {
   topic?: Topic;
 }
 
-/** Older versions stored some missing values as words. */
+/** Older versions stored some missing values as "undefined" or "null". */
 const isPresent = (value: unknown) => value !== undefined && value !== null && !['', 'undefined', 'null'].includes(String(value).trim());
 
 function presentOnly(settings: Settings): Record<string, string> {
@@ -42,7 +42,7 @@ export const logoOf = (settings: Settings): string | undefined =>
   [settings['logo_data_url'], settings['logo_path']].map(logo => logo?.trim() ?? '').find(logo => /^data:image\//i.test(logo));
 
 const filled = (values: readonly unknown[]) => values.filter(isPresent);
-/** Many write the province into the location, too. */
+/** The location often includes the province already. */
 function placeOf(project: Frame['project']): string {
   const { location, province } = project ?? {};
   const last = location
@@ -54,7 +54,7 @@ function placeOf(project: Frame['project']): string {
 
 const lines = (values: readonly unknown[]) => filled(values).map(value => html`<div>${value}</div>`);
 
-/** Tables hold the two ends apart because word processors know no other way. */
+/** Uses a table for the left and right alignment, because word processors support nothing else. */
 const ends = (name: string, mark: Html, left: unknown, right: unknown) =>
   html`<table class="${name}" ${mark}><tr><td>${left}</td><td class="right">${right}</td></tr></table>`;
 

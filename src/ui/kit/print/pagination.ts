@@ -2,7 +2,7 @@ import { paperFontCss } from '../../../data/paper-font.ts';
 import { type PageSetup, sheetInWords, sheetSize } from './paper.ts';
 import { pageNumber } from './style.ts';
 
-/** A document laid out on its sheets; lengths are pixels of a style sheet. */
+/** A paginated document; lengths are CSS pixels. */
 export interface Pages {
   /** False while only the first page is done. */
   whole: boolean;
@@ -12,13 +12,13 @@ export interface Pages {
   /** From the top of one sheet to the top of the next. */
   step: number;
   margins: { right: number; bottom: number };
-  /** What the document needs in its head to leave the printer as it stands here. */
+  /** The CSS that makes the printed output match this preview. */
   css: string;
 }
 
-/** Holds in every document, whoever wrote it. */
+/** Page-break rules applied to every document. */
 const WHOLE = 'tr, thead, img, [data-pp-disclaimer] { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
-/** More rows than any first page has room for. */
+/** Hides the rows beyond what a first page can hold, to lay that page out quickly. */
 const BEGINNING = 'tr:nth-child(n + 100) { display: none !important; }';
 
 /** Between two sheets on the screen. */
@@ -26,14 +26,14 @@ const GAP = 44;
 const SIDES = ['top', 'right', 'bottom', 'left'] as const;
 type Margins = Record<(typeof SIDES)[number], string>;
 
-/** Sheets are columns, so what breaks a page has to break a column. */
+/** Pages are simulated with CSS columns, so page breaks must become column breaks. */
 function breakColumns(style: CSSStyleDeclaration): void {
   for (const side of ['break-before', 'break-after'])
     if (/^(page|left|right|recto|verso)$/.test(style.getPropertyValue(side))) style.setProperty(side, 'column');
   if (style.breakInside === 'avoid-page') style.breakInside = 'avoid';
 }
 
-/** Turns rules for paper into rules that hold in a frame, and notes the margins that the document gives its pages. */
+/** Makes print rules apply in the preview frame, and collects the document's @page margins. */
 function asPrinted(rules: CSSRuleList, margins: Margins): void {
   for (const rule of rules as Iterable<CSSRule & { media?: MediaList; style?: CSSStyleDeclaration; cssRules?: CSSRuleList }>) {
     const { style, media, cssRules } = rule;
@@ -101,13 +101,13 @@ export function showInPaperFont(frame: Document): void {
 }
 
 /**
- * Lays a document out as the printer will. The browser breaks columns by the rules by which it breaks pages, so columns
- * of the height of a page, one under the other, are sheets: table heads are repeated, rows stay whole, headings stay
- * with their text, and what is longer than a page goes on where it must. With `beginning` only the first page is done.
+ * Paginates a document as the printer will, using stacked CSS columns of page height. The browser breaks columns by the same rules
+ * as pages: table headers repeat, rows stay whole and headings stay with their text. With `beginning` only the first page is laid
+ * out.
  */
 export function paginatePreview(document: Document, sheet: PageSetup, beginning = false): Pages {
   const margins = prepare(document);
-  // A frame that shows only now has laid nothing out in vain.
+  // The frame stays hidden until now, to avoid a wasted layout.
   document.defaultView!.frameElement?.removeAttribute('hidden');
   const { documentElement: root, body } = document;
   const [width, height] = sheetSize(sheet);
@@ -136,7 +136,7 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
   let onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
   set(onSheets);
 
-  // What is wider than the sheet is made smaller as a whole, so that nothing is cut.
+  // Scale down a document that is wider than the page, so that nothing is cut off.
   const wide = body.scrollWidth / (width - left - right);
   const zoom = wide > 1.002 ? Number((0.995 / wide).toFixed(4)) : 1;
   let css = zoom < 1 ? `body { zoom: ${zoom}; }\n` : '';
@@ -165,7 +165,7 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
   return { ...laidOut, count: pages, css };
 }
 
-/** Whether its first page can be shown long before the last: its tables have fixed columns, which further rows leave as they are. */
+/** Whether the first page can be shown before the rest is laid out: its tables have fixed column widths, which later rows cannot change. */
 export const isLongList = (document: Document): boolean =>
   document.querySelectorAll('tr').length > 300 && document.querySelector('[data-pp-style]') !== null;
 

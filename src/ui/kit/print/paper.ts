@@ -1,4 +1,4 @@
-/** Sizes in millimetres, upright. */
+/** Sizes in millimetres, portrait. */
 const PAPERS = {
   letter: { label: 'Letter (8.5×11″)', width: 215.9, height: 279.4 },
   legal: { label: 'Legal (8.5×14″)', width: 215.9, height: 355.6 },
@@ -34,14 +34,14 @@ export interface PageSetup {
   landscape: boolean;
 }
 
-/** Width and height in the pixels of a style sheet, 96 to the inch. */
+/** Width and height in CSS pixels, 96 to the inch. */
 export function sheetSize({ paper, landscape }: PageSetup): [width: number, height: number] {
   const { width, height } = PAPERS[paper];
   const size = [width, height].map(length => Math.round((length / 25.4) * 96)) as [number, number];
   return landscape ? (size.reverse() as [number, number]) : size;
 }
 
-/** The sheet in a page rule. Style sheets have no word for some of the sizes, so all are given as lengths. */
+/** The `size` of an @page rule. Always lengths, because CSS has no keyword for some of the sizes. */
 export function sheetInWords({ paper, landscape }: PageSetup): string {
   const { width, height } = PAPERS[paper];
   return landscape ? `${height}mm ${width}mm` : `${width}mm ${height}mm`;
@@ -50,7 +50,7 @@ export function sheetInWords({ paper, landscape }: PageSetup): string {
 const SHEET = /<meta name="hbk-paper" content="([^"]*)">/;
 const LANDSCAPE = '<meta name="hbk-orientation" content="landscape">';
 
-/** How a document tells the preview which sheets it was made for. */
+/** Markup that tells the preview the document's paper size and orientation. */
 export const sheetMarks = ({ paper, landscape }: PageSetup): string =>
   `<meta name="hbk-paper" content="${paper}">${landscape ? LANDSCAPE : ''}`;
 

@@ -11,7 +11,7 @@ import { type PaperSize, papersToChoose, sheetOf } from './paper.ts';
 
 export interface Previewed {
   document: PrintDocument;
-  /** For the file, in place of the title. */
+  /** The file name, if it differs from the title. */
   name?: string;
 }
 
@@ -77,7 +77,7 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
     const ready = finished();
     if (!ready) return;
     await printOut(ready);
-    // A second press in haste opens no second print window.
+    // Stay busy briefly, so that a double click does not open two print windows.
     await new Promise(resolve => setTimeout(resolve, 1500));
   });
   const [save, saving] = useBusy(async () => {
@@ -208,6 +208,6 @@ function Sheets({ first, onClose }: { first: Previewed; onClose: () => void }) {
   );
 }
 
-/** The pages keep their own pixels and are drawn at another scale: zooming lays nothing out again. */
+/** Zooming only scales the pages; it causes no new layout. */
 const sizeOf = ({ width, count, step }: Pages, zoom: number): CSSProperties =>
   ({ width: width * zoom, height: count * step * zoom, '--zoom': zoom }) as CSSProperties;

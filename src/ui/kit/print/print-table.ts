@@ -15,7 +15,7 @@ export interface PrintedTable<Row> {
   topic?: Topic;
 }
 
-/** More columns than this stand better on a wide sheet. */
+/** Tables with more columns are printed in landscape. */
 export const UPRIGHT_COLUMNS = 7;
 
 /** A list under the company's letterhead, in the preview. */

@@ -1,4 +1,4 @@
-/** Stands in the margin of every page: "Page 2/5". The empty box at the top keeps the browser's own date and title away. */
+/** The page number in the margin: "Page 2/5". The empty top box suppresses the browser's own date and title. */
 export const pageNumber = (total: string): string =>
   `@top-center { content: ""; } @bottom-right { content: "Page " counter(page) ${total}; font: 9px Arial, sans-serif; color: #555; }`;
 
@@ -19,7 +19,7 @@ export function runningHeads(texts: Partial<Record<MarginBox, string | typeof PA
   return `@page { ${everyPage.join(' ')} }\n${skipFirst ? `@page :first { ${firstPage.join(' ')} }\n` : ''}`;
 }
 
-/** How documents look. Text is black, so that any printer shows it; colour survives as a ground. */
+/** The style of printed documents. Text is black so that any printer shows it; colour is used only for backgrounds. */
 export const PAPER_CSS = `
 * { box-sizing: border-box; margin: 0; padding: 0; color: #000 !important; }
 /* Half of a table's outer line lies outside of it. */

@@ -3,7 +3,7 @@ import type { Cell, Key } from '../data/cell.ts';
 import { groupRows } from '../table/groups.ts';
 import { Html, html } from './html.ts';
 
-/** A column of the screen serves as it is; on paper a value may also be a finished piece of a document. */
+/** Compatible with a screen column, but a value may also be `Html`. */
 export interface PaperColumn<Row> {
   key?: Key<Row>;
   value?: (row: Row, ...context: never[]) => unknown;
@@ -16,7 +16,7 @@ export interface PaperColumn<Row> {
 export interface TableMore<Row> {
   /** The sums, under their columns. */
   total?: Partial<Row>;
-  /** Rows of your own at the foot. */
+  /** Custom footer rows. */
   foot?: unknown;
   empty?: string;
   groups?: (row: Row) => string;
@@ -28,7 +28,7 @@ export interface TableMore<Row> {
 export interface Head {
   label: string;
   align?: 'right' | 'center';
-  /** As in a style sheet. */
+  /** A CSS width. */
   width?: string;
 }
 
@@ -41,7 +41,7 @@ const named = (...names: unknown[]) => {
   return classes && html` class="${classes}"`;
 };
 
-/** A text that may break anywhere, rather than push the other columns aside. */
+/** A long word that must be allowed to break anywhere, or it would squeeze the other columns. */
 export const UNBROKEN = /\S{30}/;
 
 /** Dates, numbers and short words never wrap. */
@@ -50,7 +50,7 @@ export function cell(content: unknown, name?: string): Html {
   return html`<td${named(name, text.length <= 12 ? 'short' : UNBROKEN.test(text) && 'unbroken')}>${content}</td>`;
 }
 
-/** A row across all columns, for a table without any other. */
+/** A placeholder row across all columns, for an empty table. */
 export const nothing = (text: string, columns: number): Html => html`<tr><td class="center empty" colspan="${columns}">${text}</td></tr>`;
 
 /** A table whose rows you write yourself. */
@@ -61,14 +61,11 @@ export const ledger = (columns: readonly Head[], rows: unknown): Html => html`<t
 ${rows}
 </tbody></table>`;
 
-/** Beyond so many signs a text wraps; beyond so many it may fill a page. */
+/** Character counts above which a text wraps, and above which it may fill a page. */
 const LINE = 34;
 const LONG = 1500;
 
-/**
- * The share of the width that each column gets, by what most of its cells hold: one long note then fills many lines and
- * leaves the other columns their room.
- */
+/** Each column's share of the width, based on its typical cell, so that one long note wraps instead of squeezing the other columns. */
 function widthsOf(labels: readonly string[], rows: readonly number[][]): string[] {
   const needs = labels.map((label, index) => {
     const lengths = rows.map(row => row[index]!).sort((a, b) => a - b);

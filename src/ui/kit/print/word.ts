@@ -8,7 +8,7 @@ const LOOK = `@page Section1 { size: 8.5in 11in; margin: 1in; }
 div.Section1 { page: Section1; }
 body { font-family: 'Times New Roman', serif; font-size: 12pt; line-height: 1.4; }`;
 
-/** A document as a word processor opens and edits it. What its author set in `css` wins over the look of a letter. */
+/** Converts a document for word processors. The document's own `css` overrides the default style. */
 export function wordDocument(document: PrintDocument): string {
   const { title, head, body } = new DOMParser().parseFromString(document, 'text/html');
   const [own, authored] = ['style[data-pp-style]', 'style:not([data-pp-style])'].map(selector =>

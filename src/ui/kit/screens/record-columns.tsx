@@ -19,7 +19,7 @@ import { ActionButtons } from './register-parts.tsx';
 /** "created_at" → "Created At" */
 const inWords = (key: string) => idInWords(key.replaceAll('_', '-'));
 
-/** Choices that follow from what the screen knows are worked out once for all rows. */
+/** Computes context-dependent options once for all rows. */
 function optionsOnce<F>(work: (context: F) => readonly Option[]): (context: F) => readonly Option[] {
   let last: { context: F; options: readonly Option[] } | undefined;
   return context => {
@@ -28,7 +28,7 @@ function optionsOnce<F>(work: (context: F) => readonly Option[]): (context: F) =
   };
 }
 
-/** How a column looks that says nothing itself: as its field does. */
+/** A column's default alignment and format, derived from its field. */
 function defaultsFromField<Row, F>(column: Column<Row, F>, field: Field<Row, F> | undefined): Partial<Column<Row, F>> {
   const valueIn = (row: Row, context: F) => cellOf(column, row, context);
   switch (field?.kind) {
@@ -60,7 +60,7 @@ function defaultsFromField<Row, F>(column: Column<Row, F>, field: Field<Row, F> 
   }
 }
 
-/** The columns of a list in full: labels and looks come from the fields, choices that change in the row get their control. */
+/** Completes a list's columns: labels and formats come from the fields, and inline choices get their control. */
 export function recordColumns<Row extends { id: number }, F>(
   columns: readonly (Key<Row> | RecordColumn<Row, F>)[],
   fields: readonly Field<Row, F>[],
@@ -101,7 +101,7 @@ export function recordColumns<Row extends { id: number }, F>(
   });
 }
 
-/** The choice itself shows that it was saved. */
+/** No success toast: the new value is feedback enough. */
 const SHOWN = { done: '', failed: 'Status update failed' };
 
 interface InlineProps<Row, F> {
@@ -123,7 +123,7 @@ function Inline<Row extends { id: number }, F>({ row, name, field, list, inline,
   );
 }
 
-/** Tick boxes for work on many rows. */
+/** The checkbox column for bulk actions. */
 export function tickColumn<Row extends { id: number }, F>(
   ticked: ReadonlySet<number>,
   setTicked: (ticked: ReadonlySet<number>) => void,

@@ -46,7 +46,7 @@ interface PaperProps<Row, F> {
 
 const ticked = (value: unknown) => (Number(value) ? 'Yes' : '—');
 
-/** The columns as they stand in files and on paper: stored values under their labels. */
+/** The columns for export and print: stored values with their labels. */
 function exportColumns<Row, F>(
   { columns }: ExportOptions<Row, F>,
   options: RegisterOptions<Row, F>,
@@ -117,7 +117,7 @@ interface SwitchProps {
   label?: string;
 }
 
-/** A choice of a few views: one stop of the Tab key, changed with the arrows. */
+/** A segmented control for a few views: one tab stop, changed with the arrow keys. */
 export function Switch({ names, hints, value, onChange, label }: SwitchProps) {
   const group = useId();
   return (
@@ -144,7 +144,7 @@ export const Legend = ({ of }: { of: Record<string, Tone> }) => (
   </ul>
 );
 
-/** The panel of the clicked row, with what can be done to it at its foot. */
+/** The side panel of the selected row, with its actions at the bottom. */
 export function Beside({ close, buttons, children }: { close: () => void; buttons: ReactNode; children: ReactNode }) {
   useKeys({ Escape: event => (isTyping(event.target) ? false : close()) });
   return (
@@ -158,5 +158,5 @@ export function Beside({ close, buttons, children }: { close: () => void; button
   );
 }
 
-/** Holds the place of a list that takes longer than a moment. */
+/** The loading placeholder of a slow list. */
 export const Skeleton = () => <div className="skeleton" role="status" aria-label="Loading…" />;

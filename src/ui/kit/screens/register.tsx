@@ -17,7 +17,7 @@ import { type OwnerOf, type RegisterData, type RowOf, type Saves, type Source, T
 import { ActionButtons, Beside, CsvButton, Legend, PrintButton, Skeleton, Switch } from './register-parts.tsx';
 import { Heading, Placement, type Register } from './screen.tsx';
 
-/** A module's whole screen, a tab, one list under another, or a child list inside a row: its operations, and what is special about it. */
+/** Builds a list component from its operations and options. It can be a whole screen, a tab, part of a stack or a child list in a row. */
 export function register<S extends Source>(
   source: S & Saves<RowOf<S>>,
   options: RegisterOptions<RowOf<S>, RegisterData<S>> & OwnerOf<S>,
@@ -27,7 +27,7 @@ export function register<S extends Source>(
   return Object.assign((props: { parent?: Id }) => <OfParent {...definition} {...props} />, { title: options.title, source });
 }
 
-/** Inside, rows are records with an id and nothing else is known of them. */
+/** Internally, a row is any record with an id. */
 type Row = { id: Id };
 type Known = { rows: Row[]; shown: Row[] };
 type List = RecordList<Row, Known>;
@@ -38,7 +38,7 @@ interface Definition {
   texts: Texts<Row>;
 }
 
-/** Another parent is another list: forms close, searches and selections are forgotten. */
+/** Keyed by parent: changing it closes forms and resets search and selection. */
 function OfParent({ parent, ...definition }: Definition & { parent?: Id }) {
   const { project } = useAppContext();
   const owner = definition.options.parent === null ? undefined : (parent ?? project?.id);
@@ -73,10 +73,10 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
 
   const ordered = useMemo(() => (options.order ? [...known.rows].sort(options.order) : known.rows), [known.rows, options]);
   const textOf = useMemo(() => searchedText(options.search), [options]);
-  // The letters typed show at once; the list follows.
+  // Deferred, so that typing stays responsive while the list catches up.
   const settled = useDeferredValue(filter);
   const shown = useMemo(() => keptRows(ordered, settled, options, textOf) as Row[], [ordered, settled, options, textOf]);
-  // The rows shown are asked for, so that typing in the search does not draw every cell anew.
+  // Read through a ref, so that typing in the search does not re-render every cell.
   const left = useRef(shown);
   left.current = shown;
   const context = useMemo<Known>(
@@ -91,11 +91,11 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
   };
 
   const writes = mayWrite && Boolean(source.save);
-  // One object for the life of the list, so that rows are not drawn again for it.
+  // A stable object, so that rows do not re-render because of it.
   const latest = useRef({ context, save, remove, writes, filter });
   latest.current = { context, save, remove, writes, filter };
   const list = useMemo<List>(() => {
-    // A form that stands open beside the list is left first, which asks when something was typed.
+    // Close an open form first; it asks if there are unsaved changes.
     const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
       if (!form.current || (await form.current.close())) setOpened({ number: ++formCount, start, changes });
     };
@@ -133,7 +133,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
   }, [actions, tickable, ticked, own, edits, removes, list, texts]);
 
   const chosen = selected === undefined ? undefined : ordered.find(row => row.id === selected);
-  // What a filter hides stays ticked, and counts.
+  // Ticked rows stay selected even when a filter hides them.
   const marked = options.bulk ? ordered.filter(row => ticked.has(row.id)) : NONE;
   const bulk = options.bulk?.map(action => ({
     ...action,
@@ -255,7 +255,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
   );
 }
 
-/** A piece of the module's own, with a life of its own: it may hold state, and lists in it are lists within a list. */
+/** A component of its own, so that a slot may use hooks and lists inside it count as nested. */
 const Slot = ({ draw }: { draw: () => ReactNode }) => <Placement.Provider value="inner">{draw()}</Placement.Provider>;
 
 interface FormProps extends Pick<Definition, 'options' | 'texts'> {

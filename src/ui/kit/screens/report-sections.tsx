@@ -13,7 +13,7 @@ export interface ReportSection {
 }
 
 export interface ReportColumn<Row> extends PrintedColumn<Row, Cell> {
-  /** The cell on the screen, when it is more than the value. */
+  /** A custom cell renderer for the screen. */
   show?: (row: Row) => ReactNode;
   /** What is different on paper; false: on the screen only. */
   paper?: false | Partial<PrintedColumn<Row>>;

@@ -7,7 +7,7 @@ import { useRead } from '../data/read.ts';
 import { UnsavedHere, useUnsavedPart } from '../dialogs/unsaved.ts';
 import type { Source } from './records.ts';
 
-/** Where a list stands: it is a screen itself, a tab that lends its buttons to the heading, or one list under another. */
+/** Where a list is rendered: as a whole screen, nested, or as a tab that puts its buttons in the screen's heading. */
 export const Placement = createContext<'screen' | 'inner' | { buttons: HTMLElement | null }>('screen');
 
 interface HeadingProps {
@@ -18,7 +18,7 @@ interface HeadingProps {
   children?: ReactNode;
 }
 
-/** Title and one line at the left, what can be done at the right. */
+/** Title and subtitle at the left, buttons at the right. */
 export function Heading({ title, badge, line, children }: HeadingProps) {
   const placement = useContext(Placement);
   if (typeof placement === 'object') {
@@ -60,9 +60,9 @@ export interface Tab {
 export interface RecordScreen {
   title?: string;
   line?: string | ((project: Project | undefined) => string);
-  /** Only the one shown exists. */
+  /** Only the active tab is mounted. */
   tabs?: (Register | Tab)[];
-  /** Under each other. */
+  /** Components stacked vertically. */
   stack?: ComponentType[];
   /** The tab that opens first. */
   first?: string;

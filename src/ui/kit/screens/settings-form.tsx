@@ -169,7 +169,7 @@ export const SettingsSection = ({ title, icon, badge, line, aside, danger, child
   </section>
 );
 
-/** Explains a section to whoever wants to know. */
+/** A collapsible help text for a section. */
 export const SettingsHelpBox = ({ title, defaultOpen, children }: { title: string; defaultOpen?: boolean; children: ReactNode }) => (
   <details className="help" open={defaultOpen}>
     <summary>

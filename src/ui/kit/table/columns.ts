@@ -9,14 +9,14 @@ export interface Column<Row, F = unknown> {
   key?: Key<Row>;
   /** A computed value, where no column holds it. */
   value?: (row: Row, context: F) => Cell;
-  /** The cell on the screen, when it is more than the value. */
+  /** A custom cell renderer for the screen. */
   show?: (row: Row, context: F) => ReactNode;
-  /** How the value is written. */
+  /** Formats the value. */
   as?: (value: Cell) => string;
   label?: string;
   /** Another label in CSV and print; false: on the screen only. */
   paper?: string | false;
-  /** The colour of the text, where it says something. */
+  /** The text colour. */
   tone?: (row: Row, context: F) => Tone | undefined;
   /** In pixels. Only prose is cut to it; any other column grows with its content. */
   width?: number;
@@ -26,7 +26,7 @@ export interface Column<Row, F = unknown> {
   /** As wide as its longest value, never cut. Short values, such as codes, dates and statuses, are so by themselves. */
   fit?: true;
   sort?: false;
-  /** In place of the label in the head. */
+  /** Custom header content instead of the label. */
   head?: ReactNode;
   /** The tooltip of the head. */
   hint?: string;

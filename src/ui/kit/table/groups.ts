@@ -41,7 +41,7 @@ export interface Groups<Row> extends GroupOrder {
   total?: (rows: Row[], group: string) => Partial<Row>;
 }
 
-/** Records by a key in groups: keys trimmed, exact case; by first appearance, or by name with blank last. */
+/** Groups rows by a trimmed, case-sensitive key. Groups are ordered by first appearance, or by name with blank last. */
 export function groupRows<Row>(
   rows: readonly Row[],
   keyOf: (row: Row) => unknown,

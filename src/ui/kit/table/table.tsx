@@ -34,7 +34,7 @@ export interface TableProps<Row, F = unknown> {
   rowClass?: (row: Row) => string | undefined;
   /** With an empty text an empty table keeps its head and its total. */
   emptyMessage?: Empty;
-  /** Stands in the placeholder of an empty table. */
+  /** Shown in the empty state. */
   emptyAction?: ReactNode;
   /** The sums under the columns; a column's `footer` does the same for one. */
   total?: Partial<Row>;
@@ -43,7 +43,7 @@ export interface TableProps<Row, F = unknown> {
   groups?: ((row: Row) => string) | Groups<Row>;
   /** A last line under all rows: the button that adds one. With it an empty table keeps its head. */
   add?: ReactNode;
-  /** What the rows were picked by: when it changes, the table starts at its top again. */
+  /** The current filter. When it changes, the table scrolls to the top. */
   pickedBy?: unknown;
   /** Opens under a clicked row. */
   under?: (row: Row) => ReactNode;
@@ -68,7 +68,7 @@ const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
 const useDrawsEveryRow = create(() => false);
 
-/** Does something, such as copying the screen for paper, while the visible tables draw all their rows and not only those in view. */
+/** Runs `work` with virtualisation off, so that visible tables render all rows, for example for printing. */
 export function everyRowDrawn<Result>(work: () => Result): Result {
   flushSync(() => useDrawsEveryRow.setState(true));
   try {
@@ -123,7 +123,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
     return column ? sortRows(data, column, context, sorting.descending) : data;
   }, [data, sorting, columns, context]);
 
-  // Groups and opened rows put further lines between the records; a plain list is its rows.
+  // Groups and expanded rows add extra lines between the records.
   const opens = Boolean(under);
   const lines = useMemo(() => {
     if (!groups && (!opens || openId === undefined)) return undefined;

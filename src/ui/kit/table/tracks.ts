@@ -10,7 +10,7 @@ const READABLE = '150px';
 /** The first column of prose says which record this is. */
 const READABLE_FIRST = '200px';
 
-/** The longest text of each column, as it is written. Of a long list a thousand rows, evenly spread, are enough. */
+/** The longest formatted text of each column. Long lists are sampled at a thousand evenly spaced rows. */
 function longestTexts<Row, F>(columns: readonly Column<Row, F>[], data: readonly Row[], context: F): string[] {
   const step = Math.ceil(data.length / 1000);
   return columns.map(column => {
@@ -37,8 +37,8 @@ function flexibleTracks<Row, F>(columns: readonly Column<Row, F>[], longest: rea
 }
 
 /**
- * The columns of a long table are measured once, with the longest text of each in its place, and then stand still:
- * they do not jump while rows scroll by or a search leaves a few, and a row that comes into view is laid out by itself.
+ * Measures a long table's column widths once, from each column's longest text, and then fixes them. They do not jump during
+ * scrolling or searching, and each row can be laid out independently.
  */
 export function useTracks<Row, F>(
   scroller: RefObject<HTMLElement | null>,

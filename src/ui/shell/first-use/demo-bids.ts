@@ -8,7 +8,7 @@ const DAY = 86_400_000;
 
 let running: Promise<void> | undefined;
 
-/** Puts three sample bids into a register that is still empty at the first start. It never fails, and is tried once a window. */
+/** Adds three sample bids if the register is empty at the first start. Tried once per window; never throws. */
 export function seedDemoBidsOnce(): Promise<void> {
   running ??= seed().catch(error => console.error('[SeedData] Could not seed bid data:', (error as Error).message));
   return running;

@@ -51,7 +51,7 @@ export function recordUsageEvent(event: string, properties: Record<string, unkno
   if (queue.length >= BATCH) void flushTelemetry();
 }
 
-/** Sends what is queued. What could not be sent waits for the next time. */
+/** Sends the queued events. Unsent ones stay queued. */
 export async function flushTelemetry(): Promise<void> {
   if (queue.length === 0) return;
   if (!usageEventsAllowed() || !cloudAddress()) {
@@ -80,7 +80,7 @@ export async function flushTelemetry(): Promise<void> {
   }
 }
 
-/** Starts recording and sending; the answered function ends both. */
+/** Starts recording and sending. Returns a function that stops both. */
 export function startUsageEvents(source: { getAccessToken(): string | null }): () => void {
   accessToken = source.getAccessToken;
   void checkConsent();

@@ -3,7 +3,7 @@ import { openModule } from '../navigation/state.ts';
 import { useProjects } from '../session/projects.tsx';
 import { useTranslation } from './locale.ts';
 
-/** Says whose data the screen shows, and who else works on them. */
+/** Shows the active project, and who else is working on it. */
 export function ActiveProjectBar({ warning }: { warning?: string }) {
   const { activeProject: project } = useProjects();
   const translate = useTranslation();

@@ -23,7 +23,7 @@ export function setLocale(id: string): void {
   try {
     localStorage.setItem(KEY, locale);
   } catch {
-    // The language then lasts as long as the window.
+    // Without storage, the choice lasts only until the window closes.
   }
 }
 

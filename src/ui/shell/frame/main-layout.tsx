@@ -60,7 +60,7 @@ export function MainLayout() {
 
 const closeDialog = () => openDialog();
 
-/** The window's own dialogs come with their first opening. */
+/** The shell's dialogs are loaded when first opened. */
 function Dialogs() {
   const dialog = useWindowState(state => state.dialog);
   return (

@@ -76,7 +76,7 @@ function ProjectList({ onPicked }: { onPicked: () => void }) {
             onChange={event => setTyped(event.target.value)}
             onKeyDown={event => {
               if (event.key !== 'Enter' || !matches[0]) return;
-              // The button gets the focus back, and the same press would open the list again.
+              // Otherwise the same key press would reopen the list once the button has the focus again.
               event.preventDefault();
               pick(matches[0]);
             }}

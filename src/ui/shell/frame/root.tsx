@@ -11,7 +11,7 @@ import { ReloadAfterRestore } from '../system/after-restore.ts';
 import { ErrorBoundary } from '../system/error-boundary.tsx';
 import { NotificationsProvider } from '../system/notifications.tsx';
 
-/** The gates at the start, one in the other, and behind them what the window shows. */
+/** Wraps the window's content in the nested startup and sign-in gates. */
 export const Root = ({ children }: { children: ReactNode }) => (
   <ErrorBoundary>
     <AuthProvider>

@@ -1,4 +1,4 @@
-/** Texts of the window in each language that it speaks: key, English, Canadian French. */
+/** The shell's translations: key, English, Canadian French. */
 const TEXTS = {
   'common.save': ['Save', 'Enregistrer'],
   'common.cancel': ['Cancel', 'Annuler'],

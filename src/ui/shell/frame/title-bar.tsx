@@ -88,7 +88,7 @@ function openProjectDocuments(): void {
   else toast.error('Select a project first');
 }
 
-/** Reads everything on the screen again, and leaves what was typed alone. */
+/** Refetches everything on screen, keeping unsaved input. */
 async function refresh(): Promise<void> {
   try {
     await queries.invalidateQueries({}, { throwOnError: true });

@@ -8,7 +8,7 @@ import { selectedProject } from '../session/projects.tsx';
 import type { ModuleId } from './registry.ts';
 import { type ModuleRequest, openModule } from './state.ts';
 
-/** What menus, palette and keys are lists of: a module to open, or something to do. */
+/** An entry of a menu, the palette or the shortcuts: it opens a module or runs a function. */
 export interface Command {
   label: string;
   module?: ModuleId;
@@ -20,7 +20,7 @@ export const perform = ({ module, request, run }: Command) => (module ? openModu
 
 export const newProject: Command = { label: 'New Project', module: 'project-setup', request: { action: 'new' } };
 
-/** Screens save by themselves or with their own button; this tells which. */
+/** Tells the user whether the screen saves automatically or has its own Save button. */
 export function tellSaved(saved: string, duration: number): void {
   if (hasUnsaved()) toast('This screen has unsaved changes — use its Save button', { id: 'auto-save' });
   else toast.success(saved, { id: 'auto-save', duration });
@@ -51,7 +51,7 @@ const lastPart = (path: unknown) =>
     .split(/[/\\]/)
     .at(-1);
 
-/** Packs the active project with its files into one file that another computer can take in. */
+/** Exports the active project and its files as a bundle that another computer can import. */
 export async function exportProject(): Promise<void> {
   const project = selectedProject();
   if (!project) return void toast.error('Select a project first');

@@ -3,7 +3,7 @@ import type { Id } from '../../../contract/operation.ts';
 /** Without a project, any of them may have changed. */
 type Saved = { projectId?: Id };
 
-/** What screens tell each other. Lists on the screen need none of these: they are read again by themselves. */
+/** Events between screens. Lists do not need them, since they refetch automatically. */
 export interface Events {
   'hbk:project-updated': Saved;
   'hbk:co-saved': Saved;
@@ -19,14 +19,14 @@ export interface Events {
 type Take = (detail: never) => void;
 const listeners = new Map<string, Set<Take>>();
 
-/** Calls `take` with each event of this name, until the answered function is called. */
+/** Subscribes to an event. Returns the unsubscribe function. */
 export function onEvent<Name extends keyof Events>(name: Name, listener: (detail: Events[Name]) => void): () => void {
   const set = listeners.get(name) ?? new Set();
   listeners.set(name, set.add(listener as Take));
   return () => void set.delete(listener as Take);
 }
 
-/** Every listener has been called when this returns. One that fails does not keep the others from running. */
+/** Calls all listeners synchronously. A failing listener does not stop the others. */
 export function sendEvent<Name extends keyof Events>(
   name: Name,
   ...[detail]: undefined extends Events[Name] ? [] : [detail: Events[Name]]

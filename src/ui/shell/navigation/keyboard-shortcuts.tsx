@@ -10,7 +10,7 @@ import { openDialog, useWindowState } from './state.ts';
 
 const commandsByKey = new Map<string, Command & { always?: true }>([
   ...shortcutTable.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
-  // Named in the menus. The browser's own way with them would print the frame too, and reload without a question.
+  // These appear in the menus. The browser's defaults would print the whole window, and reload without asking.
   ['Ctrl+P', { label: 'Print Current Page', run: printView, always: true }],
   ['F5', { label: 'Refresh App', run: reloadApp, always: true }],
 ]);
@@ -23,7 +23,7 @@ function press(event: KeyboardEvent): void {
   perform(shortcut);
 }
 
-/** Hears the keys that work in the whole window, and lists them on "?". */
+/** Handles the global shortcuts, and lists them on "?". */
 export function KeyboardShortcuts() {
   const open = useWindowState(state => state.dialog === 'shortcuts');
   const shown = useContext(ModuleVisible);

@@ -7,7 +7,7 @@ const NOT_ARRIVED = /Loading chunk|Failed to fetch dynamically imported module|i
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
-/** Loads a screen, with patience for a file that does not arrive. After the third time the window reloads, once. */
+/** Loads a screen's code with retries. After the third failure the window reloads, once. */
 async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module'): Promise<Screen> {
   for (let attempt = 1; ; attempt++) {
     try {
@@ -26,7 +26,7 @@ async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module
 
 const screens = new Map<ModuleId, ComponentType>();
 
-/** The module's screen, when its code is here. */
+/** The module's screen, if its code is loaded. */
 export const screenOf = (id: ModuleId): ComponentType | undefined => screens.get(id);
 
 async function keepScreen(id: ModuleId): Promise<ComponentType> {
@@ -60,7 +60,7 @@ const prefetchModules: ModuleId[] = [
   'schedule',
 ];
 
-/** Walks through the list, one module per idle moment. Answers how to stop. */
+/** Prefetches one module per idle callback. Returns a function that stops it. */
 export function prefetchWhenIdle(active: ModuleId): () => void {
   const idle = window.requestIdleCallback ?? ((run: () => void) => setTimeout(run, 50));
   const cancel = window.cancelIdleCallback ?? clearTimeout;

@@ -21,7 +21,7 @@ export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user |
 
 const KEPT = 8;
 
-/** The modules visited last, the latest at the end. One in which something is unsaved stays, however long ago that was. */
+/** The recently visited modules, latest last. A module with unsaved changes is never evicted. */
 function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
   if (kept.at(-1) === id) return kept;
   const now = [...kept.filter(other => other !== id), id];
@@ -36,7 +36,7 @@ function unsavedIn(id: ModuleId): [Set<symbol>] {
   return known;
 }
 
-/** Shows the active module and keeps those visited last as they were left. */
+/** Shows the active module and keeps recently visited ones mounted. */
 export function ModuleHost({ active }: { active: ModuleId }) {
   const { activeProject, loading } = useProjects();
   const local = useLocalAuth();
@@ -53,7 +53,7 @@ export function ModuleHost({ active }: { active: ModuleId }) {
       {isAllowed(active) && !hasProject(active) && !loading && <NoProject id={active} />}
       {now
         .filter(id => isAllowed(id) && hasProject(id))
-        // In an order of their own: an element that is moved forgets how far it was scrolled.
+        // Keep a stable order: moving an element in the DOM resets its scroll position.
         .sort()
         .map(id => (
           <ModuleSlot key={id} id={id} shown={id === active} />
@@ -79,7 +79,7 @@ const ModuleSlot = memo(function ModuleSlot({ id, shown }: { id: ModuleId; shown
   );
 });
 
-/** Not a lazy component: those hold back what has arrived for a third of a second, lest their spinner flicker. */
+/** Not `React.lazy`: Suspense delays loaded content by about 300 ms to avoid spinner flicker. */
 function ModuleScreen({ id }: { id: ModuleId }) {
   const [state, setState] = useState<{ Screen?: ComponentType; error?: unknown }>({ Screen: screenOf(id) });
   const missing = !state.Screen;
@@ -116,7 +116,7 @@ export function ModuleLoading() {
   );
 }
 
-/** A module that fails shows so in its own place; the rest of the window goes on working. */
+/** An error boundary for one module, so that the rest of the window keeps working. */
 export class ModuleBoundary extends Component<{ children: ReactNode }, { error?: Error }> {
   override state: { error?: Error } = {};
 

@@ -12,7 +12,7 @@ const SENT: Partial<Record<TableName, keyof Events>> = {
   estimates: 'hbk:estimate-saved',
 };
 
-/** After a successful write of any window, tells whatever must follow besides the lists on the screen. */
+/** Runs the side effects of a write from any window, other than refetching lists. */
 export const followWrites = () =>
   onNotice('data:changed', ({ tables }) => {
     for (const name of new Set(tables.map(table => SENT[table as TableName]))) if (name) sendEvent(name as 'hbk:co-saved', {});

@@ -10,7 +10,7 @@ import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
 import { type ModuleId, moduleRegistry } from './registry.ts';
 import { openModule, openSearch, useWindowState } from './state.ts';
 
-/** These show their own icon, all others one and the same. */
+/** These modules show their own icon; the others share a generic one. */
 const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
   'cost-control',
   'ar',
@@ -35,12 +35,12 @@ function entriesFor(typed: string): { modules: PaletteEntry[]; actions: PaletteE
 }
 
 interface Found {
-  /** The text that these records hold. */
+  /** The query that these results belong to. */
   typed: string;
   hits: SearchHit[];
 }
 
-/** Records that hold the typed text, asked for once the typing rests. Those found before stay until then. */
+/** A debounced record search. The previous results stay until the new ones arrive. */
 function useFound(typed: string): Found {
   const [found, setFound] = useState<Found>({ typed, hits: [] });
   useEffect(() => {
@@ -122,7 +122,7 @@ function Palette() {
     close();
     item.choose();
   };
-  // Whoever types a name and presses Enter at once means a record that is still to be found.
+  // Enter pressed before the results have arrived is applied once they do.
   const entered = useRef<string>(undefined);
   const enter = () => {
     const item = items[selected];

@@ -2,11 +2,11 @@ import { backUp, type Command, newProject, tellSaved } from './commands.ts';
 import type { ModuleId } from './registry.ts';
 import { openDialog, openSearch, toggleDialog } from './state.ts';
 
-/** A row of the help panel. One without a module or a `run` describes a key that a screen hears by itself. */
+/** A row of the shortcut help. Without `module` or `run` it only documents a key that a screen handles itself. */
 export interface Shortcut extends Command {
   group: string;
   keys: string[];
-  /** Also heard while the user types. */
+  /** Also active while the user is typing. */
   always?: true;
 }
 

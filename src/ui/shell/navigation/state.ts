@@ -3,7 +3,7 @@ import { create } from 'zustand';
 import type { LegalDocument } from '../../../contract/files.ts';
 import { isModuleId, type ModuleId } from './registry.ts';
 
-/** What one part of the window asks of the module that it opens: a tab, a form, a record to start from. */
+/** Parameters for a module that is being opened: a tab, a form, or a record to start from. */
 export interface ModuleRequest {
   action?: string;
   tab?: string;
@@ -24,7 +24,7 @@ interface WindowState {
 
 export const useWindowState = create<WindowState>(() => ({ activeModule: 'landing', searchOpen: false }));
 
-/** Shows a module. A request waits until the module is there and is taken once. An id that names no module is ignored. */
+/** Shows a module. The request is kept until the module has mounted and is delivered once. Unknown ids are ignored. */
 export function openModule(id: string, request?: ModuleRequest): void {
   if (!isModuleId(id)) return;
   useWindowState.setState(request ? { activeModule: id, request: { module: id, asked: request } } : { activeModule: id });
@@ -36,10 +36,10 @@ export const openDialog = (dialog?: WindowDialog): void => useWindowState.setSta
 export const toggleDialog = (dialog: WindowDialog): void =>
   useWindowState.setState(state => ({ dialog: state.dialog === dialog ? undefined : dialog }));
 
-/** The module that a screen stands in. */
+/** The id of the enclosing module. */
 export const ModuleContext = createContext<ModuleId | null>(null);
 
-/** Calls `take` with each request made of the module that this component belongs to. */
+/** Calls `listener` with each request sent to the enclosing module. */
 export function useModuleRequest(listener: (request: ModuleRequest) => void): void {
   const module = useContext(ModuleContext);
   const request = useWindowState(state => (state.request?.module === module ? state.request : undefined));

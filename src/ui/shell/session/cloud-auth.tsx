@@ -44,10 +44,10 @@ const nobody: State = {
 };
 
 let present = nobody;
-/** For requests that are made outside of what is drawn. */
+/** For requests made outside React components. */
 export const cloudSession = (): Pick<State, 'accessToken' | 'user' | 'org'> => present;
 
-/** A pair that cannot be stored lasts as long as the window. */
+/** If the tokens cannot be stored, they last only until the window closes. */
 const keep = ({ accessToken, refreshToken }: TokenPair) => api.auth.writeTokens({ accessToken, refreshToken }).catch(() => {});
 const forget = () => api.auth.clearTokens().catch(() => {});
 
@@ -61,7 +61,7 @@ const signedIn = ({ accessToken, refreshToken }: TokenPair, { user, org = null, 
   error: null,
 });
 
-/** The account of the last time. Where the service cannot be reached the pair stays for the next start. */
+/** Restores the last session. If the service is unreachable, the tokens are kept for the next start. */
 async function restored(): Promise<State> {
   const stored = (await api.auth.readTokens().catch(() => null)) as Partial<TokenPair> | null;
   if (!stored?.accessToken || !stored.refreshToken) return nobody;
@@ -72,7 +72,7 @@ async function restored(): Promise<State> {
     } catch (error) {
       if (!(error instanceof ApiError) || error.status !== 401) throw error;
       pair = await authApi.refresh(pair.refreshToken);
-      // The old pair is worth nothing from now on.
+      // Refreshing has invalidated the old tokens.
       await keep(pair);
       return signedIn(pair, await usersApi.me(pair.accessToken));
     }

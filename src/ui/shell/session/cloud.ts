@@ -51,7 +51,7 @@ interface CloudRequest {
   signal?: AbortSignal;
 }
 
-/** Sends one request and answers its JSON body, or null when it has none. */
+/** Sends a request and returns its JSON body, or null if there is none. */
 export async function cloud<T = unknown>(path: string, { method = 'GET', body, accessToken, signal }: CloudRequest = {}): Promise<T> {
   const limit = AbortSignal.timeout(TIME_LIMIT);
   const headers: Record<string, string> = { 'content-type': 'application/json' };
@@ -93,7 +93,7 @@ export interface TokenPair {
   refreshToken: string;
 }
 
-/** Whoever is signed in with the maker's service, their company, and by module what they may open. */
+/** The signed-in cloud user, their company and their module permissions. */
 export interface CloudAccount {
   user: { id: string; email: string; role?: string; [more: string]: unknown };
   org?: { name?: string; [more: string]: unknown } | null;
@@ -109,7 +109,7 @@ export interface TeamMember {
   is_active: boolean | 0 | 1;
   accepted_at?: string | null;
   last_login_at?: string | null;
-  /** By module: what differs from the role. */
+  /** Per-module overrides of the role. */
   permissions_json?: Record<string, boolean> | null;
 }
 

@@ -17,10 +17,7 @@ export function CloudSignInGate({ children }: { children: ReactNode }) {
   return status === 'loading' ? <SessionCheckScreen /> : <CloudSignInScreen error={error} />;
 }
 
-/**
- * A computer on which nobody has chosen where the data lie keeps them itself. After a failure nothing is written: this
- * may be a computer of a company that shares a folder.
- */
+/** Defaults to local storage if no mode was chosen. After an error nothing is written, since this computer may be using a shared folder. */
 async function settleStorageMode(): Promise<void> {
   try {
     const now = await api.storage.getMode();
@@ -67,7 +64,7 @@ export function LocalAuthGate({ children }: { children: ReactNode }) {
   );
 }
 
-/** While a gate is closed, what stands behind it is neither seen nor heard, but keeps what was typed. */
+/** While a gate is closed, its children are hidden and inert but stay mounted, so that unsaved input is kept. */
 function Behind({ gate, children }: { gate: boolean; children: ReactNode }) {
   const shown = useContext(ModuleVisible);
   return (

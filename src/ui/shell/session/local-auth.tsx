@@ -9,13 +9,13 @@ import { sessionByEmail } from './sign-in/cloud-bridge.ts';
 
 export type LocalUser = LocalSession['user'];
 
-/** `message` says in words what a code cannot. */
+/** `message` adds readable detail to the code. */
 export type SignedIn = { ok: true } | { ok: false; error: string; message?: string };
 
 interface State {
   status: 'loading' | 'setup' | 'anonymous' | 'authenticated';
   user: LocalUser | null;
-  /** Whose session ended while the window was in use: what was typed waits for them behind the sign-in. */
+  /** The user whose session expired while the window was in use. Their unsaved input is kept behind the sign-in screen. */
   away: LocalUser | null;
 }
 
@@ -55,7 +55,7 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
   const [error, setError] = useState<string | null>(null);
   const latest = useRef(state);
   latest.current = state;
-  /** Whose data the window holds. */
+  /** The user whose data is in the query cache. */
   const reader = useRef<number>(undefined);
 
   const adopt = useCallback(({ token, user }: LocalSession) => {
@@ -83,7 +83,7 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
       setState(now => ({ status, user: null, away: status === 'setup' ? null : (now.user ?? now.away) }));
     } catch (failure) {
       console.error('[LocalAuth] refresh failed:', failure);
-      // Whoever works here goes on: the next call tells whether the service still knows them.
+      // Keep the current user signed in; the next call will show whether the session is still valid.
       setState(now => (now.user ? now : { ...now, status: 'anonymous' }));
     }
   }, [adopt]);

@@ -6,12 +6,12 @@ const SEEN = 'hbk_session_seen';
 const MINUTE = 60_000;
 const CHECK_INTERVAL = 15_000;
 
-/** Known to all windows: an idle one must not keep the session of another alive. */
+/** Shared by all windows: an idle one must not keep the session of another alive. */
 const sinceSeen = () => Date.now() - stored.get(SEEN, 0);
 
 /**
- * Tells the service now and then that somebody works here, else the session times out. Where the company has set such a
- * time, an unattended window notices by itself that it has passed.
+ * Sends a keep-alive while the user is active, or the session would time out. If the company has set a timeout, an unattended window
+ * also detects when it has passed.
  */
 export function usePresence(signedIn: boolean, check: () => unknown): void {
   useEffect(() => {

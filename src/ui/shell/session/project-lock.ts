@@ -4,7 +4,7 @@ import { useRead } from '../../kit/data/read.ts';
 
 const BEAT = 60_000;
 
-/** Takes the project's lock, or keeps it. Answers who else holds it. */
+/** Acquires or renews the project's lock. Returns the holder if it is someone else. */
 async function keepLock(project: number): Promise<string | undefined> {
   // After a reload the lock may still be ours; then only the heartbeat succeeds.
   const kept = await api.projectLock.heartbeat(project);
@@ -15,8 +15,8 @@ async function keepLock(project: number): Promise<string | undefined> {
 }
 
 /**
- * Where several computers share the data folder, marks the project as being worked on here.
- * Answers a warning while another computer works on it; the work goes on all the same.
+ * In a shared data folder, locks the project for this computer. The lock is advisory: it returns a warning while another computer
+ * holds it, but blocks nothing.
  */
 export function useProjectLock(project: number | undefined): string | undefined {
   const { data: storage } = useRead(api.storage.getMode);

@@ -21,7 +21,7 @@ const lastProject = () => {
 
 interface Selected {
   id?: number;
-  /** Named from outside the window, by a shortcut of the desktop; selected once it is found. */
+  /** A project requested from outside, such as by a desktop shortcut; selected once it is found. */
   named?: number;
 }
 const useSelected = create<Selected>(() => ({ id: lastProject() }));
@@ -60,9 +60,9 @@ export interface Projects {
   /** Most recently updated first; at most 500. */
   projects: Project[];
   loading: boolean;
-  /** Why they could not be read; those read before stay. */
+  /** The load error; previously loaded projects are kept. */
   error?: string;
-  /** Whose data the modules show. */
+  /** The project whose data the modules show. */
   activeProject: Project | null;
   selectProject: typeof selectProject;
   createProject: typeof createProject;
@@ -78,12 +78,12 @@ export function useProjects(): Projects {
   return projects;
 }
 
-/** Called once at start, so that a project named before anyone has signed in is not lost. */
+/** Called once at startup, so that a project requested before sign-in is not lost. */
 export const followNamedProjects = () => api.onOpenProject(named => useSelected.setState({ named }));
 
 const NONE: Project[] = [];
 
-/** A register that still lacks its sample bids gets them first. */
+/** Seeds the sample bids first, if that is still due. */
 async function readProjects() {
   await seedDemoBidsOnce();
   return api.getProjects();
@@ -92,7 +92,7 @@ async function readProjects() {
 export function ProjectProvider({ children }: { children: ReactNode }) {
   const { data: projects, loading, error } = useRead(readProjects);
   const { id, named } = useSelected();
-  // Read by itself: it may leave the list, which is cut, while somebody works in it.
+  // Read separately, because the list is capped and the active project may drop out of it.
   const { data: read } = useRead(api.getProject, id);
   const activeProject = (id && (read ?? projects?.find(project => project.id === id))) || null;
 

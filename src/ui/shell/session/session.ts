@@ -1,4 +1,4 @@
-/** The session of whoever is signed in here, for the operations that are handed it. It outlives the window. */
+/** The storage key of the session token, which survives closing the window. */
 
 const TOKEN = 'hbk_session_token';
 
@@ -20,7 +20,7 @@ export function keepSession(next: string | null): void {
     if (next === null) localStorage.removeItem(TOKEN);
     else localStorage.setItem(TOKEN, next);
   } catch {
-    // The session then lasts as long as the window.
+    // Without storage, the session lasts only until the window closes.
   }
 }
 

@@ -21,7 +21,7 @@ export interface Alert {
 
 const AFTERNOON = { from: 16, to: 19 };
 
-/** What the planner has to say at this moment. */
+/** The alerts that are due now for the planned tasks. */
 export function taskAlerts(tasks: PlannedTask[], now: Date): Alert[] {
   const today = toIsoDate(now);
   const tomorrow = addDaysIso(now, 1);

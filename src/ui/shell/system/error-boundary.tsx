@@ -5,7 +5,7 @@ import { reloadApp } from './reload.ts';
 
 const RETRIES = 3;
 
-/** Stands in for the whole window when something outside the modules fails while drawing. */
+/** The top-level error boundary, for render errors outside the modules. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, { error?: Error; retryCount: number }> {
   override state: { error?: Error; retryCount: number } = { retryCount: 0 };
 

@@ -9,7 +9,7 @@ export function logError(error: unknown, fallback = 'renderer unhandled'): void 
   api.logRendererError({ message: message || fallback, stack, url: location.href }).catch(() => {});
 }
 
-/** Errors that nobody caught are logged; a part of the program that did not arrive reloads the window, once. */
+/** Logs uncaught errors. If a code chunk fails to load, the window reloads once. */
 export function watchErrors(): void {
   const handleError = (error: unknown, message?: string) => {
     const text = message || (error as Error | undefined)?.message || '';

@@ -10,7 +10,7 @@ export async function reloadApp(): Promise<boolean> {
   return true;
 }
 
-/** Reloads by itself after a part of the program did not arrive, at most once per window. Answers whether it does. */
+/** Reloads after a code chunk failed to load, at most once per window. Returns whether it reloads. */
 export async function reloadOnce(): Promise<boolean> {
   try {
     if (sessionStorage.getItem(ATTEMPTED)) return false;

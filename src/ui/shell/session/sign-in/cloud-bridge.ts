@@ -6,10 +6,7 @@ import { hostedSession } from './hosted-backend.ts';
 /** The e-mail address of the cloud account last signed in on this computer. */
 export const cloudEmail = (): string => stored.get('tsl_cloud_email', '').trim();
 
-/**
- * Whoever is signed in with the hosted backend need not sign in again here. A refusal is nothing to tell: the sign-in
- * shows instead.
- */
+/** Signs in locally with an existing hosted-backend session. A refusal is silent: the sign-in screen shows instead. */
 export async function sessionByEmail(): Promise<LocalSession | null> {
   const email = cloudEmail();
   if (!email) return null;

@@ -23,7 +23,7 @@ export function authErrorMessage(error: (Error & { code?: string }) | null | und
 
 const { supportEmail, legalUrlBase } = productIdentity;
 
-/** Pages of the maker open outside the application. */
+/** A link that opens in the system's browser. */
 const Outside = ({ to, children }: { to: string; children: ReactNode }) => (
   <a href={to} target="_blank" rel="noreferrer">
     {children}
@@ -75,7 +75,7 @@ export function CloudSignInScreen({ error }: { error: Error | null }) {
 
 type Typed = Record<string, string>;
 
-/** The browser itself says what is missing or too short, and nothing is sent. */
+/** Native form validation reports missing or short values and blocks the submit. */
 function useTyped(send: (typed: Typed) => Promise<unknown>) {
   const [typed, setTyped] = useState<Typed>({});
   const [run, busy] = useBusy(() => send(typed));

@@ -9,7 +9,7 @@ import { AuthField, PasswordField, problem, SignInForm } from './sign-in-form.ts
 
 const CODE_LENGTH = 6;
 
-/** A code sent to the address proves whose it is; with that the password can be set anew. */
+/** Resets the password after the user has entered a code sent to their e-mail address. */
 export function ForgotPassword({ initialEmail, onDone }: { initialEmail: string; onDone: () => void }) {
   const { login } = useLocalAuth();
   const [step, setStep] = useState<'email' | 'code' | 'password'>('email');

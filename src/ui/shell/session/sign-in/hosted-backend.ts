@@ -1,14 +1,11 @@
 import { hostedBackend } from '../../../../data/hosted-backend.ts';
 import { stored } from '../../../kit/data/stored.ts';
 
-/**
- * The hosted backend proves that somebody owns an e-mail address: it mails a code, and whoever types it holds a session
- * that the service can have confirmed.
- */
+/** The hosted backend verifies e-mail addresses: it mails a code, and entering that creates a session which the service can verify. */
 
 const SESSION = 'tsl_corvane_auth';
 const TIME_LIMIT = 15_000;
-/** A token that ends so soon is renewed before it is used. */
+/** A token that expires within this time is refreshed before use. */
 const MARGIN = 60_000;
 
 export interface HostedSession {
@@ -59,7 +56,7 @@ const keep = (session: Partial<HostedSession> & { expires_in?: number }): Hosted
   return kept as HostedSession;
 };
 
-/** The mail may carry a link beside the code. Nobody knows what this was made from, so the link signs nobody in. */
+/** A PKCE challenge whose verifier is discarded, so that a link in the e-mail cannot sign anyone in. */
 async function challenge(): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', crypto.getRandomValues(new Uint8Array(32)));
   return btoa(String.fromCharCode(...new Uint8Array(digest)))

@@ -1,4 +1,4 @@
-/** What the account operations refuse with, in words. A code without words is shown as it is. */
+/** Messages for the error codes of the account operations. Unknown codes are shown as they are. */
 const REFUSALS: Record<string, string> = {
   INVALID_CREDENTIALS: 'Email/username or password is incorrect.',
   ACCOUNT_DEACTIVATED: 'This account has been deactivated. Contact your administrator.',

@@ -2,7 +2,7 @@ export const SHORTEST_PASSWORD = 8;
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
-/** The name that an administrator gets who chooses none. */
+/** The default username of an administrator. */
 export const usernameFrom = (email: string): string =>
   email
     .trim()
@@ -17,7 +17,7 @@ export interface FirstAdministrator {
   repeated: string;
 }
 
-/** What keeps the first administrator from being created: a code or a text; nothing when all is well. */
+/** Validates the first administrator's details. Returns an error code or message, if any. */
 export function setupProblem({ name, email, username, password, repeated }: FirstAdministrator): string | undefined {
   if (!name.trim()) return 'INVALID_DISPLAY_NAME';
   if (!isEmail(email.trim())) return 'INVALID_EMAIL';

@@ -24,11 +24,11 @@ export function LocalAuthError({ error, message }: { error?: string | null; mess
 
 interface SignInFormProps {
   kicker: ReactNode;
-  /** Of the small line above the title, where it says something. */
+  /** The colour of the small line above the title. */
   tone?: 'yellow';
   title: string;
   text: ReactNode;
-  /** Does what the form is for; a problem shows above the button. */
+  /** Submits the form; an error is shown above the button. */
   send: () => Promise<SignedIn>;
   label: string;
   busyLabel: string;
@@ -100,9 +100,9 @@ const IconInput = ({ icon, after, onChange, ...input }: IconInputProps) => (
 );
 
 interface PasswordProps extends Omit<FieldProps, 'icon'> {
-  /** Whether the letters can be read; two fields for one password share it. */
+  /** Whether the password is visible; shared by a field and its confirmation. */
   shown: boolean;
-  /** Draws the button that shows and hides them. */
+  /** If set, renders the show/hide button. */
   onShow?: (shown: boolean) => void;
 }
 
