@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { format } from 'node:util';
 import { fileStamp } from './file-stamp.ts';
 
-const LARGEST = 5_242_880;
+const MAX_LOG_BYTES = 5_242_880;
 const ARCHIVES = 4;
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const;
 type Level = (typeof LEVELS)[number];
@@ -23,7 +23,7 @@ export function startFileLog(folder: string): void {
   const write = (level: Level, text: string) => {
     const line = `[${new Date().toISOString()}] [${level}] ${text}\n`;
     try {
-      if (size > LARGEST) {
+      if (size > MAX_LOG_BYTES) {
         archive(folder, file);
         size = 0;
       }

@@ -37,7 +37,7 @@ export { findBrowser };
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 /** Up to this size the database opens faster than the browser starts. */
-const QUICKLY_OPENED = 50 * 1024 * 1024;
+const SMALL_DATABASE_BYTES = 50 * 1024 * 1024;
 
 /** The entry point. A startup failure is shown as one sentence. */
 export async function start(args: string[]): Promise<void> {
@@ -72,7 +72,7 @@ async function boot(desktop: OwnDesktop, args: string[]): Promise<void> {
   bootPhase('Starting up');
   const root = resolveDataRoot();
   const size = root.isShared ? Number.POSITIVE_INFINITY : statSync(databaseFile(root), { throwIfNoEntry: false })?.size;
-  if (size && size > QUICKLY_OPENED) {
+  if (size && size > SMALL_DATABASE_BYTES) {
     await openSplash(desktop);
     bootPhase('Splash ready');
   }

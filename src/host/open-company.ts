@@ -31,7 +31,7 @@ export async function openCompany(): Promise<void> {
   await removeLeftovers(root);
   if (root.isShared) await assertReachable(root.dataRoot);
   else await assertWritable(root.dataRoot);
-  await assertChangeable(databaseFile(root));
+  await assertFileWritable(databaseFile(root));
   await warnOfCloudSync(root.dataRoot);
 
   let isAnew = false;
@@ -71,7 +71,7 @@ async function assertWritable(folder: string): Promise<void> {
 }
 
 /** SQLite would open a read-only file and then fail on every save. */
-async function assertChangeable(file: string): Promise<void> {
+async function assertFileWritable(file: string): Promise<void> {
   await access(file, constants.W_OK).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw cannotWrite('the company database', file, error);
   });

@@ -5,8 +5,8 @@ import { closeDatabase, isDatabaseOpen } from '../service/core/database.ts';
 
 /** Work that must be done before the program ends, in order: the last backup, then the installation of an update. */
 const lastSteps: (() => unknown)[] = [];
-const LONGEST_SILENCE = 15_000;
-const TO_TIDY_UP = 2000;
+const WATCHDOG_MS = 15_000;
+const CLEANUP_MS = 2000;
 let ending: Promise<void> | undefined;
 
 export const beforeQuit = (step: () => unknown): void => void lastSteps.push(step);
@@ -14,7 +14,7 @@ export const isQuitting = () => ending !== undefined;
 
 const stop = new AbortController();
 /** Signals the shutdown steps to clean up and stop. */
-export const givenUp = stop.signal;
+export const shutdownAborted = stop.signal;
 
 let watchdog: NodeJS.Timeout | undefined;
 /** Slow shutdown steps call this to extend the timeout, unless a relaunch is waiting. */
@@ -49,8 +49,8 @@ async function takeLastSteps(): Promise<void> {
 /** Quits the program; safe to call repeatedly. Steps that hang are abandoned after a timeout. */
 export function quit(desktop: OwnDesktop | undefined, exitCode = 0): Promise<void> {
   ending ??= (async () => {
-    watchdog = setTimeout(() => stop.abort(), LONGEST_SILENCE);
-    const tidied = new Promise(resolve => givenUp.addEventListener('abort', () => setTimeout(resolve, TO_TIDY_UP)));
+    watchdog = setTimeout(() => stop.abort(), WATCHDOG_MS);
+    const tidied = new Promise(resolve => shutdownAborted.addEventListener('abort', () => setTimeout(resolve, CLEANUP_MS)));
     await Promise.race([takeLastSteps(), tidied]);
     try {
       closeDatabase();

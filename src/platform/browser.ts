@@ -65,7 +65,7 @@ export function profileFolder(executable: string, wanted: string): string {
   return folder;
 }
 
-const ALWAYS = [
+const COMMON_FLAGS = [
   '--remote-debugging-pipe',
   '--test-type',
   '--no-first-run',
@@ -82,7 +82,7 @@ const ALWAYS = [
 
 export function startBrowser(executable: string, args: string[]): Browser {
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
-  const child = spawn(executable, [...ALWAYS, ...asRoot, ...args], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const child = spawn(executable, [...COMMON_FLAGS, ...asRoot, ...args], { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
   const [, , , commands, messages] = child.stdio as unknown as [null, null, null, Writable, Readable];
 
   const waiting = new Map<number, { resolve(result: never): void; reject(error: Error): void }>();

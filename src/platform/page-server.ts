@@ -44,10 +44,10 @@ export interface PageServer {
 }
 
 /** The largest message accepted, and the largest still read so that it can be refused with a clear error. */
-export const LARGEST_MESSAGE = 64 * 1024 * 1024;
-const LARGEST_READ = 4 * LARGEST_MESSAGE;
+export const MAX_MESSAGE_BYTES = 64 * 1024 * 1024;
+const MAX_READ_BYTES = 4 * MAX_MESSAGE_BYTES;
 
-const KEPT_NOTICES = 50;
+const MAX_QUEUED_NOTICES = 50;
 
 /** The placeholder that a window shows before it loads its real page. It has no content, so it needs no cookie. */
 export const OPENING_PAGE = '/opening';
@@ -161,7 +161,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   // One message a turn of the event loop: a window that sends several calls at once must not keep the others waiting for all of them.
   const socketServer = new WebSocketServer({
     noServer: true,
-    maxPayload: LARGEST_READ,
+    maxPayload: MAX_READ_BYTES,
     perMessageDeflate: false,
     allowSynchronousEvents: false,
   });
@@ -197,7 +197,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       console.warn('[pages] refused:', text);
       socket.send(`[${number ?? -1},null,${JSON.stringify(text)}]`);
     };
-    if (data.length > LARGEST_MESSAGE) {
+    if (data.length > MAX_MESSAGE_BYTES) {
       return refuse(`This is too large to send in one piece (${Math.round(data.length / 1048576)} MB of at most 64 MB)`);
     }
     let call: unknown;
@@ -225,7 +225,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       const text = `[0,${JSON.stringify(notice)}${payload === undefined ? '' : `,${JSON.stringify(payload)}`}]`;
       const lines = sockets.get(window);
       if (lines) for (const socket of lines) socket.send(text);
-      else unsent.set(window, [...(unsent.get(window) ?? []), text].slice(-KEPT_NOTICES));
+      else unsent.set(window, [...(unsent.get(window) ?? []), text].slice(-MAX_QUEUED_NOTICES));
     },
     forget: window => void unsent.delete(window),
     async close() {

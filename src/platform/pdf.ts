@@ -2,15 +2,20 @@ import { type Browser, startBrowser } from './browser.ts';
 import type { PdfOptions } from './desktop.ts';
 
 /** Width and height in inches, portrait. */
-const PAPER: Record<string, [number, number]> = { letter: [8.5, 11], legal: [8.5, 14], a4: [210 / 25.4, 297 / 25.4], tabloid: [11, 17] };
+const PAPER_SIZES: Record<string, [number, number]> = {
+  letter: [8.5, 11],
+  legal: [8.5, 14],
+  a4: [210 / 25.4, 297 / 25.4],
+  tabloid: [11, 17],
+};
 const MARGIN = 0.4;
 /** The headless browser quits after being idle this long. */
-const IDLE = 5 * 60_000;
+const IDLE_TIMEOUT_MS = 5 * 60_000;
 
 /** Resolves when all pictures and fonts have loaded. */
 const LOADED = `new Promise(done => document.readyState === 'complete' ? done() : addEventListener('load', () => done()))
   .then(() => Promise.allSettled([...document.fonts].map(face => face.load())))`;
-const PATIENCE = 60_000;
+const TIMEOUT_MS = 60_000;
 /** Skips layout and painting for the screen, which nobody sees. */
 const ON_PAPER_ONLY = '<style>@media screen { html { display: none } }</style>';
 const needsScreen = (html: string) => /<script/i.test(html);
@@ -18,13 +23,13 @@ const needsScreen = (html: string) => /<script/i.test(html);
 async function inTime(work: Promise<unknown>): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('The document did not load')), PATIENCE);
+    timer = setTimeout(() => reject(new Error('The document did not load')), TIMEOUT_MS);
   });
   await Promise.race([work, late]).finally(() => clearTimeout(timer));
 }
 
 export function printParameters({ landscape, pageSize, margins, preferPageSize, tagged }: PdfOptions): object {
-  const [paperWidth, paperHeight] = PAPER[pageSize?.toLowerCase() ?? ''] ?? PAPER.letter!;
+  const [paperWidth, paperHeight] = PAPER_SIZES[pageSize?.toLowerCase() ?? ''] ?? PAPER_SIZES.letter!;
   const { top = MARGIN, bottom = MARGIN, left = MARGIN, right = MARGIN } = margins ?? {};
   return {
     landscape: landscape === true,
@@ -97,7 +102,7 @@ export function createPdfPrinter(executable: string, profile: string) {
       } finally {
         if (targetId) printer.send('Target.closeTarget', { targetId }).catch(() => {});
         working -= 1;
-        if (working === 0) idle = setTimeout(() => void close(), IDLE).unref();
+        if (working === 0) idle = setTimeout(() => void close(), IDLE_TIMEOUT_MS).unref();
       }
     },
   };

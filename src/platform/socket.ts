@@ -16,7 +16,7 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-const CONNECT_AGAIN = 500;
+const RECONNECT_DELAY_MS = 500;
 
 function toBase64(bytes: Uint8Array): string {
   let text = '';
@@ -101,7 +101,7 @@ export function openSocket(onConnectionChange: (open: boolean) => void = () => {
         waiting.clear();
         reject(lost);
         onConnectionChange(false);
-        if (listeners.size > 0) setTimeout(listen, CONNECT_AGAIN);
+        if (listeners.size > 0) setTimeout(listen, RECONNECT_DELAY_MS);
       };
     });
     return socket;

@@ -43,7 +43,7 @@ const HOST = 'localhost';
 const DOCUMENT_POLICY =
   "sandbox allow-scripts allow-modals; default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:";
 const DOCUMENT_SIZE = { width: 900, height: 1100 };
-const PRINT_AFTER = 400;
+const PRINT_DELAY_MS = 400;
 
 export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop> {
   const { places, headless } = options;
@@ -105,7 +105,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
         window = opened;
       }, reject);
     });
-    if (print) setTimeout(() => void printNow(), PRINT_AFTER);
+    if (print) setTimeout(() => void printNow(), PRINT_DELAY_MS);
     async function printNow(): Promise<void> {
       try {
         await window?.focus();

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { LARGEST_MESSAGE, type PageServer, startPageServer } from '../../src/platform/page-server.ts';
+import { MAX_MESSAGE_BYTES, type PageServer, startPageServer } from '../../src/platform/page-server.ts';
 
 let server: PageServer;
 const folder = mkdtempSync(join(tmpdir(), 'hbk-pages-'));
@@ -105,7 +105,7 @@ test('what cannot be read or is too large is refused by name, and the line goes 
     socket.send(text);
     return answer;
   };
-  expect(await answerTo(`[7,"save",["${'x'.repeat(LARGEST_MESSAGE)}"]]`)).toEqual([7, null, expect.stringContaining('too large')]);
+  expect(await answerTo(`[7,"save",["${'x'.repeat(MAX_MESSAGE_BYTES)}"]]`)).toEqual([7, null, expect.stringContaining('too large')]);
   expect(await answerTo('[8,"save",[')).toEqual([8, null, 'The request could not be read']);
   expect(await answerTo('{"method":"save"}')).toEqual([-1, null, 'The request has no known form']);
   expect(await answerTo('[9,"save",[5,{"$bytes":"AAEC"}]]')).toEqual([9, ['w1', 'save', 5, 3]]);

@@ -7,9 +7,9 @@ import { byAge, fileStamp } from '../file-stamp.ts';
 import { companyOf, type DataRoot, readLocalConfig } from '../storage/storage-mode.ts';
 import { zipCommentOf } from './pack-database.ts';
 
-const KEPT = 30;
+const BACKUPS_TO_KEEP = 30;
 /** No file below this size holds a database. */
-export const SMALLEST = 1024;
+export const MIN_BACKUP_BYTES = 1024;
 
 export interface Archive {
   name: string;
@@ -42,9 +42,9 @@ async function archivesIn(folder: string): Promise<Archive[]> {
 /** Keeps the newest backups of this company and computer, and deletes those too small to be valid. */
 export async function rotate(folder: string, root: DataRoot): Promise<void> {
   const ours = (await archivesIn(folder)).filter(({ mark }) => !mark || mark === markOf(root));
-  const useful = ours.filter(({ size }) => size > SMALLEST).sort((a, b) => byAge(a.name, b.name));
-  const useless = ours.filter(({ size }) => size <= SMALLEST);
-  for (const { path } of [...useless, ...useful.slice(0, -KEPT)]) await rm(path, { force: true }).catch(() => {});
+  const useful = ours.filter(({ size }) => size > MIN_BACKUP_BYTES).sort((a, b) => byAge(a.name, b.name));
+  const useless = ours.filter(({ size }) => size <= MIN_BACKUP_BYTES);
+  for (const { path } of [...useless, ...useful.slice(0, -BACKUPS_TO_KEEP)]) await rm(path, { force: true }).catch(() => {});
 }
 
 const noteOfFolder = () => join(defaultBackupDir(), '.chosen-folder');

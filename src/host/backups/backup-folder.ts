@@ -11,7 +11,7 @@ import { removeSetting, setSetting, setting } from '../../service/settings/store
 import { defaultBackupDir } from './archives.ts';
 import { backupDB, getBackupDir } from './backups.ts';
 
-const LISTED = 30;
+const MAX_LISTED = 30;
 
 function isWritable(folder: string): boolean {
   try {
@@ -39,7 +39,7 @@ export const backupFolder: Handlers<
     return Promise.all(
       names
         .reverse()
-        .slice(0, LISTED)
+        .slice(0, MAX_LISTED)
         .map(async name => {
           const { size, mtime } = await stat(join(folder, name));
           return { name, size, date: mtime.toISOString() };

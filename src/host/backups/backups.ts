@@ -7,13 +7,13 @@ import { errorText, fileReason } from '../../service/core/errors.ts';
 import { setting } from '../../service/settings/store.ts';
 import { fileStamp } from '../file-stamp.ts';
 import { activeDataRoot } from '../storage/storage-mode.ts';
-import { defaultBackupDir, markOf, noteFolder, rotate, SMALLEST } from './archives.ts';
+import { defaultBackupDir, MIN_BACKUP_BYTES, markOf, noteFolder, rotate } from './archives.ts';
 import { assertSound, checkpointWal, copyDatabase } from './copy-database.ts';
 import { isDamage } from './damage.ts';
 import { packDatabase } from './pack-database.ts';
 import { removeUnfinished, withUnfinished } from './unfinished.ts';
 
-const EVERY = 6 * 3_600_000;
+const BACKUP_INTERVAL_MS = 6 * 3_600_000;
 const DAY = 24 * 3_600_000;
 
 export type BackupResult = { ok: true; path: string; size: number } | { ok: false; reason: string; isDamaged?: boolean };
@@ -87,7 +87,7 @@ async function writeBackup(): Promise<BackupResult> {
     const root = activeDataRoot();
     await withCopy(copy => packDatabase(copy, path, markOf(root)));
     const { size } = await stat(path);
-    if (size < SMALLEST) {
+    if (size < MIN_BACKUP_BYTES) {
       await rm(path);
       throw new Error(`backup zip suspiciously small (${size} bytes) — discarded`);
     }
@@ -104,7 +104,7 @@ async function writeBackup(): Promise<BackupResult> {
 
 /** Backs up every few hours for as long as the program runs. */
 export function scheduleBackups(): void {
-  setInterval(backUpAutomatically, EVERY).unref();
+  setInterval(backUpAutomatically, BACKUP_INTERVAL_MS).unref();
   // Other computers may be writing theirs into the same folder.
   void removeUnfinished(getBackupDir(), { olderThan: DAY });
 }

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { givenUp, resetQuitWatchdog } from '../quit.ts';
+import { resetQuitWatchdog, shutdownAborted } from '../quit.ts';
 import { withUnfinished } from './unfinished.ts';
 
 /**
@@ -34,14 +34,14 @@ export const isSound = async (database: string): Promise<boolean> =>
 
 function inThread(task: { from: string; to?: string; isChecked?: boolean }): Promise<void> {
   return new Promise((resolve, reject) => {
-    givenUp.throwIfAborted();
+    shutdownAborted.throwIfAborted();
     const thread = new Worker(`(${work})()`, { eval: true, workerData: { ...task, program: import.meta.url } });
     thread.on('message', warning => (warning ? console.warn(`[backup] ${warning}`) : resetQuitWatchdog()));
     const end = () => void thread.terminate();
-    givenUp.addEventListener('abort', end);
+    shutdownAborted.addEventListener('abort', end);
     thread.on('error', reject);
     thread.on('exit', code => {
-      givenUp.removeEventListener('abort', end);
+      shutdownAborted.removeEventListener('abort', end);
       if (code === 0) resolve();
       else reject(new Error('The copying of the database was broken off'));
     });

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { constants, crc32, deflateRaw } from 'node:zlib';
 import { writeZip } from '../../service/files/zip.ts';
-import { givenUp, resetQuitWatchdog } from '../quit.ts';
+import { resetQuitWatchdog, shutdownAborted } from '../quit.ts';
 import { withUnfinished } from './unfinished.ts';
 
 export const DATABASE_ENTRY = 'harbrook.db';
@@ -30,7 +30,7 @@ export async function packDatabase(database: string, archive: string, comment: s
   const { size } = await stat(database);
   if (size >= ZIP32_LIMIT) return writeZip(archive, zip => zip.addFile(database, DATABASE_ENTRY));
   await withUnfinished(`${archive}.tmp`, async unfinished => {
-    await pipeline(packed(database, size, comment), createWriteStream(unfinished, { flush: true }), { signal: givenUp });
+    await pipeline(packed(database, size, comment), createWriteStream(unfinished, { flush: true }), { signal: shutdownAborted });
     await rename(unfinished, archive);
   });
 }

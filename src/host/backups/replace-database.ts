@@ -13,9 +13,9 @@ import { SIDECAR_SUFFIXES } from './unfinished.ts';
 export async function replaceDatabase(root: DataRoot, aside: string): Promise<boolean> {
   const live = databaseFile(root);
   const isThere = existsSync(live);
-  const { keep, install } = root.isShared ? content : file;
-  if (isThere) await explained('Could not back up current database before restore', () => keep(live, aside));
-  await explained('Could not install restored database', () => install(candidatePath(), live, aside));
+  const { keep, install } = root.isShared ? byOverwrite : byRename;
+  if (isThere) await withErrorContext('Could not back up current database before restore', () => keep(live, aside));
+  await withErrorContext('Could not install restored database', () => install(candidatePath(), live, aside));
   return isThere;
 }
 
@@ -28,7 +28,7 @@ export async function putBack(root: DataRoot, aside: string): Promise<void> {
   moveSidecarFiles(aside, live);
 }
 
-async function explained(description: string, work: () => unknown): Promise<void> {
+async function withErrorContext(description: string, work: () => unknown): Promise<void> {
   try {
     await work();
   } catch (error) {
@@ -44,7 +44,7 @@ function moveSidecarFiles(from: string, to: string): void {
 }
 
 /** Replaces the file with one atomic rename. */
-const file = {
+const byRename = {
   keep(live: string, aside: string): void {
     try {
       try {
@@ -55,7 +55,7 @@ const file = {
       }
       moveSidecarFiles(live, aside);
     } catch (error) {
-      file.giveUp(live, aside);
+      byRename.giveUp(live, aside);
       throw error;
     }
   },
@@ -63,7 +63,7 @@ const file = {
     try {
       renameSync(candidate, live);
     } catch (error) {
-      file.giveUp(live, aside);
+      byRename.giveUp(live, aside);
       throw error;
     }
   },
@@ -74,7 +74,7 @@ const file = {
 };
 
 /** Other computers keep a shared database open, so its content is replaced, not the file. They see either the old or the new content. */
-const content = {
+const byOverwrite = {
   async keep(live: string, aside: string): Promise<void> {
     await copyToNewFile(live, aside).catch(error => {
       if (!isDamage(error)) throw error;

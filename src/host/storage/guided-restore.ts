@@ -13,7 +13,7 @@ import { type DataRoot, databaseFile } from './storage-mode.ts';
 const RESTORE = 'Restore from latest backup';
 const QUIT = 'Quit and let me check the data folder';
 const SHOW = 'Show backups folder';
-const ANEW = 'Start with an empty company';
+const START_FRESH = 'Start with an empty company';
 
 /** Instructions for restoring a backup that is kept somewhere else. */
 export const BACKUP_ELSEWHERE =
@@ -30,7 +30,7 @@ export async function repairWithUser(root: DataRoot, damage: Damage): Promise<'r
   const backups = await usableBackups(root);
   for (const backup of [...backups, undefined]) {
     const pressed = await ask(damage, backup);
-    if (pressed === ANEW) return 'anew';
+    if (pressed === START_FRESH) return 'anew';
     if (pressed === SHOW) await desktop().openPath(backup ? dirname(backup.path) : join(root.dataRoot, 'backups'));
     if (pressed !== RESTORE || !backup) throw new StartDeclined();
     const fault = await restore(root, backup);
@@ -43,7 +43,7 @@ export async function repairWithUser(root: DataRoot, damage: Damage): Promise<'r
 
 async function ask({ issue, isMissing }: Damage, backup: Archive | undefined): Promise<string | undefined> {
   // A missing database may mean a wrong or unreachable folder, so Quit is the first button.
-  const buttons = isMissing ? [QUIT, ...(backup ? [RESTORE] : []), ANEW, SHOW] : [...(backup ? [RESTORE] : []), QUIT, SHOW];
+  const buttons = isMissing ? [QUIT, ...(backup ? [RESTORE] : []), START_FRESH, SHOW] : [...(backup ? [RESTORE] : []), QUIT, SHOW];
   const offer = backup
     ? `Latest valid backup: ${backup.name} (${Math.round(backup.size / 1024)} KB).\nYou can restore it now${isMissing ? '' : ' without losing the corrupted file (it will be moved aside)'}.`
     : `No usable backups were found in the backups folder.${isMissing ? '' : `\n${BACKUP_ELSEWHERE}`}`;

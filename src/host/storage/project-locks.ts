@@ -10,7 +10,7 @@ import { activeDataRoot } from './storage-mode.ts';
 
 export const LOCK_STALE_MS = 300_000;
 /** Another computer may be in the middle of writing a lock that cannot be read yet. */
-const UNTIL_WRITTEN = 100;
+const READ_RETRY_MS = 100;
 const UNREADABLE_ATTEMPTS = 10;
 
 function lockPath(project: Id | string): string {
@@ -87,7 +87,7 @@ function create(path: string, text: string): boolean {
 async function removeStaleLock(path: string, text: string, shouldWait: boolean): Promise<void> {
   const clearing = `${path}.clearing`;
   if (!create(clearing, '')) {
-    await pause(UNTIL_WRITTEN);
+    await pause(READ_RETRY_MS);
     if (shouldWait) return;
   }
   if (readText(path) === text) rmSync(path, { force: true });
@@ -107,7 +107,7 @@ async function acquireLock(
   for (let attempt = 1; ; attempt++) {
     let text = readText(path);
     if (text !== undefined && !parsed(text)) {
-      await pause(UNTIL_WRITTEN);
+      await pause(READ_RETRY_MS);
       text = readText(path);
     }
     const last = parsed(text);
@@ -186,7 +186,7 @@ function isRunning(pid: number): boolean {
 /** Runs `work` under a company-wide lock, one computer at a time. */
 export async function withCompanyLock<T>(lockName: string, work: () => Promise<T>): Promise<T> {
   const isOver = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
-  while (!(await acquireLock(lockName, () => newLock(lockName), isOver)).taken) await pause(UNTIL_WRITTEN);
+  while (!(await acquireLock(lockName, () => newLock(lockName), isOver)).taken) await pause(READ_RETRY_MS);
   try {
     return await work();
   } finally {

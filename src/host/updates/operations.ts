@@ -10,8 +10,8 @@ import { leaveStartToInstaller } from '../quit.ts';
 import { createFeedUpdater } from './updater.ts';
 
 const FIRST_CHECK = 20_000;
-const CHECK_EVERY = 6 * 3_600_000;
-const UNTIL_QUIT = 300;
+const CHECK_INTERVAL_MS = 6 * 3_600_000;
+const QUIT_DELAY_MS = 300;
 
 interface Release {
   feedUrl: string;
@@ -66,7 +66,7 @@ export function keepUpdated(): void {
   if (!updatesEnabled()) return;
   const check = () => void getFeedUpdater().check();
   setTimeout(check, FIRST_CHECK).unref();
-  setInterval(check, CHECK_EVERY).unref();
+  setInterval(check, CHECK_INTERVAL_MS).unref();
 }
 
 export const updateOperations: Handlers<typeof windows, 'checkForUpdate' | 'downloadUpdate' | 'installUpdate'> = {
@@ -92,7 +92,7 @@ export const updateOperations: Handlers<typeof windows, 'checkForUpdate' | 'down
     isLaunched = true;
     try {
       await startInstaller();
-      setTimeout(() => quitAsAgreed(desktop()), UNTIL_QUIT);
+      setTimeout(() => quitAsAgreed(desktop()), QUIT_DELAY_MS);
       return { ok: true };
     } catch (error) {
       return { ok: false, reason: errorText(error) };

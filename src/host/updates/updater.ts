@@ -11,8 +11,8 @@ import { errorText } from '../../service/core/errors.ts';
 import { type Feed, isNewer, parseLatestYml, sha512File, verifyFeedSignature } from './feed.ts';
 import { get } from './get.ts';
 
-const DOWNLOAD_SILENCE = 60_000;
-const PROGRESS_EVERY = 500;
+const DOWNLOAD_TIMEOUT_MS = 60_000;
+const PROGRESS_INTERVAL_MS = 500;
 
 type UpdateNotice = keyof Notices & `updater:${string}`;
 export type CheckResult = { ok: true; busy: true } | { ok: true; available: boolean; version?: string } | { ok: false; reason: string };
@@ -76,7 +76,7 @@ export function createFeedUpdater({ feedUrl, currentVersion, publicKeyB64, send,
     await mkdir(folder, { recursive: true });
     if (!existsSync(path) || (await sha512File(path)) !== feed.sha512) {
       const unfinished = `${path}.part`;
-      const response = await get(`${server}/${encodeURIComponent(feed.path)}`, { timeoutMs: DOWNLOAD_SILENCE });
+      const response = await get(`${server}/${encodeURIComponent(feed.path)}`, { timeoutMs: DOWNLOAD_TIMEOUT_MS });
       const total = Number(response.headers['content-length']) || feed.size || 0;
       await pipeline(response, progressTo(send, total), createWriteStream(unfinished));
       if ((await sha512File(unfinished)) !== feed.sha512) {
@@ -136,7 +136,7 @@ function progressTo(send: UpdaterOptions['send'], total: number): Transform {
     transform(part: Buffer, _encoding, pass) {
       transferred += part.length;
       const elapsed = Date.now() - lastReport.at;
-      if (elapsed >= PROGRESS_EVERY) {
+      if (elapsed >= PROGRESS_INTERVAL_MS) {
         const percent = total ? Math.round((transferred / total) * 100) : 0;
         const bytesPerSecond = Math.round(((transferred - lastReport.bytes) * 1000) / elapsed);
         send('updater:progress', { percent, bytesPerSecond, transferred, total });

@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 
 /** One derivation takes about 50 ms, which slows guessing but not sign-in. It runs off the main thread. */
 export const DEFAULT_PARAMS = { N: 16_384, r: 8, p: 1, keyLength: 64 };
-const MOST_MEMORY = 64 * 1024 * 1024;
+const MAX_MEMORY = 64 * 1024 * 1024;
 /** No look-alike characters, because these passwords are typed from paper. */
 const TYPEABLE = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789!@#$%^&*';
 
@@ -14,7 +14,7 @@ export async function hashPassword(plaintext: string, params: Partial<typeof DEF
   if (typeof plaintext !== 'string' || !plaintext) throw new Error('hashPassword: password must be a non-empty string');
   const { N, r, p, keyLength } = { ...DEFAULT_PARAMS, ...params };
   const salt = randomBytes(16);
-  const key = await derive(plaintext, salt, keyLength, { N, r, p, maxmem: MOST_MEMORY });
+  const key = await derive(plaintext, salt, keyLength, { N, r, p, maxmem: MAX_MEMORY });
   return ['scrypt', `N=${N}`, `r=${r}`, `p=${p}`, salt.toString('hex'), key.toString('hex')].join(':');
 }
 
@@ -26,7 +26,7 @@ export async function verifyPassword(plaintext: unknown, stored: unknown): Promi
   const [salt, expected] = fields.slice(3).map(field => Buffer.from(field, 'hex'));
   if (!salt?.length || !expected?.length) return false;
   try {
-    return timingSafeEqual(await derive(plaintext, salt, expected.length, { N, r, p, maxmem: MOST_MEMORY }), expected);
+    return timingSafeEqual(await derive(plaintext, salt, expected.length, { N, r, p, maxmem: MAX_MEMORY }), expected);
   } catch {
     // Parameters that scrypt refuses.
     return false;

@@ -8,8 +8,8 @@ import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
 import { REMEMBER_LOGIN_FILE, TOKENS_FILE } from './protected-files.ts';
 
-const TOKEN_LIFE = 60_000;
-const UNTIL_QUIT = 1500;
+const TOKEN_LIFETIME_MS = 60_000;
+const QUIT_DELAY_MS = 1500;
 /** Relative to the user-data folder. A database in a shared folder is not deleted, since others use it. */
 const DELETED = [
   ...['.schema-app-version', '.last-company', 'config.json', TOKENS_FILE, REMEMBER_LOGIN_FILE, 'gmail-token.enc'],
@@ -25,7 +25,7 @@ let issued: { token: string; expiresAt: number } | undefined;
 /** Deletes this computer's data, when it was confirmed within the last minute. */
 export const privacyDeletion: Handlers<typeof backup, 'privacyRequestDeleteToken' | 'privacyDeleteAccount'> = {
   privacyRequestDeleteToken() {
-    issued = { token: randomBytes(16).toString('hex'), expiresAt: Date.now() + TOKEN_LIFE };
+    issued = { token: randomBytes(16).toString('hex'), expiresAt: Date.now() + TOKEN_LIFETIME_MS };
     return issued;
   },
 
@@ -50,7 +50,7 @@ export const privacyDeletion: Handlers<typeof backup, 'privacyRequestDeleteToken
     }
     const left = dataIn(userData);
     if (left.length > 0) return { ok: false, reason: `Could not delete ${left.join(', ')} in ${userData}. ${reasons.join(' ')}`.trim() };
-    setTimeout(() => void desktop().quit(), UNTIL_QUIT);
+    setTimeout(() => void desktop().quit(), QUIT_DELAY_MS);
     return { ok: true, deletedAt: new Date().toISOString() };
   },
 };

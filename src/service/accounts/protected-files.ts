@@ -8,7 +8,7 @@ import { desktop } from '../core/desktop.ts';
 /** Files encrypted for this user on this computer, kept out of the browser's storage. */
 export const TOKENS_FILE = 'auth-tokens.enc';
 export const REMEMBER_LOGIN_FILE = 'remembered-login.bin';
-const MOST_TOKENS = 65_536;
+const MAX_TOKENS_SIZE = 65_536;
 
 const pathOf = (name: string) => join(desktop().folders.userData, name);
 
@@ -38,7 +38,7 @@ export const cloudTokens: Handlers<typeof auth> = {
     if (!desktop().protect.available()) return { error: 'encryption_unavailable' };
     if (!tokens || typeof tokens !== 'object' || Array.isArray(tokens)) return { error: 'invalid_tokens' };
     const text = JSON.stringify(tokens);
-    if (text.length > MOST_TOKENS) return { error: 'tokens_too_large' };
+    if (text.length > MAX_TOKENS_SIZE) return { error: 'tokens_too_large' };
     store(TOKENS_FILE, text);
     return { ok: true };
   },

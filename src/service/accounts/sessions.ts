@@ -50,7 +50,7 @@ export function sessionOf(token: unknown): LocalSession | undefined {
   );
   if (found?.is_active !== 1) return undefined;
   if (isOver(found)) {
-    quietly('delete from user_sessions where token = ?', token);
+    runWithoutNotice('delete from user_sessions where token = ?', token);
     return undefined;
   }
   const { id, username, display_name, email } = found;
@@ -64,12 +64,12 @@ export function sessionOf(token: unknown): LocalSession | undefined {
 }
 
 /** Sessions are updated on every call, which must not send change notices. */
-const quietly = (sql: string, token: string) => void statement(sql).run(token);
+const runWithoutNotice = (sql: string, token: string) => void statement(sql).run(token);
 
 /** Like `sessionOf`, but also keeps the session alive. */
 export function resolveSession(token: unknown): LocalSession | undefined {
   const session = sessionOf(token);
-  if (session) quietly("update user_sessions set last_seen_at = datetime('now') where token = ?", session.token);
+  if (session) runWithoutNotice("update user_sessions set last_seen_at = datetime('now') where token = ?", session.token);
   return session;
 }
 

@@ -12,9 +12,9 @@ import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle }
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
 /** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */
-const SETTLE = 1200;
+const SETTLE_MS = 1200;
 /** Longer documents are lists, where accessibility tags would outweigh the text. */
-const TAGGED = 50_000;
+const MAX_TAGGED_LENGTH = 50_000;
 const PRINTS_ITSELF = /window\.print\s*\(/;
 
 function assertHtml(html: unknown): asserts html is string {
@@ -30,8 +30,12 @@ export const cleanName = (name: string) => name.replace(/[\\/:*?"<>|]+/g, '_');
 
 export async function pdfOf(html: unknown, options: PdfOptions): Promise<Uint8Array> {
   assertHtml(html);
-  const settle = /<script/i.test(html) ? SETTLE : 0;
-  return desktop().pdf(withPrintCSP(withPaperFont(await withPictures(html))), { ...options, settle, tagged: html.length < TAGGED });
+  const settle = /<script/i.test(html) ? SETTLE_MS : 0;
+  return desktop().pdf(withPrintCSP(withPaperFont(await withPictures(html))), {
+    ...options,
+    settle,
+    tagged: html.length < MAX_TAGGED_LENGTH,
+  });
 }
 
 interface Saving {

@@ -18,7 +18,7 @@ import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } f
 import type { ProjectRows } from './new-ids.ts';
 
 /** Longer values, mostly pictures, become separate archive entries: hundreds of them would exceed the size limit of one JSON string. */
-const LONGEST_INLINE = 256 * 1024;
+const MAX_INLINE_LENGTH = 256 * 1024;
 
 interface LongText {
   entry: string;
@@ -32,7 +32,7 @@ function rowsOf(project: number): { rows: ProjectRows; longTexts: LongText[] } {
   for (const table of belongingTables) {
     const names = [...columns(table)];
     if (names.length === 0) continue;
-    const shortened = names.map(name => `case when octet_length(${name}) > ${LONGEST_INLINE} then x'' else ${name} end as ${name}`);
+    const shortened = names.map(name => `case when octet_length(${name}) > ${MAX_INLINE_LENGTH} then x'' else ${name} end as ${name}`);
     const own = rows(`select ${shortened.join(', ')} from ${table} where ${belongs(table)} order by id`, { project });
     for (const record of own) {
       for (const column in record) {

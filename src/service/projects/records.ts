@@ -8,8 +8,8 @@ import { moveProjectFolder } from './folder-rename.ts';
 
 /** Creating the same project twice within this time counts as a double click. */
 const DOUBLE_SUBMISSION_MS = 10_000;
-const LARGEST_PAGE = 500;
-const LARGEST_IMPORT = 5000;
+const MAX_PAGE_SIZE = 500;
+const MAX_IMPORT_ROWS = 5000;
 
 type Fields = Record<string, unknown>;
 
@@ -43,7 +43,7 @@ export const projectRecords: Handlers<
   'getProjects' | 'getProject' | 'getProjectsCount' | 'createProject' | 'createProjectsBatch' | 'importProjectsBatch' | 'updateProject'
 > = {
   getProjects: page =>
-    rows<Project>('select * from projects order by updated_at desc, id desc limit ? offset ?', ...pageOf(page, LARGEST_PAGE)),
+    rows<Project>('select * from projects order by updated_at desc, id desc limit ? offset ?', ...pageOf(page, MAX_PAGE_SIZE)),
   getProject: id => rowById('projects', id),
   getProjectsCount: () => value<number>('select count(*) from projects') ?? 0,
 
@@ -59,7 +59,7 @@ export const projectRecords: Handlers<
   },
   importProjectsBatch(input) {
     if (!Array.isArray(input) || input.length === 0) return { inserted: 0, skipped: 0 };
-    const read = input.slice(0, LARGEST_IMPORT);
+    const read = input.slice(0, MAX_IMPORT_ROWS);
     const named = read.filter(project => !isBlank(project?.name));
     const now = new Date().toISOString();
     inTransaction(() => {

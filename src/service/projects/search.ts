@@ -3,7 +3,7 @@ import type { projects, SearchHit } from '../../contract/projects.ts';
 import { searchable } from '../../rules/values/values.ts';
 import { rows } from '../core/database.ts';
 
-const HITS_OF_A_KIND = 5;
+const MAX_HITS_PER_KIND = 5;
 
 const LOOKUPS = [
   `select 'Project' as type, name as title, client as subtitle, id, 'project-setup' as module from projects
@@ -18,7 +18,7 @@ export const search: Handlers<typeof projects, 'globalSearch'> = {
   globalSearch(query) {
     if (typeof query !== 'string' || query.length < 2) return [];
     return LOOKUPS.flatMap(lookup =>
-      rows<SearchHit>(`${lookup} order by id limit ${HITS_OF_A_KIND}`, { pattern: `%${searchable(query)}%` }),
+      rows<SearchHit>(`${lookup} order by id limit ${MAX_HITS_PER_KIND}`, { pattern: `%${searchable(query)}%` }),
     );
   },
 };

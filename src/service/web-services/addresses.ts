@@ -3,7 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { AddressQuery, AddressSuggestion, projects } from '../../contract/projects.ts';
 import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
 import { normalized, strictNum } from '../../rules/values/values.ts';
-import { ask, requestTo } from './services.ts';
+import { fetchJson, requestTo } from './services.ts';
 
 /** As the address service writes them. */
 const provinceNames: Record<string, string> = {
@@ -22,29 +22,29 @@ const provinceNames: Record<string, string> = {
   YT: 'Yukon',
 };
 
-const SHORTEST_QUERY = 3;
+const MIN_QUERY_LENGTH = 3;
 const SUGGESTIONS = 5;
-const KEPT = 100;
-const BETWEEN_REQUESTS = 250;
+const CACHE_SIZE = 100;
+const REQUEST_INTERVAL_MS = 250;
 
 /** The service requires a contact in the User-Agent header. */
 const userAgent = () =>
   `HarbrookSuite/${productIdentity.appVersion} (${DISPLAY_NAME} desktop; contact ${process.env.NOMINATIM_CONTACT || productIdentity.supportEmail})`;
 
-const known = new Map<string, AddressSuggestion[]>();
+const cache = new Map<string, AddressSuggestion[]>();
 
 function remember(key: string, suggestions: AddressSuggestion[]): void {
-  known.set(key, suggestions);
-  const [oldest] = known.keys();
-  if (known.size > KEPT) known.delete(oldest!);
+  cache.set(key, suggestions);
+  const [oldest] = cache.keys();
+  if (cache.size > CACHE_SIZE) cache.delete(oldest!);
 }
 
-let free: Promise<unknown> = Promise.resolve();
+let nextSlot: Promise<unknown> = Promise.resolve();
 
 /** Queues requests in order, within the service's rate limit. */
 function throttle(): Promise<unknown> {
-  const slot = free;
-  free = slot.then(() => pause(BETWEEN_REQUESTS));
+  const slot = nextSlot;
+  nextSlot = slot.then(() => pause(REQUEST_INTERVAL_MS));
   return slot;
 }
 
@@ -84,10 +84,10 @@ function suggestion(found: Found, query: string, province: string | undefined): 
 async function geocodeSearch(input: AddressQuery): Promise<AddressSuggestion[]> {
   const asked = typeof input === 'string' ? { query: input } : (input ?? {});
   const query = typeof asked.query === 'string' ? asked.query.trim() : '';
-  if (query.length < SHORTEST_QUERY) return [];
+  if (query.length < MIN_QUERY_LENGTH) return [];
   const countries = asked.countryCode || 'ca,us';
   const key = `${countries}|${asked.province ?? ''}|${query.toLowerCase()}`;
-  const before = known.get(key);
+  const before = cache.get(key);
   if (before) return before;
 
   await throttle();
@@ -101,7 +101,7 @@ async function geocodeSearch(input: AddressQuery): Promise<AddressSuggestion[]> 
     limit: 8,
     countrycodes: countries,
   });
-  const reply = await ask(request, userAgent(), status => `geocode ${status}`);
+  const reply = await fetchJson(request, userAgent(), status => `geocode ${status}`);
   const suggestions = (Array.isArray(reply) ? (reply as Found[]) : [])
     .map(found => suggestion(found, query, province))
     .sort((a, b) => b._score - a._score || b._importance - a._importance)

@@ -17,7 +17,7 @@ const addresses = {
 
 export type OutsideService = keyof typeof addresses;
 
-const TIME_LIMIT = 10_000;
+const TIMEOUT_MS = 10_000;
 
 /** Builds a request URL. Development and tests redirect all services to one stand-in server. */
 export function requestTo(service: OutsideService, path: string, query: Record<string, string | number> = {}): string {
@@ -27,7 +27,7 @@ export function requestTo(service: OutsideService, path: string, query: Record<s
 }
 
 /** `fetch` with a time limit and a failure that names its reason. */
-export async function fetchReply(request: string, init: RequestInit, timeLimit = TIME_LIMIT): Promise<Response> {
+export async function fetchReply(request: string, init: RequestInit, timeLimit = TIMEOUT_MS): Promise<Response> {
   try {
     return await fetch(request, { ...init, signal: AbortSignal.timeout(timeLimit) });
   } catch (error) {
@@ -38,7 +38,11 @@ export async function fetchReply(request: string, init: RequestInit, timeLimit =
 }
 
 /** Fetches and parses a response. On an error status it throws the message that `refused` returns. */
-export async function ask(request: string, userAgent: string, refused = (status: number) => `${request} → ${status}`): Promise<unknown> {
+export async function fetchJson(
+  request: string,
+  userAgent: string,
+  refused = (status: number) => `${request} → ${status}`,
+): Promise<unknown> {
   const reply = await fetchReply(request, { headers: { 'user-agent': userAgent } });
   if (!reply.ok) throw new Error(refused(reply.status));
   return reply.json();

@@ -6,9 +6,9 @@ import { safeJsonParse } from '../../rules/values/values.ts';
 import { atomicWriteSync } from '../core/atomic-write.ts';
 import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
-import { ask, type OutsideService, requestTo } from './services.ts';
+import { fetchJson, type OutsideService, requestTo } from './services.ts';
 
-const FRESH_FOR = 10 * 60_000;
+const CACHE_TTL_MS = 10 * 60_000;
 const USER_AGENT = 'HarbrookSuite/1.0';
 
 type Reply = Record<string, unknown>;
@@ -51,7 +51,7 @@ const positionServices: {
   },
 ];
 
-const get = async (...request: Parameters<typeof requestTo>) => ((await ask(requestTo(...request), USER_AGENT)) ?? {}) as Reply;
+const get = async (...request: Parameters<typeof requestTo>) => ((await fetchJson(requestTo(...request), USER_AGENT)) ?? {}) as Reply;
 
 /** A number, or the text of one; an empty field is none. */
 function degrees(value: unknown): number | null {
@@ -91,31 +91,31 @@ async function connectionPosition(city: string): Promise<Position | string[]> {
   return failures;
 }
 
-interface Kept {
+interface CachedReading {
   data: WeatherReading;
   savedAt: number;
   /** What was asked for. */
   cacheKey: string | null;
 }
 /** The last reading, cached in a file so that frequent restarts do not exhaust the services' rate limits. */
-let kept: Kept | undefined;
+let cached: CachedReading | undefined;
 let keptIn = '';
 
-function lastReading(): Kept | undefined {
+function lastReading(): CachedReading | undefined {
   const file = join(desktop().folders.userData, 'weather-cache.json');
-  if (kept && keptIn === file) return kept;
+  if (cached && keptIn === file) return cached;
   keptIn = file;
   try {
-    const read = safeJsonParse<Partial<Kept>>(readFileSync(file, 'utf8'), {});
-    kept = read.data && read.savedAt ? { data: read.data, savedAt: read.savedAt, cacheKey: read.cacheKey ?? null } : undefined;
+    const read = safeJsonParse<Partial<CachedReading>>(readFileSync(file, 'utf8'), {});
+    cached = read.data && read.savedAt ? { data: read.data, savedAt: read.savedAt, cacheKey: read.cacheKey ?? null } : undefined;
   } catch {
-    kept = undefined;
+    cached = undefined;
   }
-  return kept;
+  return cached;
 }
 
-function keep(reading: Kept): void {
-  kept = reading;
+function saveToCache(reading: CachedReading): void {
+  cached = reading;
   try {
     atomicWriteSync(keptIn, JSON.stringify(reading));
   } catch {
@@ -127,7 +127,7 @@ async function getWeather(place?: WeatherPlace): Promise<WeatherReading> {
   const asked: WeatherPlace = place && typeof place === 'object' ? place : {};
   const last = lastReading();
   const cacheKey = JSON.stringify({ lat: asked.lat ?? null, lng: asked.lng ?? null, city: asked.city ?? null });
-  if (last?.cacheKey === cacheKey && Date.now() - last.savedAt < FRESH_FOR) return { ...last.data, fetchedAt: last.savedAt };
+  if (last?.cacheKey === cacheKey && Date.now() - last.savedAt < CACHE_TTL_MS) return { ...last.data, fetchedAt: last.savedAt };
 
   const city = String(asked.city ?? '').trim();
   const own = positionIn({ ...asked }, 'lat', 'lng');
@@ -156,7 +156,7 @@ async function getWeather(place?: WeatherPlace): Promise<WeatherReading> {
     source: position.source,
     fetchedAt: Date.now(),
   };
-  keep({ data, savedAt: data.fetchedAt, cacheKey });
+  saveToCache({ data, savedAt: data.fetchedAt, cacheKey });
   return data;
 }
 

@@ -10,8 +10,8 @@ import { keepMiddle, zoomFactor } from './zoom.ts';
 
 /** Debounces rendering during fast paging or zooming. */
 const RENDER_DEBOUNCE_MS = 80;
-const SHOW_AFTER = 400;
-const ROOM_AROUND = 48;
+const PROGRESSIVE_DELAY_MS = 400;
+const PAGE_MARGIN = 48;
 /** Pixels of a printed page's longer side: sharp up to 11 by 17 inches. */
 const PRINT_LENGTH = 3400;
 /** A large drawing far zoomed in would take more memory than a canvas may have. */
@@ -57,9 +57,9 @@ interface Opened {
 const NOTHING: Opened = { page: 1, zoom: 1, error: '' };
 
 /** The zoom at which the whole first page fits. */
-async function fitting(pdf: PDFDocumentProxy, area: HTMLElement): Promise<number> {
+async function fitZoom(pdf: PDFDocumentProxy, area: HTMLElement): Promise<number> {
   const { width, height } = (await pdf.getPage(1)).getViewport({ scale: 1 });
-  return zoomFactor(Math.min((area.clientWidth - ROOM_AROUND) / width, (area.clientHeight - ROOM_AROUND) / height));
+  return zoomFactor(Math.min((area.clientWidth - PAGE_MARGIN) / width, (area.clientHeight - PAGE_MARGIN) / height));
 }
 
 function useDocument(source: string | Blob, area: RefObject<HTMLElement | null>) {
@@ -71,7 +71,7 @@ function useDocument(source: string | Blob, area: RefObject<HTMLElement | null>)
       task = await openPdf(await bytesOf(source));
       if (!wanted) return void task.destroy();
       const pdf = await task.promise;
-      const zoom = await fitting(pdf, area.current!);
+      const zoom = await fitZoom(pdf, area.current!);
       if (wanted) setOpened({ ...NOTHING, pdf, zoom });
     };
     setOpened(NOTHING);
@@ -105,7 +105,7 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
       canvas.style.cssText = `width: ${Math.round(width)}px; height: ${Math.round(height)}px`;
       task = drawOn(canvas, shown, zoom * (window.devicePixelRatio || 1));
       // Show a complex drawing progressively while it renders.
-      await Promise.race([task.promise, new Promise(resolve => setTimeout(resolve, SHOW_AFTER))]);
+      await Promise.race([task.promise, new Promise(resolve => setTimeout(resolve, PROGRESSIVE_DELAY_MS))]);
       if (!wanted || !area.current) return;
       keepMiddle(area.current, () => sheet.current?.replaceChildren(canvas));
       if (drawn.current !== page) area.current.scrollTop = 0;
@@ -127,7 +127,7 @@ export function PdfViewer({ dataUrl }: { dataUrl: string | Blob }) {
   const count = pdf?.numPages ?? 0;
   const turnPage = (by: number) => pdf && change({ page: Math.max(1, Math.min(count, page + by)), error: '' });
   const size = (by: number) => change({ zoom: zoomFactor(zoom + by) });
-  const fit = async () => pdf && area.current && change({ zoom: await fitting(pdf, area.current) });
+  const fit = async () => pdf && area.current && change({ zoom: await fitZoom(pdf, area.current) });
   const [back, on, larger, smaller] = [() => turnPage(-1), () => turnPage(1), () => size(0.25), () => size(-0.25)];
   useKeys({
     ...{ ArrowLeft: back, PageUp: back, ArrowRight: on, PageDown: on },

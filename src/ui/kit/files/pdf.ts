@@ -4,9 +4,9 @@ import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 type Renderer = typeof import('pdfjs-dist');
 
 /** Resources that the renderer loads on demand: decoders for scans, standard fonts, character maps for Asian scripts. */
-const PARTS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/' };
+const RESOURCE_URLS = { wasmUrl: '/pdf/wasm/', standardFontDataUrl: '/pdf/standard_fonts/', cMapUrl: '/pdf/cmaps/' };
 
-const TROUBLES: Record<string, string> = {
+const ERROR_TEXTS: Record<string, string> = {
   PasswordException: 'it is protected with a password',
   InvalidPDFException: 'the file is damaged or is no PDF',
 };
@@ -25,14 +25,14 @@ export function loadPdfRenderer(): Promise<Renderer> {
 /** A user-facing message for a PDF that could not be opened. */
 export function pdfErrorText(error: unknown): string {
   const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
-  return TROUBLES[name] ?? (message || 'unknown error');
+  return ERROR_TEXTS[name] ?? (message || 'unknown error');
 }
 
 /** Returns the loading task. Its `promise` yields the document; `destroy` frees it or aborts loading. */
 export async function openPdf(data: Uint8Array): Promise<PDFDocumentLoadingTask> {
   const { getDocument } = await loadPdfRenderer();
   // The content policy does not allow WebAssembly; the renderer falls back to JavaScript.
-  return getDocument({ data, ...PARTS, useWasm: false, isEvalSupported: false, verbosity: 0 });
+  return getDocument({ data, ...RESOURCE_URLS, useWasm: false, isEvalSupported: false, verbosity: 0 });
 }
 
 interface Piece {

@@ -6,7 +6,7 @@ import { asPdf, deliver } from './deliver.ts';
 import { escapeHtml, type Html, html, sanitizeHtml } from './html.ts';
 import { logoOf, type PrintDocument } from './page.ts';
 import { sheetMarks } from './paper.ts';
-import { UPRIGHT_COLUMNS } from './print-table.ts';
+import { MAX_PORTRAIT_COLUMNS } from './print-table.ts';
 import { UNBROKEN } from './table.ts';
 
 /** Elements that are removed before printing. */
@@ -142,7 +142,7 @@ export interface View {
 function documentOf({ root, settings, projectName, landscape }: View, css: string): PrintDocument {
   const title = titleOf(root);
   const wide = [...root.querySelectorAll('table')].some(
-    table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > UPRIGHT_COLUMNS),
+    table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > MAX_PORTRAIT_COLUMNS),
   );
   const copy = copyOf(root);
   keepValueButtons(copy);

@@ -6,7 +6,7 @@ import type { Topic } from '../controls/disclaimers.tsx';
 import type { Project, Settings } from '../data/app-context.ts';
 import { block } from './block.ts';
 import { escapeHtml, type Html, html, joined } from './html.ts';
-import { type PageSetup, type PaperSize, sheetInWords, sheetMarks } from './paper.ts';
+import { type PageSetup, type PaperSize, pageSizeCss, sheetMarks } from './paper.ts';
 import { PAPER_CSS, pageNumber } from './style.ts';
 
 /** A complete HTML document that holds all it needs: styles in its head, pictures as data addresses. */
@@ -117,7 +117,7 @@ export function page(frame: Frame, blocks: readonly (Html | false | null | undef
 <title>${escapeHtml(title)}</title>
 ${sheetMarks(sheet)}
 <style data-pp-style>${frame.baseCss ?? PAPER_CSS}
-@page { size: ${sheetInWords(sheet)}; margin: ${margins}; ${pageNumber('"/" counter(pages)')} }</style>
+@page { size: ${pageSizeCss(sheet)}; margin: ${margins}; ${pageNumber('"/" counter(pages)')} }</style>
 ${css ? `<style>${css}</style>\n` : ''}</head>
 <body>
 ${body}

@@ -1,5 +1,5 @@
 import { paperFontCss } from '../../../data/paper-font.ts';
-import { type PageSetup, sheetInWords, sheetSize } from './paper.ts';
+import { type PageSetup, pageSizeCss, sheetSize } from './paper.ts';
 import { pageNumber } from './style.ts';
 
 /** A paginated document; lengths are CSS pixels. */
@@ -17,9 +17,9 @@ export interface Pages {
 }
 
 /** Page-break rules applied to every document. */
-const WHOLE = 'tr, thead, img, [data-pp-disclaimer] { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
+const BREAK_RULES_CSS = 'tr, thead, img, [data-pp-disclaimer] { break-inside: avoid; } h2, h3, h4 { break-after: avoid; }\n';
 /** Hides the rows beyond what a first page can hold, to lay that page out quickly. */
-const BEGINNING = 'tr:nth-child(n + 100) { display: none !important; }';
+const FIRST_PAGE_CSS = 'tr:nth-child(n + 100) { display: none !important; }';
 
 /** Between two sheets on the screen. */
 const GAP = 44;
@@ -133,7 +133,7 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
     number,
   ];
   const room = height - top - bottom;
-  let onSheets = columns(room) + WHOLE + (beginning ? BEGINNING : '');
+  let onSheets = columns(room) + BREAK_RULES_CSS + (beginning ? FIRST_PAGE_CSS : '');
   set(onSheets);
 
   // Scale down a document that is wider than the page, so that nothing is cut off.
@@ -161,7 +161,7 @@ export function paginatePreview(document: Document, sheet: PageSetup, beginning 
     if (count() === pages) css += atFoot;
     else set(onSheets + css);
   }
-  css = `@media print { ${WHOLE}${css} }\n@page { size: ${sheetInWords(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 || !canPaginate() ? '"/" counter(pages)' : '')} }`;
+  css = `@media print { ${BREAK_RULES_CSS}${css} }\n@page { size: ${pageSizeCss(sheet)}; margin: ${margin}; ${pageNumber(pages > 1 || !canPaginate() ? '"/" counter(pages)' : '')} }`;
   return { ...laidOut, count: pages, css };
 }
 

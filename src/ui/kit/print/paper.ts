@@ -42,7 +42,7 @@ export function sheetSize({ paper, landscape }: PageSetup): [width: number, heig
 }
 
 /** The `size` of an @page rule. Always lengths, because CSS has no keyword for some of the sizes. */
-export function sheetInWords({ paper, landscape }: PageSetup): string {
+export function pageSizeCss({ paper, landscape }: PageSetup): string {
   const { width, height } = PAPERS[paper];
   return landscape ? `${height}mm ${width}mm` : `${width}mm ${height}mm`;
 }

@@ -16,13 +16,13 @@ export interface PrintedTable<Row> {
 }
 
 /** Tables with more columns are printed in landscape. */
-export const UPRIGHT_COLUMNS = 7;
+export const MAX_PORTRAIT_COLUMNS = 7;
 
 /** A list under the company's letterhead, in the preview. */
 export async function printTable<Row>({ title, columns, rows, summary, project, topic = 'generic' }: PrintedTable<Row>): Promise<void> {
   const { settings } = appContext();
   await deliver(
-    page({ title, project, settings, topic, landscape: columns.length > UPRIGHT_COLUMNS }, [
+    page({ title, project, settings, topic, landscape: columns.length > MAX_PORTRAIT_COLUMNS }, [
       block.table(columns, rows),
       summary?.length ? block.totals(Object.fromEntries(summary.map(({ label, value }) => [label, value]))) : false,
     ]),

@@ -4,7 +4,7 @@ import { inHiddenFrame } from './pagination.ts';
 
 const SETTINGS = `<!--[if gte mso 9]><xml><w:WordDocument><w:View>Print</w:View><w:Zoom>100</w:Zoom></w:WordDocument></xml><![endif]-->`;
 
-const LOOK = `@page Section1 { size: 8.5in 11in; margin: 1in; }
+const DEFAULT_CSS = `@page Section1 { size: 8.5in 11in; margin: 1in; }
 div.Section1 { page: Section1; }
 body { font-family: 'Times New Roman', serif; font-size: 12pt; line-height: 1.4; }`;
 
@@ -20,7 +20,7 @@ export function wordDocument(document: PrintDocument): string {
 <title>${escapeHtml(title)}</title>
 ${SETTINGS}
 <style>${own}
-${LOOK}
+${DEFAULT_CSS}
 ${authored}</style>
 </head>
 <body>

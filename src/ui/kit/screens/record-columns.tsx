@@ -102,7 +102,7 @@ export function recordColumns<Row extends { id: number }, F>(
 }
 
 /** No success toast: the new value is feedback enough. */
-const SHOWN = { done: '', failed: 'Status update failed' };
+const INLINE_SAVE_MESSAGES = { done: '', failed: 'Status update failed' };
 
 interface InlineProps<Row, F> {
   row: Row;
@@ -116,7 +116,7 @@ interface InlineProps<Row, F> {
 function Inline<Row extends { id: number }, F>({ row, name, field, list, inline, title }: InlineProps<Row, F>): ReactNode {
   const change = async (picked: string): Promise<Outcome<unknown>> => {
     const changes = inline === true ? ({ [name]: picked } as Partial<Row>) : inline(row, picked, list);
-    return changes ? list.save({ ...changes, id: row.id } as Partial<Row>, SHOWN) : { ok: false };
+    return changes ? list.save({ ...changes, id: row.id } as Partial<Row>, INLINE_SAVE_MESSAGES) : { ok: false };
   };
   return (
     <InlineStatusSelect value={row[name] as string} options={optionsIn(field?.options, list.context)} onChange={change} title={title} />

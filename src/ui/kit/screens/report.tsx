@@ -95,7 +95,7 @@ function Report<Sources extends Record<string, Method>, Figures>({ sources, comp
 /** A grey line in place of figures. */
 export const ReportNote = ({ children }: { children: ReactNode }) => <p className="report-note quiet">{children}</p>;
 
-const MOST_CARDS_IN_ONE_ROW = 6;
+const MAX_CARDS_PER_ROW = 6;
 
 function Body<Figures>({ figures, options }: { figures: Figures; options: ReportOptions<Figures> }) {
   const sections = useMemo(() => options.sections(figures), [options, figures]);
@@ -110,7 +110,7 @@ function Body<Figures>({ figures, options }: { figures: Figures; options: Report
           {missing.join(' ')}
         </Banner>
       )}
-      <div className={cards.length > MOST_CARDS_IN_ONE_ROW ? 'rows-of-four' : undefined}>
+      <div className={cards.length > MAX_CARDS_PER_ROW ? 'rows-of-four' : undefined}>
         <Figures of={cards} />
       </div>
       {sections.map((section, index) => (

@@ -60,9 +60,9 @@ const ROW_HEIGHT = 32;
 const TALL_ROW_HEIGHT = 44;
 /** The heading of a section and the line that adds a row, as in table.css. */
 const NOTE_HEIGHTS: Partial<Record<Line<unknown>['kind'], number>> = { section: 22, add: 28 };
-const MOST_GROUPS_MEASURED = 100;
+const MAX_GROUPS_MEASURED = 100;
 /** Of a longer table only the rows in view are drawn. */
-const MOST_DRAWN = 120;
+const MAX_ROWS_DRAWN = 120;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
@@ -138,7 +138,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
 
   const isVisible = useContext(ModuleVisible);
   const drawsEveryRow = useDrawsEveryRow(every => every && isVisible);
-  const isVirtual = (count > MOST_DRAWN || !!props.virtual) && !drawsEveryRow;
+  const isVirtual = (count > MAX_ROWS_DRAWN || !!props.virtual) && !drawsEveryRow;
   const virtualizer = useVirtualizer({
     count,
     enabled: isVirtual,
@@ -274,7 +274,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
               {...{ columns, context }}
               groups={lines!
                 .filter(line => line.kind === 'group')
-                .slice(0, MOST_GROUPS_MEASURED)
+                .slice(0, MAX_GROUPS_MEASURED)
                 .map(line => line.group)}
             />
           )}

@@ -15,7 +15,7 @@ interface UsageEvent {
 
 const BATCH = 50;
 const MINUTE = 60_000;
-const TIME_LIMIT = 15_000;
+const TIMEOUT_MS = 15_000;
 const CHECK_AFTER = 30_000;
 const KEPT_WITHOUT_TOKEN = 5 * MINUTE;
 
@@ -70,7 +70,7 @@ export async function flushTelemetry(): Promise<void> {
     const answer = await fetch(`${cloudAddress()}/v1/analytics/track`, {
       method: 'POST',
       keepalive: true,
-      signal: AbortSignal.timeout(TIME_LIMIT),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
       headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
       body: JSON.stringify({ events, source: 'desktop' }),
     });

@@ -3,7 +3,7 @@ import { reloadOnce } from '../system/reload.ts';
 import { isModuleId, loadModule, type ModuleId } from './registry.ts';
 
 const ATTEMPTS = 3;
-const NOT_ARRIVED = /Loading chunk|Failed to fetch dynamically imported module|importing/;
+const CHUNK_LOAD_ERROR = /Loading chunk|Failed to fetch dynamically imported module|importing/;
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
@@ -14,7 +14,7 @@ async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module
       return await load();
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
-      if (!NOT_ARRIVED.test(message)) throw error;
+      if (!CHUNK_LOAD_ERROR.test(message)) throw error;
       console.warn(`[modules] ${name} attempt ${attempt}/${ATTEMPTS} failed: ${message}`);
       await pause(250 * 2 ** (attempt - 1));
       if (attempt < ATTEMPTS) continue;

@@ -19,13 +19,13 @@ const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
 /** Whether the person signed in on this computer may open a module; with nobody signed in every module may be opened. */
 export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user || ribbonAlwaysVisible.includes(id) || can(id);
 
-const KEPT = 8;
+const MAX_MOUNTED = 8;
 
 /** The recently visited modules, latest last. A module with unsaved changes is never evicted. */
 function visited(kept: readonly ModuleId[], id: ModuleId, isUnsaved: (id: ModuleId) => boolean): readonly ModuleId[] {
   if (kept.at(-1) === id) return kept;
   const now = [...kept.filter(other => other !== id), id];
-  const left = now.filter(other => other !== id && !isUnsaved(other)).slice(0, Math.max(0, now.length - KEPT));
+  const left = now.filter(other => other !== id && !isUnsaved(other)).slice(0, Math.max(0, now.length - MAX_MOUNTED));
   return now.filter(other => !left.includes(other));
 }
 

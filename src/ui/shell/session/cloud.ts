@@ -6,7 +6,7 @@ declare global {
 }
 
 const BUILT_IN = 'https://api.tessaline.example';
-const TIME_LIMIT = 15_000;
+const TIMEOUT_MS = 15_000;
 
 export const cloudMode = (): 'cloud' | 'offline' => globalThis.__TESSALINE_CLOUD_MODE__ ?? 'offline';
 /** The configured address, or an empty text. */
@@ -53,7 +53,7 @@ interface CloudRequest {
 
 /** Sends a request and returns its JSON body, or null if there is none. */
 export async function cloud<T = unknown>(path: string, { method = 'GET', body, accessToken, signal }: CloudRequest = {}): Promise<T> {
-  const limit = AbortSignal.timeout(TIME_LIMIT);
+  const limit = AbortSignal.timeout(TIMEOUT_MS);
   const headers: Record<string, string> = { 'content-type': 'application/json' };
   if (accessToken) headers['authorization'] = `Bearer ${accessToken}`;
   let answer: Response;
@@ -65,7 +65,7 @@ export async function cloud<T = unknown>(path: string, { method = 'GET', body, a
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
     });
   } catch (error) {
-    throw new NetworkError(limit.aborted ? `Timed out after ${TIME_LIMIT}ms` : (error as Error).message);
+    throw new NetworkError(limit.aborted ? `Timed out after ${TIMEOUT_MS}ms` : (error as Error).message);
   }
   const isJson = answer.headers.get('content-type')?.includes('application/json');
   const parsed = isJson ? await answer.json().catch(() => null) : null;
@@ -77,7 +77,7 @@ export async function cloud<T = unknown>(path: string, { method = 'GET', body, a
 export async function cloudFile(path: string, accessToken: string, signal: AbortSignal): Promise<Blob> {
   const answer = await fetch(cloudApiBase() + path, {
     headers: { authorization: `Bearer ${accessToken}` },
-    signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT)]),
+    signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
   });
   if (!answer.ok) throw new ApiError(answer.status, answer.statusText, null);
   return answer.blob();

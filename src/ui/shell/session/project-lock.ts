@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { api } from '../../api.ts';
 import { useRead } from '../../kit/data/read.ts';
 
-const BEAT = 60_000;
+const HEARTBEAT_MS = 60_000;
 
 /** Acquires or renews the project's lock. Returns the holder if it is someone else. */
 async function keepLock(project: number): Promise<string | undefined> {
@@ -35,7 +35,7 @@ export function useProjectLock(project: number | undefined): string | undefined 
       );
     const release = () => void api.projectLock.release(project).catch(() => {});
     beat();
-    const timer = setInterval(beat, BEAT);
+    const timer = setInterval(beat, HEARTBEAT_MS);
     window.addEventListener('pagehide', release);
     return () => {
       left = true;

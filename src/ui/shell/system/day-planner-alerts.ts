@@ -44,7 +44,7 @@ async function check(): Promise<void> {
   }
 }
 
-const EVERY = 5 * 60_000;
+const CHECK_INTERVAL_MS = 5 * 60_000;
 const SOON = 3000;
 
 /** Reminds of planned tasks and of bids, as desktop notifications. */
@@ -58,7 +58,7 @@ export function useDayPlannerAlerts(): void {
     };
     if (Notification.permission === 'default') Notification.requestPermission().then(start, start);
     else start();
-    const timer = setInterval(check, EVERY);
+    const timer = setInterval(check, CHECK_INTERVAL_MS);
     const stop = onEvent('hbk:my-day-task-saved', check);
     window.addEventListener('focus', check);
     return () => {

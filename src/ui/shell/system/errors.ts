@@ -1,7 +1,7 @@
 import { api } from '../../api.ts';
 import { reloadOnce } from './reload.ts';
 
-const MISSING_PART = /ChunkLoadError|Loading chunk \d+ failed|Failed to fetch dynamically imported module/i;
+const CHUNK_LOAD_ERROR = /ChunkLoadError|Loading chunk \d+ failed|Failed to fetch dynamically imported module/i;
 
 /** Writes an error of the window into the service's log. */
 export function logError(error: unknown, fallback = 'renderer unhandled'): void {
@@ -13,7 +13,7 @@ export function logError(error: unknown, fallback = 'renderer unhandled'): void 
 export function watchErrors(): void {
   const handleError = (error: unknown, message?: string) => {
     const text = message || (error as Error | undefined)?.message || '';
-    if (MISSING_PART.test(text)) void reloadOnce();
+    if (CHUNK_LOAD_ERROR.test(text)) void reloadOnce();
     else logError(error, message || undefined);
   };
   window.addEventListener('error', event => handleError(event.error, event.message));

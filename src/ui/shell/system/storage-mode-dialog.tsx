@@ -14,7 +14,7 @@ type Mode = StorageMode['mode'];
 type Probe = { ok: boolean; checks?: FolderCheck[] };
 
 /** Long enough to read what is about to happen. */
-const RESTART_AFTER = 900;
+const RESTART_DELAY_MS = 900;
 
 const OPTIONS: [mode: Mode, title: string, text: string][] = [
   [
@@ -88,7 +88,7 @@ function Chooser({ onClose }: { onClose: () => void }) {
         return;
       }
       toast.success('Storage mode updated — the app will now close. Reopen it to start using the new storage.');
-      await new Promise(resolve => setTimeout(resolve, RESTART_AFTER));
+      await new Promise(resolve => setTimeout(resolve, RESTART_DELAY_MS));
       await api.storage.relaunch();
     } catch (error) {
       console.error('storage commit failed:', error);

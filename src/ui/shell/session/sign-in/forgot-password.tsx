@@ -4,7 +4,7 @@ import { api } from '../../../api.ts';
 import { toast } from '../../../kit/dialogs/toast.tsx';
 import { type SignedIn, useLocalAuth } from '../local-auth.tsx';
 import { hostedSession, sendEmailCode, verifyEmailCode } from './hosted-backend.ts';
-import { isEmail, SHORTEST_PASSWORD } from './rules.ts';
+import { isEmail, MIN_PASSWORD_LENGTH } from './rules.ts';
 import { AuthField, PasswordField, problem, SignInForm } from './sign-in-form.tsx';
 
 const CODE_LENGTH = 6;
@@ -37,7 +37,7 @@ export function ForgotPassword({ initialEmail, onDone }: { initialEmail: string;
   };
 
   const setNewPassword = async (): Promise<SignedIn> => {
-    if (password.length < SHORTEST_PASSWORD) return problem('PASSWORD_TOO_SHORT');
+    if (password.length < MIN_PASSWORD_LENGTH) return problem('PASSWORD_TOO_SHORT');
     if (password !== repeated) return problem('PASSWORD_MISMATCH');
     const accessToken = (await hostedSession())?.access_token;
     if (!accessToken) return problem('CLOUD_SESSION_INVALID');

@@ -4,9 +4,9 @@ import { stored } from '../../../kit/data/stored.ts';
 /** The hosted backend verifies e-mail addresses: it mails a code, and entering that creates a session which the service can verify. */
 
 const SESSION = 'tsl_corvane_auth';
-const TIME_LIMIT = 15_000;
+const TIMEOUT_MS = 15_000;
 /** A token that expires within this time is refreshed before use. */
-const MARGIN = 60_000;
+const REFRESH_MARGIN_MS = 60_000;
 
 export interface HostedSession {
   access_token: string;
@@ -32,7 +32,7 @@ const publicKey = () => stored.get('tsl_corvane_anon', '').trim() || hostedBacke
 
 export const isCloudConfigured = (): boolean => Boolean(address() && publicKey());
 
-async function ask<T>(path: string, body: object): Promise<T> {
+async function requestBackend<T>(path: string, body: object): Promise<T> {
   const key = publicKey();
   const answer = await fetch(new URL(path, address()), {
     method: 'POST',
@@ -43,7 +43,7 @@ async function ask<T>(path: string, body: object): Promise<T> {
       'x-client-info': 'tessaline-desktop',
     },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(TIME_LIMIT),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
   });
   const read = (await answer.json().catch(() => ({}))) as T & { msg?: string; message?: string; error_description?: string };
   if (!answer.ok) throw new Refused(answer.status, read.msg || read.message || read.error_description || answer.statusText);
@@ -75,7 +75,7 @@ function refusalOf(error: unknown): string {
 export async function sendEmailCode(email: string): Promise<Coded> {
   if (!isCloudConfigured()) return { ok: false, error: 'CLOUD_NOT_CONFIGURED' };
   try {
-    await ask('/auth/v1/otp', {
+    await requestBackend('/auth/v1/otp', {
       email: email.trim(),
       create_user: false,
       code_challenge: await challenge(),
@@ -91,7 +91,7 @@ export async function sendEmailCode(email: string): Promise<Coded> {
 export async function verifyEmailCode({ email, token }: { email: string; token: string }): Promise<Coded> {
   if (!isCloudConfigured()) return { ok: false, error: 'CLOUD_NOT_CONFIGURED' };
   try {
-    keep(await ask('/auth/v1/verify', { type: 'email', email: email.trim(), token: token.trim() }));
+    keep(await requestBackend('/auth/v1/verify', { type: 'email', email: email.trim(), token: token.trim() }));
     return { ok: true };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
@@ -102,9 +102,9 @@ export async function verifyEmailCode({ email, token }: { email: string; token: 
 export async function hostedSession(): Promise<HostedSession | null> {
   const session = stored.get<HostedSession | null>(SESSION, null);
   if (!session?.access_token || !isCloudConfigured()) return null;
-  if (session.expires_at * 1000 - Date.now() > MARGIN) return session;
+  if (session.expires_at * 1000 - Date.now() > REFRESH_MARGIN_MS) return session;
   try {
-    return keep(await ask('/auth/v1/token?grant_type=refresh_token', { refresh_token: session.refresh_token }));
+    return keep(await requestBackend('/auth/v1/token?grant_type=refresh_token', { refresh_token: session.refresh_token }));
   } catch (error) {
     if (error instanceof Refused) stored.set(SESSION, undefined);
     return null;

@@ -1,4 +1,4 @@
-export const SHORTEST_PASSWORD = 8;
+export const MIN_PASSWORD_LENGTH = 8;
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
@@ -26,6 +26,6 @@ export function setupProblem({ name, email, username, password, repeated }: Firs
 }
 
 export function newPasswordProblem(password: string, repeated: string): string | undefined {
-  if (password.length < SHORTEST_PASSWORD) return 'PASSWORD_TOO_SHORT';
+  if (password.length < MIN_PASSWORD_LENGTH) return 'PASSWORD_TOO_SHORT';
   return password === repeated ? undefined : 'Passwords do not match';
 }

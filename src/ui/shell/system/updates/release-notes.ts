@@ -1,6 +1,6 @@
 import { parseDateLoose } from '../../../../rules/values/dates.ts';
 
-const MOST_LINES = 8;
+const MAX_LINES = 8;
 
 const defaultReleaseNotes = [
   'Performance improvements and faster load times',
@@ -38,7 +38,7 @@ export function normalizeReleaseNotes(notes: unknown): string[] {
   const isList = Array.isArray(notes);
   const texts = isList ? notes.map(entry => (typeof entry === 'string' ? entry : entry?.note)) : [notes];
   const lines = texts.flatMap(text => parseReleaseNotes(String(text ?? '')));
-  return lines.length >= (isList ? 1 : 2) ? lines.slice(0, MOST_LINES) : defaultReleaseNotes;
+  return lines.length >= (isList ? 1 : 2) ? lines.slice(0, MAX_LINES) : defaultReleaseNotes;
 }
 
 export function formatDownloadSize(bytes: number | null | undefined): string {
