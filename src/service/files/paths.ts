@@ -1,5 +1,6 @@
 import { appendFileSync, existsSync, readFileSync, realpathSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { safeJsonParse } from '../../rules/values/values.ts';
 import { database, isDatabaseOpen } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { setting } from '../settings/store.ts';
@@ -37,15 +38,17 @@ export const isSaveTarget = (path: string) => chosenToSave.has(resolve(path));
 const CHOSEN_FILES = 'chosen-files.jsonl';
 const chosenFilesList = () => join(desktop().folders.userData, CHOSEN_FILES);
 
-/** Records store the paths of chosen files, so those outside the user's folders are remembered beyond this start. */
+/** Records store the paths of chosen files and of files under a root folder, so those outside the user's folders are remembered beyond this start. */
 export function rememberChosenFiles(paths: readonly string[]): void {
   const outside = paths.map(path => resolve(path)).filter(path => !userFolders().some(folder => isInside(path, folder)));
   const lines = outside.filter(path => !wasChosenEarlier(path)).map(path => `${JSON.stringify(path)}\n`);
   if (lines.length > 0) appendFileSync(chosenFilesList(), lines.join(''), { mode: 0o600 });
 }
 
-const wasChosenEarlier = (path: string) =>
-  existsSync(chosenFilesList()) && readFileSync(chosenFilesList(), 'utf8').split('\n').includes(JSON.stringify(path));
+function wasChosenEarlier(path: string): boolean {
+  const lines = existsSync(chosenFilesList()) ? readFileSync(chosenFilesList(), 'utf8').split('\n') : [];
+  return lines.map(line => safeJsonParse<string>(line, '')).some(earlier => earlier !== '' && isInside(path, earlier));
+}
 
 /** In the user-data folder: databases, backups, keys, tokens, the storage mode and the browser's profile with its session. */
 const PROGRAM_FILES = /^(harbrook\.db.*|backups|browser(-print)?|(local|config)\.json|chosen-files\.jsonl|.*\.(key|enc|bin))$/i;

@@ -7,7 +7,7 @@ import { row } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { removeSetting, setSetting, setting } from '../settings/store.ts';
 import { copyInto, pickedFile } from './copying.ts';
-import { assertInside, assertSafePath, usableName, usableRelativePath } from './paths.ts';
+import { assertInside, assertSafePath, rememberChosenFiles, usableName, usableRelativePath } from './paths.ts';
 import { assertWritableFolder } from './writable.ts';
 
 const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
@@ -27,6 +27,7 @@ export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRoo
   getRootFolder: rootFolder,
   setRootFolder(path) {
     assertWritableFolder(assertSafePath(path));
+    rememberChosenFiles([path]);
     setSetting('root_folder', path);
     return { ok: true };
   },

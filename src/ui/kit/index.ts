@@ -27,6 +27,7 @@ export { SimpleMarkdown } from './controls/markdown.tsx';
 export { DropDown, MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
 export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
 export { ProgressBar } from './controls/progress-bar.tsx';
+export { ReadFailure } from './controls/read-failure.tsx';
 export { StarRating } from './controls/stars.tsx';
 export { InlineStatusSelect } from './controls/status-select.tsx';
 export { Tabs } from './controls/tabs.tsx';

@@ -32,7 +32,8 @@ export function outcomeOf<Reply>(answer: Reply): Outcome<ValueOf<Reply>> {
     return bare ? { ok: false } : refused(envelope['error'] ?? envelope['reason']);
   }
   if (envelope['success'] === true && 'data' in envelope) {
-    const inner = envelope['data'] as { ok?: unknown; error?: unknown } | null | undefined;
+    const inner = envelope['data'] as { ok?: unknown; error?: unknown; cancelled?: unknown } | null | undefined;
+    if (inner?.cancelled === true) return { ok: false };
     return inner && typeof inner === 'object' && inner.ok === false ? refused(inner.error) : { ok: true, value: inner as ValueOf<Reply> };
   }
   // The record that was asked for is not there.

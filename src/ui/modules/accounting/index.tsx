@@ -2,11 +2,20 @@ import { Download, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
-import { ActionButton, ComplianceBar, deliver, downloadFile, Modal, recordScreen, toast, useAppContext } from '../../kit/index.ts';
+import {
+  ActionButton,
+  ComplianceBar,
+  deliver,
+  downloadFile,
+  Modal,
+  ReadFailure,
+  recordScreen,
+  toast,
+  useAppContext,
+} from '../../kit/index.ts';
 import { useBooks } from '../../shared/accounting/books.ts';
 import { projectIif } from '../../shared/accounting/exports/project-iif.ts';
 import { DEFAULT_PAGE_SETUP, PaperOptions } from '../../shared/accounting/paper-options.tsx';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { BankReconciliationTab } from './bank/bank-tab.tsx';
 import { CloseBooksButton } from './close-books.tsx';
 import { JournalEntriesTab } from './journal-tab.tsx';

@@ -11,13 +11,13 @@ import {
   Input,
   type Project,
   printTable,
+  ReadFailure,
   Textarea,
   useAppContext,
   useAutosave,
   useMayWrite,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { Chip, CompletionBar } from './completion.tsx';
 import { type ChecklistRow, closeoutSections, itemIdentity, rowOfItem, type Section } from './sections.ts';
 

@@ -10,11 +10,11 @@ import {
   Heading,
   type Project,
   printTable,
+  ReadFailure,
   toast,
   useAppContext,
   useReads,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { Chip, CompletionBar } from './completion.tsx';
 import { HandoverStatusPill, HandoverSummaryDialog, type Letter, TransmittalLetterDialog } from './handover-dialogs.tsx';
 import { type Category, type HandoverSources, handoverProgress } from './handover-rules.ts';

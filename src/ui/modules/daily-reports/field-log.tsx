@@ -12,6 +12,7 @@ import {
   FormField,
   Heading,
   NumberInput,
+  ReadFailure,
   Select,
   Textarea,
   useAppContext,
@@ -19,7 +20,6 @@ import {
   useRead,
 } from '../../kit/index.ts';
 import { FieldEntries } from '../../shared/site/field-entries.tsx';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { FIELD_LOG_CONDITIONS } from './choices.ts';
 import { type FieldDay, monthFigures, printFieldLog, readFieldDay, saveFieldDay } from './field-day.ts';
 import { weekdayDate } from './rules.ts';

@@ -13,12 +13,12 @@ import {
   Heading,
   type Project,
   printCurrentView,
+  ReadFailure,
   toast,
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
 import { FieldEntries } from '../../shared/site/field-entries.tsx';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { DailyReportEditor } from './report-editor.tsx';
 import { DailyReportView } from './report-sheet.tsx';
 import { dailyReportFromRow, type Report } from './rules.ts';

@@ -1,6 +1,5 @@
 import { formatLedgerCad } from '../../../rules/values/money.ts';
-import { ActionButton, Figures, figure, recordScreen } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
+import { ActionButton, Figures, figure, ReadFailure, recordScreen } from '../../kit/index.ts';
 import { type ModuleId, openModule } from '../../shell/index.ts';
 import { AssetRegister } from './assets/asset-register.tsx';
 import { DrawsTab } from './draws-tab.tsx';

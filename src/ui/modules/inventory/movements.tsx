@@ -20,13 +20,13 @@ import {
   number,
   option,
   type Project,
+  ReadFailure,
   Table,
   type Tone,
   text,
   useForm,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 
 export type Item = Row<'inventory_items'>;
 type Movement = Row<'inventory_transactions'>;

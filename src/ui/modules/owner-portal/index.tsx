@@ -2,8 +2,19 @@ import { Printer } from 'lucide-react';
 import { useState } from 'react';
 import { countOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { ActionButton, Banner, Card, deliver, FormField, Heading, Input, useAppContext, useReads, useStored } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
+import {
+  ActionButton,
+  Banner,
+  Card,
+  deliver,
+  FormField,
+  Heading,
+  Input,
+  ReadFailure,
+  useAppContext,
+  useReads,
+  useStored,
+} from '../../kit/index.ts';
 import { type Branding, buildOwnerReportHtml, DEFAULT_BRANDING, ownerReportDocument } from './report.ts';
 import { type OwnerShareLink, ShareCard, ShareLinks } from './share-links.tsx';
 import './owner-portal.css';

@@ -16,11 +16,11 @@ import {
   figure,
   formatCurrency,
   Heading,
+  ReadFailure,
   Table,
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { openModule } from '../../shell/index.ts';
 import { QuickTaxCalculator } from './calculator.tsx';
 import { GstHstReconciliation } from './gst-hst-panel.tsx';

@@ -17,13 +17,13 @@ import {
   FormField,
   figure,
   Input,
+  ReadFailure,
   refuseIncompleteDate,
   Table,
   type Tone,
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { useLatest } from './use-latest.ts';
 
 const UPLOAD_PAGE = 'canada.ca/taxes-iref';

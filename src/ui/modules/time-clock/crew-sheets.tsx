@@ -22,13 +22,13 @@ import {
   Heading,
   Input,
   number,
+  ReadFailure,
   Table,
   text,
   useAppContext,
   useForm,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 
 type Sheet = Row<'crew_time_sheets'>;
 

@@ -7,6 +7,7 @@ import {
   choices,
   Figures,
   figure,
+  ReadFailure,
   register,
   SettingsHelpBox,
   StatusBadge,
@@ -15,7 +16,6 @@ import {
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
-import { ReadFailure } from '../../shared/site/read-failure.tsx';
 import { deletePunch } from './actions.ts';
 import { ClockCard } from './clock-card.tsx';
 import { GeofenceDialog } from './geofence-dialog.tsx';

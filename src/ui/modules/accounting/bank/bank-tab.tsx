@@ -18,12 +18,12 @@ import {
   Card,
   type Column,
   deliver,
+  ReadFailure,
   Skeleton,
   Table,
   useAppContext,
   useRead,
 } from '../../../kit/index.ts';
-import { ReadFailure } from '../../../shared/site/read-failure.tsx';
 import { bankReconciliationDocument, reconciledBy } from '../print.ts';
 import { useLedger } from '../use-ledger.ts';
 import { NewReconciliation } from './new-reconciliation.tsx';

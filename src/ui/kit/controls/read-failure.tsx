@@ -1,4 +1,6 @@
-import { ActionButton, Banner, readAgain } from '../../kit/index.ts';
+import { readAgain } from '../data/read.ts';
+import { ActionButton } from '../dialogs/act.tsx';
+import { Banner } from './cards.tsx';
 
 /** Tells that a read failed, with the service's reason, and offers to read again. */
 export function ReadFailure({ error, text }: { error: string | undefined; text: string }) {
