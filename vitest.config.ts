@@ -5,6 +5,8 @@ export default defineConfig({
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
     globalSetup: 'tests/support/certificate.ts',
+    // No test may reach the real weather, address or Google services. Nothing listens on this port.
+    env: { TESSALINE_OUTSIDE_URL: 'http://127.0.0.1:9' },
     silent: 'passed-only',
     // Each test of the application keeps a browser busy beside itself.
     maxWorkers: Math.max(2, availableParallelism() >> 1),

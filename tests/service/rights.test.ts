@@ -63,9 +63,9 @@ const rowCounts = () => Object.keys(tables).map(table => [table, value<number>(`
 
 /** What an operation answers when nothing is handed over but the session, where it asks for one. */
 async function answerOf(path: string, token: string | undefined): Promise<string> {
-  const given = path.startsWith('localAuth.') && token ? [/\.(list|status|logout)/.test(path) ? token : { token }] : [];
+  const args = path.startsWith('localAuth.') && token ? [/\.(list|status|logout)/.test(path) ? token : { token }] : [];
   const late = new Promise<string>(resolve => setTimeout(resolve, LONGEST, 'no answer').unref());
-  const answer = await Promise.race([dispatch({ window: service.window.connection.window, token }, path, given), late]);
+  const answer = await Promise.race([dispatch({ window: service.window.connection.window, token }, path, args), late]);
   if (answer === 'no answer') return answer;
   const { error } = (JSON.parse(answer) ?? {}) as { error?: string };
   return error && REFUSALS.includes(error) ? 'refused' : 'answered';

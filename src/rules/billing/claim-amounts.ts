@@ -124,7 +124,7 @@ export interface ClaimPosition {
 /** The figures of both payment-application forms. The claim itself counts whatever its status; of the earlier ones only those issued. */
 export function claimPosition(claim: ClaimAmounts, claims: readonly ClaimAmounts[]): ClaimPosition {
   const earlier = claims.filter(other => other.id !== claim.id && numberOf(other) < numberOf(claim) && isIssuedClaim(other));
-  const holdbackOf = (one: ClaimAmounts) => num(one.holdback_amount);
+  const holdbackOf = (amounts: ClaimAmounts) => num(amounts.holdback_amount);
   const completed = sumMoney([...earlier, claim].map(claimWork));
   const retained = sumMoney([...earlier, claim].map(holdbackOf));
   const earned = subtractMoney(completed, retained);

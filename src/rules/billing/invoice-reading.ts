@@ -36,8 +36,8 @@ export const emptyInvoice = (): ExtractedInvoice => ({
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
 
 /** 3/4/24, 13/04/2024, 2024-04-13, Jan. 5, 2024 and 5 January 2024 as YYYY-MM-DD; empty for what names no day. Of two low numbers the first is the month. */
-export function normaliseInvoiceDate(given: string): string {
-  const text = given.trim();
+export function normaliseInvoiceDate(input: string): string {
+  const text = input.trim();
   const iso = /^\d{4}-\d\d-\d\d$/.exec(text);
   const figures = /^(\d\d?)[/-](\d\d?)[/-](\d\d|\d{4})$/.exec(text);
   const named = /^([a-z]{3})[a-z]*\.?\s+(\d\d?),?\s+(\d{4})/i.exec(text);
@@ -67,11 +67,11 @@ interface Labelled {
 }
 
 function labelled(lines: Lines, label: RegExp): Labelled[] {
-  return lines.flatMap((line, at) =>
+  return lines.flatMap((line, index) =>
     line.flatMap((cell, column) =>
       [...cell.matchAll(label)].map(found => {
         const rest = cell.slice(found.index + found[0].length);
-        const next = lines[at + 1];
+        const next = lines[index + 1];
         const below = next?.length === line.length && !rest.trim() ? next[column] : undefined;
         return { rest, line: [rest, ...line.slice(column + 1)].join('\t'), right: line[column + 1], below };
       }),
@@ -130,7 +130,7 @@ function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'>
   const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
   const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl))|\b(amount|balance) due\b/gi);
   // Of several totals the one counts that the tax leads to from another amount.
-  const total = totals.find(one => amounts.includes(subtractMoney(one, taxAmount))) ?? totals[0] ?? largest;
+  const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
 }
 

@@ -22,8 +22,8 @@ const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
 
 /** The longest name that a heading holds decides: "Invoice Date" is a date, "Unit Price" no amount of the invoice. */
 export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
-  const given = header.toLowerCase();
-  return SYNONYMS.find(({ name }) => given.includes(name))?.column;
+  const lowerHeader = header.toLowerCase();
+  return SYNONYMS.find(({ name }) => lowerHeader.includes(name))?.column;
 }
 
 export type SheetCell = string | number;

@@ -58,8 +58,8 @@ export function spThresholdBreakdown(contractPrice: unknown): string[] {
   ];
 }
 
-export function substantialPerformanceTest(given: { contractPrice: unknown; costToComplete: unknown }) {
-  const [contractPrice, costToComplete] = [num(given.contractPrice), num(given.costToComplete)];
+export function substantialPerformanceTest(input: { contractPrice: unknown; costToComplete: unknown }) {
+  const [contractPrice, costToComplete] = [num(input.contractPrice), num(input.costToComplete)];
   const threshold = spThreshold(contractPrice);
   const headroom = threshold - costToComplete;
   // Float noise must not fail a contractor who is exactly at the threshold.

@@ -186,12 +186,12 @@ export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON
  */
 export function criticalDates(
   law: LienLawProfile,
-  given: { substantialPerformance?: DateLike; lastWork?: DateLike; properInvoice?: DateLike },
+  input: { substantialPerformance?: DateLike; lastWork?: DateLike; properInvoice?: DateLike },
 ) {
   const after = (date: DateLike, days: number | null) => (days === null ? null : addDaysIso(date, days));
-  const publicationDeadline = law.isON ? after(given.substantialPerformance, PUBLICATION_DAYS) : null;
-  const lienFromSP = after(publicationDeadline ?? given.substantialPerformance, law.lienDays);
-  const lienFromLastWork = after(given.lastWork, law.lienDays);
+  const publicationDeadline = law.isON ? after(input.substantialPerformance, PUBLICATION_DAYS) : null;
+  const lienFromSP = after(publicationDeadline ?? input.substantialPerformance, law.lienDays);
+  const lienFromLastWork = after(input.lastWork, law.lienDays);
   return {
     publicationDeadline,
     lienFromSP,
@@ -201,8 +201,8 @@ export function criticalDates(
         .filter(date => date !== null)
         .sort()
         .at(-1) ?? null,
-    promptPaymentDeadline: after(given.properInvoice, law.promptDays),
-    disputePeriodEnd: after(given.properInvoice, law.disputeDays),
+    promptPaymentDeadline: after(input.properInvoice, law.promptDays),
+    disputePeriodEnd: after(input.properInvoice, law.disputeDays),
   };
 }
 

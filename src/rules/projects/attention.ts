@@ -42,7 +42,7 @@ const BANK_REC_MAX_AGE_DAYS = 35;
 
 /** The calendar day that a text begins with. */
 const day = (value: Stored): string | null => /^\d{4}-\d\d-\d\d/.exec(String(value ?? ''))?.[0] ?? null;
-const latest = (days: (string | null)[]): string | null => days.reduce((last, one) => ((one ?? '') > (last ?? '') ? one : last), null);
+const latest = (days: (string | null)[]): string | null => days.reduce((last, day) => ((day ?? '') > (last ?? '') ? day : last), null);
 const projectOf = (record: OfProject) => record.project_id;
 const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
 

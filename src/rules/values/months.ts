@@ -12,8 +12,8 @@ export interface Month {
 
 /** The months up to that of a date, oldest first. */
 export const lastMonths = (until: Date, count = 6): Month[] =>
-  Array.from({ length: count }, (_, at) => {
-    const first = new Date(until.getFullYear(), until.getMonth() - (count - 1 - at), 1);
+  Array.from({ length: count }, (_, index) => {
+    const first = new Date(until.getFullYear(), until.getMonth() - (count - 1 - index), 1);
     return { key: monthKey(toIsoDate(first)), label: shortMonth(first) };
   });
 

@@ -9,7 +9,7 @@ export function unpackRows<Record = unknown>({ fields, values }: PackedRows): Re
   const blank = Object.fromEntries(fields.map(field => [field, null as unknown]));
   return values.map(these => {
     const record = { ...blank };
-    for (let at = 0; at < fields.length; at++) record[fields[at]!] = these[at];
+    for (let index = 0; index < fields.length; index++) record[fields[index]!] = these[index];
     return record as Record;
   });
 }
@@ -22,7 +22,8 @@ export function packRows(records: unknown[]): PackedRows | undefined {
     if ((record as object | null | undefined)?.constructor !== Object) return undefined;
     const names = Object.keys(record as object);
     const these = Object.values(record as object);
-    if (names.length !== fields.length || names.some((name, at) => name !== fields[at]) || these.includes(undefined)) return undefined;
+    if (names.length !== fields.length || names.some((name, index) => name !== fields[index]) || these.includes(undefined))
+      return undefined;
     values.push(these);
   }
   return { fields, values };

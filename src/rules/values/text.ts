@@ -1,7 +1,7 @@
 import { normalized } from './values.ts';
 
 /** "1 row", "2 rows"; `plural(2, 'entry', 'entries')`. */
-export const plural = (n: number, one: string, many = `${one}s`): string => `${n} ${n === 1 ? one : many}`;
+export const plural = (n: number, singular: string, many = `${singular}s`): string => `${n} ${n === 1 ? singular : many}`;
 
 /** "cost-control" reads "Cost Control". */
 export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());

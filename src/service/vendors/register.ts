@@ -8,8 +8,8 @@ import { pageOf } from '../core/page.ts';
 import { masked, wrapped } from '../core/secret-columns.ts';
 import { insertRow, knownFields, upsert } from '../core/writer.ts';
 
-const LARGEST_PAGE = 1000;
-const LARGEST_IMPORT = 5000;
+const MAX_PAGE_SIZE = 1000;
+const MAX_IMPORT_ROWS = 5000;
 
 /** What keeps a vendor from being deleted, as it is counted in the refusal. */
 const USES: [TableName, string][] = [
@@ -37,7 +37,7 @@ function carryRename(id: number, oldName: string, newName: string): void {
 
 export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor' | 'importVendorsBatch' | 'deleteVendor'> = {
   getVendors: page =>
-    rows<Row<'vendors'>>('select * from vendors order by searchable(name), name, id limit ? offset ?', ...pageOf(page, LARGEST_PAGE)).map(
+    rows<Row<'vendors'>>('select * from vendors order by searchable(name), name, id limit ? offset ?', ...pageOf(page, MAX_PAGE_SIZE)).map(
       vendor => masked(vendor, 'sin'),
     ),
 
@@ -55,9 +55,9 @@ export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor
     return saved;
   },
 
-  importVendorsBatch(given) {
-    if (!Array.isArray(given) || given.length === 0) return { inserted: 0, skipped: 0 };
-    const read = given.slice(0, LARGEST_IMPORT);
+  importVendorsBatch(input) {
+    if (!Array.isArray(input) || input.length === 0) return { inserted: 0, skipped: 0 };
+    const read = input.slice(0, MAX_IMPORT_ROWS);
     return inTransaction(() => {
       const known = new Set(rows<{ name: string }>('select name from vendors').map(({ name }) => String(name).trim()));
       let inserted = 0;
