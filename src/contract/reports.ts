@@ -39,6 +39,8 @@ export interface ReportBundle {
   sov: Row<'schedule_of_values'>[];
   invoicesAP: Row<'invoices'>[];
   progressClaims: Row<'progress_claims'>[];
+  /** The payments on claims. */
+  receipts: Row<'payments'>[];
   subs: (Row<'subcontractors'> & { vendor_name: string | null })[];
   pos: Row<'purchase_orders'>[];
   risks: Row<'risks'>[];

@@ -176,9 +176,13 @@ export function provinceTermFacts(province: Code) {
 
 // The end of a lien period
 
-/** The province's lien days after substantial performance: when holdback may be released. */
+/** The lien days of a province or of a state of the United States. An unknown code has Ontario's. */
+export const lienWindowDays = (code: Code): number =>
+  lienPeriodDaysFor(code) ?? US_STATES[code ?? '']?.lienDays ?? ontario.holdback.lienPeriodDays;
+
+/** The lien days after substantial performance: when holdback may be released. */
 export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON'): string | null =>
-  addDaysIso(substantialPerformance, lienPeriodDaysFor(code) ?? ontario.holdback.lienPeriodDays);
+  addDaysIso(substantialPerformance, lienWindowDays(code));
 
 /**
  * The dates that a project's lien rights turn on; what cannot be told from the dates given is none. In Ontario the lien

@@ -1,4 +1,5 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
+import { entriesOf, type SettlementEntry } from '../billing/settlement.ts';
 import { monthKey } from '../values/dates.ts';
 import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
 import { num, type Stored, sumOf } from '../values/values.ts';
@@ -9,7 +10,8 @@ type Dated = Partial<Record<DateField, string | null>>;
 type ClaimAmount = 'net_amount' | 'total_amount' | 'gross_amount' | 'claim_amount';
 
 export interface CashRecords {
-  claims: readonly (Dated & Partial<Record<ClaimAmount | 'status', Stored>>)[];
+  claims: readonly (Dated & Partial<Record<ClaimAmount | 'id' | 'status', Stored>>)[];
+  payments: readonly (Dated & SettlementEntry)[];
   costsByMonth: readonly MonthCost[];
   /** Only these: a bill that is also a cost entry would count twice. */
   uncostedBills: readonly Pick<UncostedBill, 'invoice_date' | 'status' | 'amount'>[];
@@ -49,7 +51,7 @@ export const CASH_RULES = {
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
 
 /** The months in which something happened, earliest first, with a running balance. */
-export function cashFlow({ claims, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
+export function cashFlow({ claims, payments, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
   const months = new Map<string, Flows>();
   function add(flow: keyof Flows, record: Dated, dates: DateField[], amount: Stored): void {
     const dated = dates.find(field => record[field]);
@@ -62,12 +64,14 @@ export function cashFlow({ claims, costsByMonth, uncostedBills }: CashRecords, r
     const amount = rules.claimAmount.map(field => claim[field]).find(value => value !== null && value !== undefined);
     add('inflowPlanned', claim, rules.billed, amount);
     if (isPaid(claim)) add('inflow', claim, rules.received, amount);
+    else for (const receipt of entriesOf('claim', claim, payments)) add('inflow', receipt, ['payment_date'], receipt.amount);
   }
   for (const costs of costsByMonth) {
     if (rules.booked) add('outflowPlanned', costs, ['month'], costs.amount);
     if (isActualCostEntry(costs)) add('outflow', costs, ['month'], costs.amount);
   }
-  for (const bill of uncostedBills.filter(isPaid)) add('outflow', bill, ['invoice_date'], bill.amount);
+  const paidBills = uncostedBills.filter(bill => isPaid(bill) && bill.invoice_date);
+  for (const bill of paidBills) add('outflow', bill, ['invoice_date'], bill.amount);
 
   let balance = 0;
   const rows = [...months]
@@ -86,7 +90,9 @@ export function cashFlow({ claims, costsByMonth, uncostedBills }: CashRecords, r
     outflow: sum('outflow'),
     net: balance,
   };
-  return { rows, total };
+  // What the outflow is a share of. Bills are not among the booked cost entries: without them it would pass 100 %.
+  const totalCost = total.outflowPlanned + sumOf(paidBills, bill => num(bill.amount));
+  return { rows, total, totalCost };
 }
 
 export type CashMonth = ReturnType<typeof cashFlow>['rows'][number];

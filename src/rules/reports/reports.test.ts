@@ -4,7 +4,7 @@ import { jobCost } from './job-cost.ts';
 import { profitability } from './profitability.ts';
 import { missingFromWip, originalContract, wipOfRecords } from './wip.ts';
 
-const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [] };
+const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [], payments: [] };
 
 it('sets the budget of each scope against its changes, orders and costs', () => {
   const { rows, total } = jobCost({
@@ -39,6 +39,7 @@ describe('the WIP schedule', () => {
   it('earns revenue by cost, and bills live claims before tax', () => {
     const figures = wipOfRecords(
       {
+        payments: [],
         budget: [{ original_budget: 800_000, percent_complete: 5 }],
         changeOrders: [
           { status: 'approved', type: 'Addition', co_value: 50_000 },
@@ -97,10 +98,15 @@ describe('the WIP schedule', () => {
 describe('cash flow', () => {
   const records = {
     claims: [
-      { status: 'paid', invoice_date: '2024-03-20', paid_date: '2024-05-02', net_amount: 900, gross_amount: 1000 },
-      { status: null, claim_date: '2024-03-31T23:30:00Z', gross_amount: 50 },
+      { id: 1, status: 'paid', invoice_date: '2024-03-20', paid_date: '2024-05-02', net_amount: 900, gross_amount: 1000 },
+      { id: 2, status: null, claim_date: '2024-03-31T23:30:00Z', gross_amount: 50 },
       { status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
       { status: 'paid', net_amount: 9 },
+    ],
+    payments: [
+      { claim_id: 1, payment_date: '2024-05-02', amount: 900 },
+      { claim_id: 2, payment_date: '2024-05-20', amount: 20 },
+      { invoice_id: 2, payment_date: '2024-05-21', amount: 9 },
     ],
     costsByMonth: [
       { month: '2024-03', status: 'paid', category: null, amount: 300 },
@@ -116,20 +122,20 @@ describe('cash flow', () => {
   it('sets what was billed and booked beside what was paid, and carries the balance over empty months', () => {
     expect(cashFlow(records, CASH_RULES.report).rows).toEqual([
       { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 370, outflow: 300, net: -300, balance: -300 },
-      { month: '2024-05', inflowPlanned: 0, inflow: 900, outflowPlanned: 0, outflow: 70, net: 830, balance: 530 },
+      { month: '2024-05', inflowPlanned: 0, inflow: 920, outflowPlanned: 0, outflow: 70, net: 850, balance: 550 },
     ]);
     expect(cashFlow(records, CASH_RULES.deepDive).total).toEqual({
       inflowPlanned: 0,
-      inflow: 900,
+      inflow: 920,
       outflowPlanned: 0,
       outflow: 370,
-      net: 530,
+      net: 550,
     });
   });
 
   it('of the deep dive starts its balance twelve months back', () => {
     const claims = Array.from({ length: 14 }, (_, index) => ({ status: 'paid', paid_date: `${2010 + index}-01-01`, net_amount: 1 }));
-    const { rows } = cashFlow({ claims, costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
+    const { rows } = cashFlow({ claims, payments: [], costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
     expect([rows[0], rows.at(-1)]).toMatchObject([{ month: '2012-01', balance: 1 }, { balance: 12 }]);
   });
 });

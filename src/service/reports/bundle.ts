@@ -31,6 +31,7 @@ const LISTS: Record<keyof Lists, string> = {
   sov: list('schedule_of_values', 'division_id'),
   invoicesAP: list('invoices', 'invoice_date desc'),
   progressClaims: list('progress_claims', 'claim_number desc'),
+  receipts: 'select * from payments where project_id = ? and claim_id is not null order by id',
   subs: 'select s.*, v.name as vendor_name from subcontractors s left join vendors v on v.id = s.vendor_id where s.project_id = ?',
   pos: list('purchase_orders', 'issue_date desc'),
   risks: list('risks', 'risk_score desc'),

@@ -37,7 +37,7 @@ export { band, type Choices, choices, type Option, option, type Tone } from './d
 export { copyToClipboard } from './data/clipboard.ts';
 export { type CompanyRecord, fillFromCompany } from './data/companies.ts';
 export { type Expiry, expiry } from './data/expiry.ts';
-export { aboveZero, formatCurrency, orDash } from './data/formats.ts';
+export { aboveZero, currencyCode, formatCurrency, orDash } from './data/formats.ts';
 export { matchOptions, mergeCustomOptions } from './data/match.ts';
 export { type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition, type Position } from './data/position.ts';

@@ -2,6 +2,9 @@ import { formatCurrency as currency } from '../../../rules/values/money.ts';
 import { isNothing } from '../../../rules/values/values.ts';
 import { appContext } from './app-context.ts';
 
+/** The company's currency, for the label of a field. */
+export const currencyCode = (): string => appContext().settings['currency'] || 'CAD';
+
 /** An amount in the company's currency, written as its locale does. */
 export function formatCurrency(value: unknown, compact = false): string {
   const { settings } = appContext();

@@ -70,11 +70,11 @@ function HeaderButtons({ tab }: { tab: string }) {
 }
 
 function Banners() {
-  const { project } = useAppContext();
+  const { project, settings } = useAppContext();
   const { errors } = useBooks();
   return (
     <>
-      <ComplianceBar province={provinceOf(project)} />
+      {settings['market'] !== 'US' && <ComplianceBar province={provinceOf(project)} />}
       <ReadFailure error={errors[0]} text={`${errors.length} of 6 accounting datasets failed to load`} />
     </>
   );

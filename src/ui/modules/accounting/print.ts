@@ -1,6 +1,6 @@
 import { clearedItems } from '../../../rules/accounting/bank-reconciliation.ts';
 import { buildProjectLedger } from '../../../rules/accounting/ledger.ts';
-import { formatTaxLabel } from '../../../rules/law/tax.ts';
+import { formatTaxLabel, isState } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
@@ -31,7 +31,7 @@ const ledgerBlocks = (records: BookRecords) => [
 
 function summaryBlocks(records: BookRecords, province: string) {
   const summary = financialSummary(buildProjectLedger(records));
-  const tax = formatTaxLabel(province);
+  const tax = isState(province) ? 'Sales Tax' : formatTaxLabel(province);
   return [
     block.heading('Profit & Loss', 3),
     statement([

@@ -48,7 +48,7 @@ it('sets live claims against live bills', () => {
     { amount: 50, tax_amount: 5 },
     { status: 'void', total: 9 },
   ];
-  expect(cashSnapshot(claims, bills)).toEqual({
+  expect(cashSnapshot(claims, [], bills)).toEqual({
     ar: { total: 200, settled: 100, open: 100 },
     ap: { total: 281, settled: 226, open: 55 },
     netPosition: -126,

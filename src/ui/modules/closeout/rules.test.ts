@@ -9,7 +9,7 @@ const wordedItems = (province: string) => closeoutSections(province)[0].items.sl
 it.each([
   ['QC', 'Québec Civil Code — QC', 30],
   ['YT', 'Construction Act — YT', 30],
-  ['TX', 'Construction Act — TX', 60],
+  ['TX', 'Construction Act — TX', 30],
 ])('the checklist of a project in %s names its act and lien period', (province, act, days) => {
   expect(wordedItems(province)).toEqual([`Holdback released (${act})`, `Lien period clear (${days} days from substantial performance)`]);
 });

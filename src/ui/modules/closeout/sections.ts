@@ -1,5 +1,5 @@
 import { Archive, CircleDollarSign, FileText, HardHat, KeyRound, Landmark, type LucideIcon, Scale, Wrench } from 'lucide-react';
-import { lienPeriodDaysFor } from '../../../rules/law/jurisdictions.ts';
+import { lienWindowDays } from '../../../rules/law/jurisdictions.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 export type ChecklistRow = Row<'closeout_checklist'>;
@@ -37,7 +37,7 @@ export const closeoutSections = (province: string): Section[] => [
       'All change orders approved and signed',
       'Final payment certificate issued',
       `${HOLDBACK_RELEASED}${LIEN_ACTS[province] ?? 'Construction Act'} — ${province})`,
-      `${LIEN_PERIOD_CLEAR}${lienPeriodDaysFor(province) ?? lienPeriodDaysFor('ON') ?? 45} days from substantial performance)`,
+      `${LIEN_PERIOD_CLEAR}${lienWindowDays(province)} days from substantial performance)`,
       'WSIB / WCB clearance certificate received',
       'Final audit complete',
     ],

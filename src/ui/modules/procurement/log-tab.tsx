@@ -8,6 +8,7 @@ import {
   Badge,
   choice,
   company,
+  currencyCode,
   date,
   figure,
   file,
@@ -53,7 +54,7 @@ export const ProcurementLog = register(
       text('po_number', 'PO #', { placeholder: 'PO-001' }),
       number('quantity', 'Quantity', { short: 'Qty', min: 0, empty: 0 }),
       choice('unit', 'Unit', PROCUREMENT_UNITS),
-      money('unit_price', 'Unit Price (CAD)', { short: 'Unit Price', empty: 0 }),
+      money('unit_price', 'Unit Price (CAD)', { short: 'Unit Price', empty: 0, caption: () => `Unit Price (${currencyCode()})` }),
       shown('Tax', (item, context) => formatCurrency(purchaseTax(context).on(lineValue(item))), {
         caption: context => purchaseTax(context).label,
       }),

@@ -24,7 +24,7 @@ const shareLine = (part: number, whole: number, word: string) =>
   whole > 0 ? `${formatPct1(percentShare(part, whole))} ${word}` : undefined;
 
 export const CashFlowReport = report(
-  { claims: api.getProgressClaims, costsByMonth: api.getCostsByMonth, uncostedBills: api.getUncostedBills },
+  { claims: api.getProgressClaims, payments: api.getPayments, costsByMonth: api.getCostsByMonth, uncostedBills: api.getUncostedBills },
   (records, project) => ({ ...cashFlow(records, CASH_RULES.report), name: project.name }),
   {
     title: 'Cash Flow Forecast',
@@ -37,11 +37,11 @@ export const CashFlowReport = report(
     empty: ({ rows }) =>
       rows.length === 0 &&
       'No progress claims or cost entries with dates found. Cash flow needs billed claims (AR) and approved cost entries (AP / direct cost) to populate.',
-    cards: ({ total }) => [
+    cards: ({ total, totalCost }) => [
       figure('Billed (AR)', money(total.inflowPlanned), { tone: 'blue', sub: 'Total invoiced to owner' }),
       figure('Received', money(total.inflow), { tone: 'green', sub: shareLine(total.inflow, total.inflowPlanned, 'collected') }),
       figure('Costs Booked', money(total.outflowPlanned), { tone: 'yellow', sub: 'Total cost entries' }),
-      figure('Costs Paid', money(total.outflow), { tone: 'red', sub: shareLine(total.outflow, total.outflowPlanned, 'settled') }),
+      figure('Costs Paid', money(total.outflow), { tone: 'red', sub: shareLine(total.outflow, totalCost, 'settled') }),
     ],
     sections: ({ rows, total }) => [reportTable({ columns, rows, total, sortable: false })],
     paper: ({ name }) => ({

@@ -192,7 +192,13 @@ const printedSchedule = (wip: Wip): ReportSection[] => [
 ];
 
 export const WipSchedule = report(
-  { budget: api.getBudget, costEntries: api.getActualCostsByLine, changeOrders: api.getChangeOrders, claims: api.getProgressClaims },
+  {
+    budget: api.getBudget,
+    costEntries: api.getActualCostsByLine,
+    changeOrders: api.getChangeOrders,
+    claims: api.getProgressClaims,
+    payments: api.getPayments,
+  },
   (records, project) => ({ ...wipOfRecords(records, project), name: project.name }),
   {
     title: 'Work-in-Progress (WIP) Schedule',

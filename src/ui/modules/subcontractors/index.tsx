@@ -1,4 +1,5 @@
 import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
+import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
@@ -8,6 +9,7 @@ import {
   band,
   choice,
   company,
+  currencyCode,
   date,
   type Figure,
   figure,
@@ -49,11 +51,14 @@ function subFigures(subs: readonly Subcontractor[], today: Date): Figure[] {
 }
 
 function ContractTaxPreview({ sub, province }: { sub: Subcontractor; province: string }) {
-  const { rate, tax, total } = contractTax(sub, province);
+  const { name, rate, tax, total } = contractTax(sub, province);
   return (
     <span className="line">
-      <span className="quiet">HST ({Math.round(rate * 100)}%):</span> {formatCurrency(tax)}
-      <span className="quiet">Total incl. HST:</span> {formatCurrency(total)}
+      <span className="quiet">
+        {name} ({formatRatePercent(rate)}):
+      </span>{' '}
+      {formatCurrency(tax)}
+      <span className="quiet">Total incl. {name}:</span> {formatCurrency(total)}
     </span>
   );
 }
@@ -105,9 +110,17 @@ export default register(
       text('insurance_company', 'Insurance Company'),
       text('insurance_policy', 'Insurance Policy #'),
       date('insurance_expiry', 'Insurance Expiry', { short: 'Ins. Exp.' }),
-      money('contract_value', 'Contract Value (CAD, base)', { short: 'Contract (base)', empty: 0 }),
+      money('contract_value', 'Contract Value (CAD, base)', {
+        short: 'Contract (base)',
+        empty: 0,
+        caption: () => `Contract Value (${currencyCode()}, base)`,
+      }),
       shown('HST + Total incl. HST', (sub, { project }) => <ContractTaxPreview sub={sub} province={provinceOf(project)} />, {
         wide: 'two',
+        caption: ({ project }, sub) => {
+          const { name } = contractTax(sub, provinceOf(project));
+          return `${name} + Total incl. ${name}`;
+        },
       }),
       date('contract_start', 'Contract Start'),
       date('contract_end', 'Contract End'),

@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest';
-import { expiryBadge, expiryWarning, type Prequalification, prequalScore, statutoryHoldbackCheck, wsibCompliance } from './rules.ts';
+import {
+  contractTax,
+  expiryBadge,
+  expiryWarning,
+  type Prequalification,
+  prequalScore,
+  statutoryHoldbackCheck,
+  wsibCompliance,
+} from './rules.ts';
 
 const today = new Date(2026, 2, 1, 21);
 
@@ -46,3 +54,11 @@ it.each<[Prequalification, number]>([
   [{ emr_rate: '0', insurance_amount: '$2,000,000' }, 20],
   [{ emr_rate: '1.01', years_in_business: '4.9', insurance_amount: '1999999' }, 0],
 ])('scores %j as %i', (answers, score) => expect(prequalScore(answers)).toBe(score));
+
+it.each([
+  ['QC', 16_096.5],
+  ['TX', 14_875],
+  ['OR', 14_000],
+])('a subcontract of 14,000 in %s comes to %d with tax', (province, total) =>
+  expect(contractTax({ contract_value: 14_000 }, province).total).toBe(total),
+);

@@ -1,5 +1,5 @@
 import { deadlineBands, dueBand } from '../../../rules/law/deadlines.ts';
-import { getTaxRate } from '../../../rules/law/tax.ts';
+import { getTaxRate, getUSStateRate, isState } from '../../../rules/law/tax.ts';
 import { daysUntil } from '../../../rules/values/dates.ts';
 import { addMoney, roundCents } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
@@ -58,10 +58,10 @@ export function statutoryHoldbackCheck(sub: Subcontractor, province: string) {
   return { belowMin: currentRate > 0 && currentRate < mandatedRate, mandatedRate, citation, currentRate };
 }
 
-export function contractTax(sub: Subcontractor, province: string) {
-  const rate = getTaxRate(province);
+export function contractTax(sub: Partial<Subcontractor>, province: string) {
+  const [name, rate] = isState(province) ? ['Sales Tax', getUSStateRate(province).rate] : ['HST', getTaxRate(province)];
   const tax = roundCents(num(sub.contract_value) * rate);
-  return { rate, tax, total: addMoney(num(sub.contract_value), tax) };
+  return { name, rate, tax, total: addMoney(num(sub.contract_value), tax) };
 }
 
 const PREQUAL_CRITERIA: [points: number, isMet: (answers: Prequalification) => unknown][] = [

@@ -1,4 +1,4 @@
-import { formatTaxLabel, getTaxRate } from '../../../rules/law/tax.ts';
+import { formatRateFixed, formatTaxLabel, getTaxRate, getUSStateRate, isState } from '../../../rules/law/tax.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 
@@ -9,7 +9,10 @@ export const marginText = ({ revenue, profit }: { revenue: number; profit: numbe
   revenue > 0 ? `${((profit / revenue) * 100).toFixed(1)}%` : '—';
 
 /** "HST 13% (13.0%)" */
-export const taxRegimeText = (province: string): string => `${formatTaxLabel(province)} (${(getTaxRate(province) * 100).toFixed(1)}%)`;
+export const taxRegimeText = (province: string): string =>
+  isState(province)
+    ? `State Sales Tax ${formatRateFixed(getUSStateRate(province).rate, 2)}`
+    : `${formatTaxLabel(province)} (${formatRateFixed(getTaxRate(province), 1)})`;
 
 type StatementLine = [label: string, value: string, style?: 'total'];
 

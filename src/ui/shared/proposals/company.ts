@@ -13,6 +13,7 @@ export function companyOf(settings: Settings) {
     address: companyAddressLine(settings) || first('address'),
     phone: first('company_phone', 'phone'),
     email: first('company_email', 'email'),
+    currency: first('currency'),
     gstNumber: first('gst_number'),
     wsibNumber: first('wsib_number'),
     logoUrl: logoOf(settings) ?? '',

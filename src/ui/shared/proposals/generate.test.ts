@@ -195,3 +195,9 @@ it('sections run on, but for the scope of work after a cover letter', () => {
   const sheets = (options: ProposalInput['options']) => generateProposal({ options }).html.match(/class="page"/g)?.length;
   expect([sheets({}), sheets({ proposalType: 'sub' }), sheets({ compactPages: false })]).toEqual([2, 1, 7]);
 });
+
+it.each(['gc', 'sub', 'tender'] as const)("the %s form offers its price in the company's own dollars", proposalType => {
+  const text = textOf({ company: { currency: 'USD' }, estimate: { total: 100 }, options: { proposalType } });
+  expect(text).toContain('in US funds');
+  expect(text).not.toMatch(/Canadian (funds|dollars)|CAD/);
+});

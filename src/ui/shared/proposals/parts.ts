@@ -50,17 +50,22 @@ export function renderLabelGrid(pairs: readonly [label: string, value: unknown][
   return html`<table class="bf-to" width="100%">${rows}</table>\n`;
 }
 
+/** An offer must name the dollars that its company means. */
+export const dollarsOf = (currency: string | undefined) =>
+  currency === 'USD' ? { code: 'USD', country: 'US' } : { code: 'CAD', country: 'Canadian' };
+
 interface PriceBox {
   label: string;
   amount: unknown;
+  currency?: string;
   rows?: readonly [label: string, amount: unknown][];
 }
 
-export function renderPriceBox({ label, amount, rows = [] }: PriceBox): Html {
+export function renderPriceBox({ label, amount, currency, rows = [] }: PriceBox): Html {
   const row = (name: string, text: unknown, figures: unknown) =>
     html`<tr class="${name}"><td class="lbl">${text}</td><td class="num" align="right">${figures}</td></tr>`;
   return html`<div class="sp-box"><table width="100%">${row('row main', html`<b>${label}</b>`, html`<b>${formatCadCents(amount)}</b>`)}
-<tr><td class="sp-words" colspan="2">${amountInWords(amount)} in Canadian funds</td></tr>
+<tr><td class="sp-words" colspan="2">${amountInWords(amount)} in ${dollarsOf(currency).country} funds</td></tr>
 ${rows.map(([text, value]) => row('row', text, formatCadCents(value)))}</table></div>\n`;
 }
 

@@ -65,6 +65,7 @@ export function bidPrice(context: ProposalContext): Html {
   const box = renderPriceBox({
     label: `Final Bid Price ${includeTax ? '(incl. tax)' : '(excl. tax)'}`,
     amount: total,
+    currency: context.company.currency,
     rows: tax > 0 ? [['GST/HST included', tax]] : [],
   });
   if (!options.showMarkupBreakdown) return box;

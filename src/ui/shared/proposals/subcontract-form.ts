@@ -5,7 +5,7 @@ import { sumOf } from '../../../rules/values/values.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import type { PrintDocument } from '../../kit/print/page.ts';
 import type { ProposalContext } from './context.ts';
-import { amountCell, bulletList, cell, numberedList, renderDocHead, renderLabelGrid, renderTable, sumRow } from './parts.ts';
+import { amountCell, bulletList, cell, dollarsOf, numberedList, renderDocHead, renderLabelGrid, renderTable, sumRow } from './parts.ts';
 import { classifyDivision } from './scopes.ts';
 import {
   acceptance,
@@ -35,13 +35,14 @@ export function subcontractScopeName(scopes: readonly { scope: string }[], trade
 function pricingBreakdown(context: ProposalContext): Html {
   const { classBreakdown, subtotal, price, tax, total, includeTax } = context;
   const { labour, material, equipment } = classBreakdown;
+  const dollars = dollarsOf(context.company.currency);
   const rest = roundCents(subtotal - labour - material - equipment);
   const additions = additionsToCost(context, 'Overhead & General Conditions');
   const other = roundCents(price - subtotal - sumOf(additions, ([, amount]) => amount));
   const row = (label: string, amount: number, percent = '—') => [cell(label), amountCell(amount), html`<td class="num">${percent}</td>`];
   const cost = (label: string, amount: number) => row(label, amount, subtotal > 0 ? `${((amount / subtotal) * 100).toFixed(1)}%` : '—');
   const table = renderTable(
-    [{ label: 'Cost Component' }, { label: 'Amount (CAD)', figures: true }, { label: '% of Cost', width: 18, figures: true }],
+    [{ label: 'Cost Component' }, { label: `Amount (${dollars.code})`, figures: true }, { label: '% of Cost', width: 18, figures: true }],
     [
       cost('Labour & Supervision', labour),
       cost('Material & Supplies', material),
@@ -56,7 +57,7 @@ function pricingBreakdown(context: ProposalContext): Html {
     { keep: true },
   );
   return html`<h1>Pricing Breakdown</h1>
-<p>All amounts in Canadian dollars. ${includeTax ? 'HST/GST included.' : 'HST/GST extra at the prevailing rate.'}</p>
+<p>All amounts in ${dollars.country} dollars. ${includeTax ? 'HST/GST included.' : 'HST/GST extra at the prevailing rate.'}</p>
 ${table}${!includeTax && html`<p class="tiny">HST/GST will be added to invoices at the applicable prevailing rate.</p>`}`;
 }
 

@@ -65,6 +65,7 @@ function stipulatedPrice(context: ProposalContext): Clause {
   const box = renderPriceBox({
     label: `Stipulated Price (excl. ${tax.label.split(' ')[0]})`,
     amount: context.price,
+    currency: context.company.currency,
     rows: [
       [tax.label, tax.amount],
       ['Total incl. tax', context.price + tax.amount],

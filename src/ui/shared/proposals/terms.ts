@@ -28,7 +28,7 @@ export function defaultPaymentTerms(province: string): string {
 
 export const holdbackClause = ({ statutoryHoldback, holdbackPct, statute, lienDays, wcb, province }: ProvinceFacts): Html =>
   statutoryHoldback
-    ? html`<b>${holdbackPct}% holdback</b> retained from each progress payment under the ${statute}. Released after the ${lienDays}-day lien period has expired with no liens preserved, on receipt of a ${wcb} clearance certificate and statutory declaration.`
+    ? html`<b>${holdbackPct}% holdback</b> retained from each progress payment under the ${statute}. Released after the ${lienDays}-day lien period has expired with no liens preserved, on receipt of a ${wcb.replace(/^the /, '')} clearance certificate and statutory declaration.`
     : html`<b>${holdbackPct}% contractual holdback</b> retained from each progress payment (${province} has no statutory holdback; construction claims are secured by the legal hypothec under the ${statute}). Released after the ${lienDays}-day hypothec period has expired with no hypothec registered, on receipt of a ${wcb} certificate of good standing.`;
 
 export function renderProgressBilling({ province, paymentTerms }: { province: string; paymentTerms: string }): Html {

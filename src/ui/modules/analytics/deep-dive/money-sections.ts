@@ -102,7 +102,7 @@ const WIP_METHOD =
 const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
 
 /** Its cost is the financial model's, which adds the vendor bills that are no cost entry yet. */
-export const renderWipSchedule: Section = ({ project, model, progressClaims, money }) => {
+export const renderWipSchedule: Section = ({ project, model, progressClaims, receipts, money }) => {
   const figures = wip({
     project,
     approvedCOs: model.totalCOAmount,
@@ -110,6 +110,7 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, mon
     costToDate: model.actualCost,
     reportedProgress: model.pctComplete,
     claims: progressClaims,
+    payments: receipts,
   });
   const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } =
     figures;
@@ -158,8 +159,8 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, mon
   ]}`;
 };
 
-export const renderCashFlowTrend: Section = ({ progressClaims, costsByMonth, uncostedBills }) => {
-  const { rows } = cashFlow({ claims: progressClaims, costsByMonth, uncostedBills }, CASH_RULES.deepDive);
+export const renderCashFlowTrend: Section = ({ progressClaims, receipts, costsByMonth, uncostedBills }) => {
+  const { rows } = cashFlow({ claims: progressClaims, payments: receipts, costsByMonth, uncostedBills }, CASH_RULES.deepDive);
   const heading = reportSectionHeading('Cash Flow Trend', 'Last 12 months · inflows, outflows, running balance', FINANCE_BLUE);
   return rows.length > 0 && html`${heading}${cashFlowTrendSvg(rows, CHART_SIZE)}`;
 };

@@ -1,3 +1,4 @@
+import type { SettlementEntry } from '../../../../rules/billing/settlement.ts';
 import type { EvmMetrics, ProjectFinancials } from '../../../../rules/cost/earned-value.ts';
 import { type BilledClaim, isPaid, ownerBillings, scopeRowName } from '../../../../rules/reports/counting.ts';
 import { compactMoney, roundMoney } from '../../../../rules/values/money.ts';
@@ -153,8 +154,8 @@ interface Bill {
   tax_amount?: Stored;
 }
 
-export function cashSnapshot(claims: readonly BilledClaim[], invoices: readonly Bill[]) {
-  const { billed, received } = ownerBillings(claims);
+export function cashSnapshot(claims: readonly BilledClaim[], payments: readonly SettlementEntry[], invoices: readonly Bill[]) {
+  const { billed, received } = ownerBillings(claims, payments);
   const bills = invoices.filter(isLiveBill);
   const withTax = (bill: Bill) => num(bill.total) || num(bill.amount) + num(bill.tax_amount);
   const [total, paid] = [sumOf(bills, withTax), sumOf(bills.filter(isPaid), withTax)];

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { spRuleCitation } from '../../../../data/holdback/sp-citations.ts';
 import { spThresholdBreakdown, substantialPerformanceTest } from '../../../../rules/holdback/holdback.ts';
-import { getProvinceHoldbackSummary, lienPeriodEnd } from '../../../../rules/law/jurisdictions.ts';
+import { lienPeriodEnd, lienWindowDays } from '../../../../rules/law/jurisdictions.ts';
 import { daysBetween, toIsoDate } from '../../../../rules/values/dates.ts';
 import { dollars } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
@@ -21,7 +21,7 @@ export function SubstantialPerformancePanel({ project, province }: { project: Pr
   const mayWrite = useMayWrite();
   const [cost, setCost] = useState<number | null>(null);
   const today = toIsoDate(new Date());
-  const { days } = getProvinceHoldbackSummary(province);
+  const days = lienWindowDays(province);
   const certified = project.substantial_performance_date;
   const closes = lienPeriodEnd(certified, province);
   const releasable = closes !== null && today >= closes;
