@@ -1,13 +1,16 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import type { Id } from '../../../contract/operation.ts';
 import { numberFormat } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import { NumberInput, Select, TextInput, useMayWrite } from '../../kit/index.ts';
 import { LIBRARY_UNITS } from './choices.ts';
 
 /** Shows a value as a button, and in its place `editor` from a click until Enter, Escape or leaving. The editor commits by itself. */
-function EditableCell({ editor, children }: { editor: ReactNode; children: ReactNode }) {
-  const [isEditing, setEditing] = useState(false);
+function EditableCell({ rateId, editor, children }: { rateId: Id; editor: ReactNode; children: ReactNode }) {
+  // Not a plain flag: another list puts another rate into this cell, and what is typed must never go to that one.
+  const [editedId, setEditedId] = useState<Id>();
+  const isEditing = editedId === rateId;
   const cell = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     if (!isEditing) return;
@@ -19,18 +22,18 @@ function EditableCell({ editor, children }: { editor: ReactNode; children: React
   function onKeyDown(event: KeyboardEvent) {
     if (!isEditing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
-    flushSync(() => setEditing(false));
+    flushSync(() => setEditedId(undefined));
     cell.current!.querySelector('button')!.focus();
   }
 
   if (!useMayWrite()) return children;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys and the blur of the field inside.
-    <span ref={cell} className="editable" onKeyDown={onKeyDown} onBlur={() => setEditing(false)}>
+    <span ref={cell} className="editable" onKeyDown={onKeyDown} onBlur={() => setEditedId(undefined)}>
       {isEditing ? (
         editor
       ) : (
-        <button type="button" className="cut" title="Click to edit" onClick={() => setEditing(true)}>
+        <button type="button" className="cut" title="Click to edit" onClick={() => setEditedId(rateId)}>
           {children}
         </button>
       )}
@@ -39,23 +42,24 @@ function EditableCell({ editor, children }: { editor: ReactNode; children: React
 }
 
 interface CellProps<Value> {
+  rateId: Id;
   label: string;
   value: Value | null;
   onChange: (value: Value) => void;
 }
 
-export function TextCell({ label, value, onChange, children = value || '—' }: CellProps<string> & { children?: ReactNode }) {
+export function TextCell({ rateId, label, value, onChange, children = value || '—' }: CellProps<string> & { children?: ReactNode }) {
   const commit = (text: string) => text.trim() !== (value ?? '') && onChange(text.trim());
-  return <EditableCell editor={<TextInput aria-label={label} value={value} onChange={commit} />}>{children}</EditableCell>;
+  return <EditableCell rateId={rateId} editor={<TextInput aria-label={label} value={value} onChange={commit} />}>{children}</EditableCell>;
 }
 
-export const RateCell = ({ label, value, onChange }: CellProps<number>) => (
-  <EditableCell editor={<NumberInput ariaLabel={label} value={value} empty={0} onChange={rate => onChange(rate ?? 0)} />}>
+export const RateCell = ({ rateId, label, value, onChange }: CellProps<number>) => (
+  <EditableCell rateId={rateId} editor={<NumberInput ariaLabel={label} value={value} empty={0} onChange={rate => onChange(rate ?? 0)} />}>
     {numberFormat('en-CA', 2, 2).format(num(value))}
   </EditableCell>
 );
 
-export function UnitCell({ label, value, onChange }: CellProps<string>) {
+export function UnitCell({ rateId, label, value, onChange }: CellProps<string>) {
   const unit = value || 'sqft';
   const commit = ({ currentTarget }: { currentTarget: HTMLSelectElement }) => currentTarget.value !== unit && onChange(currentTarget.value);
   const editor = (
@@ -65,5 +69,5 @@ export function UnitCell({ label, value, onChange }: CellProps<string>) {
       ))}
     </Select>
   );
-  return <EditableCell editor={editor}>{unit.toUpperCase()}</EditableCell>;
+  return <EditableCell rateId={rateId} editor={editor}>{unit.toUpperCase()}</EditableCell>;
 }

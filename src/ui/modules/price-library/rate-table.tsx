@@ -13,6 +13,7 @@ type RateColumn = Column<LibraryRate, string[]>;
 
 function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayWrite: boolean): RateColumn[] {
   const cell = <Key extends keyof LibraryRate>(rate: LibraryRate, key: Key, label: string) => ({
+    rateId: rate.id,
     label,
     value: rate[key],
     onChange: (value: LibraryRate[Key]) => update(rate, { [key]: value }),
@@ -89,6 +90,8 @@ export const RateTable = memo(({ rates, filter, scopes, actions }: RateTableProp
       sortable={false}
       columns={columns}
       data={rates}
+      // By place: a search fills the rows that are there anew, at half the cost of building others.
+      rowKey={rate => rates.indexOf(rate)}
       context={scopes}
       pickedBy={filter}
       emptyMessage={{ icon: <LibraryBig />, ...empty }}
