@@ -63,6 +63,8 @@ const NOTE_HEIGHTS: Partial<Record<Line<unknown>['kind'], number>> = { section: 
 const MAX_GROUPS_MEASURED = 100;
 /** Of a longer table only the rows in view are drawn. */
 const MAX_ROWS_DRAWN = 120;
+/** From here on cells are set closer. A class says so: with `:has()`, every change in a row would restyle the whole table. */
+const MANY_COLUMNS = 13;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
@@ -147,7 +149,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes the virtualizer ask for the heights of the new lines.
     getItemKey: useCallback((index: number) => index, [lines]),
     indexAttribute: 'data-line',
-    overscan: 12,
+    overscan: props.virtual ? 6 : 12,
   });
   const items = isVirtual ? virtualizer.getVirtualItems() : undefined;
   const from = items?.[0]?.index ?? 0;
@@ -254,7 +256,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
   return (
     <div ref={scroller} className="table-scroll" onScrollCapture={isVirtual ? commitFieldOutOfView : undefined}>
       <table
-        className={`table ${clickable ? 'clickable' : ''} ${isSettled ? 'settled' : ''} ${tall ? 'tall' : ''}`}
+        className={`table ${clickable ? 'clickable' : ''} ${isSettled ? 'settled' : ''} ${tall ? 'tall' : ''} ${columns.length >= MANY_COLUMNS ? 'many-columns' : ''}`}
         style={{ '--tracks': tracks } as CSSProperties}
         aria-label={props.label}
         aria-rowcount={isVirtual ? count : undefined}

@@ -50,7 +50,11 @@ interface CellProps<Value> {
 
 export function TextCell({ rateId, label, value, onChange, children = value || '—' }: CellProps<string> & { children?: ReactNode }) {
   const commit = (text: string) => text.trim() !== (value ?? '') && onChange(text.trim());
-  return <EditableCell rateId={rateId} editor={<TextInput aria-label={label} value={value} onChange={commit} />}>{children}</EditableCell>;
+  return (
+    <EditableCell rateId={rateId} editor={<TextInput aria-label={label} value={value} onChange={commit} />}>
+      {children}
+    </EditableCell>
+  );
 }
 
 export const RateCell = ({ rateId, label, value, onChange }: CellProps<number>) => (
@@ -69,5 +73,9 @@ export function UnitCell({ rateId, label, value, onChange }: CellProps<string>) 
       ))}
     </Select>
   );
-  return <EditableCell rateId={rateId} editor={editor}>{unit.toUpperCase()}</EditableCell>;
+  return (
+    <EditableCell rateId={rateId} editor={editor}>
+      {unit.toUpperCase()}
+    </EditableCell>
+  );
 }

@@ -54,6 +54,7 @@ export default function PriceLibraryModule() {
   const scopes = useMemo(() => [...new Set(tree.flatMap(entry => entry.scopes))], [tree]);
   const { list, loading, actions } = useRates(filter);
   const { category, scope } = filter;
+  const [isEditing, setEditing] = useState(false);
 
   const selectCategory = useCallback((name: string) => narrow({ category: name, scope: '' }), [narrow]);
   const createCategory = useCallback(
@@ -70,7 +71,11 @@ export default function PriceLibraryModule() {
   return (
     <div className="price-library">
       <CategoryList tree={tree} selected={category} onSelect={selectCategory} onCreate={createCategory} />
-      <div className="rates">
+      <div
+        className="rates"
+        onFocusCapture={event => setEditing(event.target.matches('.editable .input'))}
+        onBlurCapture={() => setEditing(false)}
+      >
         {category && (
           <ScopeStrip
             {...(tree.find(entry => entry.category === category) ?? { category, count: 0, scopes: [] })}
@@ -99,7 +104,7 @@ export default function PriceLibraryModule() {
           )}
         </header>
         {mayWrite && list.rates.length > 0 && (
-          <p className="edit-hint quiet small">Click any cell to edit. Enter to save · Esc to cancel.</p>
+          <p className={`edit-hint quiet small ${isEditing ? 'editing' : ''}`}>Click any cell to edit. Enter to save · Esc to cancel.</p>
         )}
         {list.failed ? (
           <Banner tone="red">Could not load the list</Banner>

@@ -28,7 +28,7 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
     {
       key: 'name',
       label: 'Name',
-      least: '220px',
+      least: '190px',
       show: rate => (
         <>
           <TextCell {...cell(rate, 'name', 'Name')} />
@@ -41,15 +41,15 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
     {
       key: 'scope',
       label: 'Scope',
-      width: 150,
+      width: 125,
       show: (rate, scopes) => (
         <TextCell {...cell(rate, 'scope', 'Scope')}>
           {rate.scope ? <Badge tone={toneAt(scopes.indexOf(rate.scope))}>{rate.scope}</Badge> : <span className="quiet">+ scope</span>}
         </TextCell>
       ),
     },
-    showsCategory && { key: 'category', label: 'Category', width: 150, show: rate => <TextCell {...cell(rate, 'category', 'Category')} /> },
-    { key: 'unit', label: 'Unit', width: 90, show: rate => <UnitCell {...cell(rate, 'unit', 'Unit')} /> },
+    showsCategory && { key: 'category', label: 'Category', width: 125, show: rate => <TextCell {...cell(rate, 'category', 'Category')} /> },
+    { key: 'unit', label: 'Unit', width: 76, show: rate => <UnitCell {...cell(rate, 'unit', 'Unit')} /> },
     rateColumn('default_labour_rate', 'Labour $/unit'),
     rateColumn('default_material_rate', 'Material $/unit'),
     {

@@ -5,7 +5,7 @@ import { findColumns, workbookBytes } from '../../../kit/index.ts';
 import { readQuantityFile, readQuantityText } from './quantities.ts';
 import { listTemplates, matchingTradeNames, type TemplateHead, templatesOfTrade } from './templates.ts';
 import { adjustRates, listedAssemblies, priceRows } from './unit-prices.ts';
-import { TAKEOFF_COLUMNS, takeoffWall, templateOfType } from './walls.ts';
+import { feetIn, TAKEOFF_COLUMNS, takeoffWall, templateOfType } from './walls.ts';
 
 const heads = (...templates: [trade: string, name: string, more?: Partial<TemplateHead>][]) =>
   templates.map(
@@ -57,6 +57,9 @@ describe('a takeoff file', () => {
     ['P7', 'P20 Chase'],
     ['  ', undefined],
   ])('type "%s" takes %s', (type, name) => expect(templateOfType(type, templates, templates[2])?.template_name).toBe(name));
+
+  it('reads feet and inches', () =>
+    expect(['9.5', `9'`, `9'6"`, `1,200' - 4 1/2"`, '114"', '9 ft'].map(feetIn)).toEqual([9.5, 9, 9.5, 1200.375, 9.5, 9]));
 
   it('makes a wall of a row without type and height', () =>
     expect(takeoffWall({ ptype: '', lf: '1,240', height: '', floor: '', notes: '' }).assembly).toMatchObject({

@@ -120,6 +120,7 @@ const BID_TERMS = [
 ] as const;
 
 function BidTerms() {
+  const mayWrite = useMayWrite();
   const editor = useEditor();
   const estimate = useEditorState(state => state.tree.estimate);
   return (
@@ -131,6 +132,7 @@ function BidTerms() {
             <Textarea
               rows={5}
               autoGrow={false}
+              readOnly={!mayWrite}
               placeholder={placeholder}
               value={estimate[field] ?? ''}
               onChange={event => editor.change(patchEstimate({ [field]: event.target.value }))}

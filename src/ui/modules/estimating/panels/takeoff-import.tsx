@@ -12,7 +12,6 @@ import {
   type Column,
   ColumnMapper,
   type ColumnMapping,
-  cellNumber,
   chooseFile,
   decodeText,
   FormField,
@@ -28,7 +27,7 @@ import {
 import { addAssemblies } from '../edits.ts';
 import { useEditor } from '../store.ts';
 import { type TemplateHead, templatesOfTrade } from './templates.ts';
-import { TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow, takeoffWall, templateOfType } from './walls.ts';
+import { feetIn, TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow, takeoffWall, templateOfType } from './walls.ts';
 
 /** What was chosen in the dialog. It is still there when the dialog opens again. */
 export interface TakeoffChoices {
@@ -43,7 +42,7 @@ const PREVIEW_COLUMNS: Column<TakeoffRow & { id: number; template: string }>[] =
   { key: 'ptype', label: 'P-Type' },
   { key: 'lf', label: 'LF', align: 'right' },
   { key: 'height', label: 'H', align: 'right' },
-  { label: 'sqft', align: 'right', value: row => cellNumber(row.lf) * cellNumber(row.height), as: aboveZero(formatQuantity) },
+  { label: 'sqft', align: 'right', value: row => feetIn(row.lf) * feetIn(row.height), as: aboveZero(formatQuantity) },
   { key: 'floor', label: 'Floor' },
   { key: 'template', label: 'Template' },
 ];
@@ -82,7 +81,10 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     const text = decodeText(await chosen.arrayBuffer());
     if (text.includes('\0')) return toast.error(`Import failed: ${chosen.name} is no CSV file`);
     const [header = [], ...lines] = readCsv(text);
-    const mapping = file?.header.length === header.length ? file.mapping : findColumns(header, TAKEOFF_COLUMNS);
+    const found = findColumns(header, TAKEOFF_COLUMNS);
+    // The last file's mapping is kept, unless other headings say where the columns are now.
+    const hasMoved = String(header) !== String(file?.header) && found.ptype >= 0 && found.lf >= 0;
+    const mapping = file?.header.length === header.length && !hasMoved ? file.mapping : found;
     onChange({ ...choices, file: { name: chosen.name, header, lines, mapping } });
   }
 
@@ -90,7 +92,7 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
   const [runImport, isImporting] = useBusy(async () => {
     if (!file || !canImport) return;
     if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
-    const walls = rows.filter(row => cellNumber(row.lf) > 0);
+    const walls = rows.filter(row => feetIn(row.lf) > 0);
     const heads = walls.map(templateOf);
     const read = await act(() => readTemplates(heads), { failed: error => `Import failed: ${error || 'unknown'}` });
     if (!read.ok) return;

@@ -42,9 +42,18 @@ export function templateOfType(type: string, templates: readonly TemplateHead[],
   );
 }
 
+const FEET_AND_INCHES = /^(?:([\d,]+)\s*['′]\s*-?\s*)?(\d+(?:\.\d+)?)(?:[ -](\d+)\/([1-9]\d*))?\s*(["″]|'')?$/;
+
+/** A length in feet. Takeoff programs also write 9'-6 1/2" or 114", whose first number alone would be another wall. */
+export function feetIn(cell: string): number {
+  const [, feet, inches, numerator = 0, denominator = 1, inchMark] = FEET_AND_INCHES.exec(cell.trim()) ?? [];
+  if (!feet && !inchMark) return cellNumber(cell);
+  return Number((cellNumber(feet) + (Number(inches) + Number(numerator) / Number(denominator)) / 12).toFixed(4));
+}
+
 export function takeoffWall(row: TakeoffRow, template?: TradeTemplate | null): NewAssembly {
-  const length = cellNumber(row.lf);
-  const height = cellNumber(row.height);
+  const length = feetIn(row.lf);
+  const height = feetIn(row.height);
   const type = row.ptype.trim();
   return {
     assembly: newAssembly({
