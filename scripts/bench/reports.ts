@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { chromium } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import Socket from 'ws';
 import { findBrowser } from '../../src/platform/browser.ts';
 import { withPaperFont } from '../../src/service/printing/print-policy.ts';
@@ -30,6 +30,14 @@ async function timed(work: () => Promise<unknown>): Promise<number> {
   const started = performance.now();
   await work();
   return performance.now() - started;
+}
+
+async function until(what: string, isThere: () => boolean | Promise<boolean>): Promise<void> {
+  const deadline = Date.now() + 30_000;
+  while (!(await isThere())) {
+    if (Date.now() > deadline) throw new Error(`${what} did not appear`);
+    await setTimeout(2);
+  }
 }
 
 const application = await startSampleApplication({ fill: () => console.log(`${fillLargeCompany().rows} rows`) });
@@ -123,18 +131,20 @@ const buildDeepDive = (button: HTMLElement) =>
   });
 
 /** The time that the user spends in the save dialog is left out. */
-async function measureDeepDive(): Promise<void> {
-  const browser = await chromium.launch({ executablePath: findBrowser() });
-  const bare = await browser.newPage();
+async function measureDeepDive(bare: Page): Promise<void> {
   const [whole, reading, alone, waits]: number[][] = [[], [], [], []];
   for (let round = 0; round < PDF_ROUNDS; round++) {
     const file = join(application.userData, `deep-dive-${round}.pdf`);
     takeLongestWait();
     const { building, html } = await screen.getByText('Project Deep-Dive PDF').evaluate(buildDeepDive);
-    await page.getByLabel('File name').fill(file);
+    const name = page.getByLabel('File name');
+    // The dialog puts its proposal in a moment after it opens, over whatever was typed.
+    await until('The proposed file name', async () => (await name.inputValue()).endsWith('.pdf'));
+    await settled(page);
+    await name.fill(file);
     const saving = await timed(async () => {
       await page.keyboard.press('Enter');
-      while (!existsSync(file)) await setTimeout(2);
+      await until('The saved PDF', () => existsSync(file));
     });
     whole.push(building + saving);
     waits.push(takeLongestWait());
@@ -145,7 +155,6 @@ async function measureDeepDive(): Promise<void> {
     );
     reading.push(await page.evaluate(timeReading));
   }
-  await browser.close();
   console.log(`Reading ${median(reading).toFixed(0)} ms, the browser alone ${median(alone).toFixed(0)} ms`);
   report('Deep dive as PDF', median(whole), PDF_OVERHEAD * median(alone) + median(reading));
   report('  longest wait of another window', median(waits), LONGEST_WAIT);
@@ -164,6 +173,7 @@ const timeReading = () =>
     };
   });
 
+const browser = await chromium.launch({ executablePath: findBrowser() });
 try {
   const otherWindow = await openOtherWindow();
   await measureTab('reports', 'Job Cost', ONE_PROJECT, 'tfoot', 'burned');
@@ -174,8 +184,9 @@ try {
   await measureTab('analytics', 'Portfolio Overview', PORTFOLIO, PORTFOLIO_CHART);
   await measureTab('analytics', 'Project Analytics', ONE_PROJECT, '[aria-label="Percent complete"] svg');
   await measureTab('analytics', 'Smart Insights', PORTFOLIO, '.variance-item');
-  await measureDeepDive();
+  await measureDeepDive(await browser.newPage());
   otherWindow.close();
 } finally {
+  await browser.close();
   await application.close();
 }
