@@ -1,7 +1,7 @@
 import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, signInAs, startSampleApplication } from '../support/sample-application.ts';
 
 /** Every rule that the kit keeps for all lists, once, on a screen that people use. */
 
@@ -262,27 +262,8 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await pickProject(FIRST);
 });
 
-/** Reloads the window as a new user of this role. */
-async function signInAs(roleName: string): Promise<void> {
-  const token = await page.evaluate(() => {
-    sessionStorage['admin'] ??= localStorage.getItem('hbk_session_token');
-    localStorage.setItem('hbk_session_token', sessionStorage['admin']);
-    return sessionStorage['admin'] as string;
-  });
-  await page.reload();
-  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
-  const { data } = await callService<{ data: { roles: { id: number; name: string }[] } }>(page, 'localAuth.listRoles', token);
-  const role_id = data.roles.find(role => role.name === roleName)!.id;
-  const login = { username: roleName, password: 'Only-4-testing' };
-  await callService(page, 'localAuth.createUser', { token, ...login, display_name: roleName, email: `${roleName}@example.com`, role_id });
-  const session = await callService<{ data: { session: { token: string } } }>(page, 'localAuth.login', login);
-  await page.evaluate(token => localStorage.setItem('hbk_session_token', token), session.data.session.token);
-  await page.reload();
-  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
-}
-
 it('offers a site supervisor neither to delete nor to archive a project', async () => {
-  await signInAs('field');
+  await signInAs(page, 'field');
   for (const [module, offered] of [
     ['landing', 'View project'],
     ['project-setup', 'Edit'],
@@ -299,7 +280,7 @@ it('offers a site supervisor neither to delete nor to archive a project', async 
 });
 
 it('offers no change to those who may only read', async () => {
-  await signInAs('viewer');
+  await signInAs(page, 'viewer');
   await showModule(page, 'regulatory');
   await expect.poll(() => rows().count()).toBe(9);
   expect(await screen().getByRole('button').allInnerTexts()).toEqual(expect.arrayContaining(['Export CSV', 'Print']));

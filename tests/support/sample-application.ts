@@ -97,3 +97,22 @@ export async function settled(page: Page): Promise<void> {
 
 /** For a program started on an empty folder: keeps the wizard and the prompts away. Call it before the first account is made. */
 export const skipFirstUse = (page: Page): Promise<unknown> => callService(page, 'saveSettings', FIRST_USE_DONE);
+
+/** Reloads the window as a new user of this role. */
+export async function signInAs(page: Page, roleName: string): Promise<void> {
+  const token = await page.evaluate(() => {
+    sessionStorage['admin'] ??= localStorage.getItem('hbk_session_token');
+    localStorage.setItem('hbk_session_token', sessionStorage['admin']);
+    return sessionStorage['admin'] as string;
+  });
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  const { data } = await callService<{ data: { roles: { id: number; name: string }[] } }>(page, 'localAuth.listRoles', token);
+  const role_id = data.roles.find(role => role.name === roleName)!.id;
+  const login = { username: roleName, password: 'Only-4-testing' };
+  await callService(page, 'localAuth.createUser', { token, ...login, display_name: roleName, email: `${roleName}@example.com`, role_id });
+  const session = await callService<{ data: { session: { token: string } } }>(page, 'localAuth.login', login);
+  await page.evaluate(token => localStorage.setItem('hbk_session_token', token), session.data.session.token);
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+}

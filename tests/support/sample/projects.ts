@@ -35,6 +35,7 @@ Queensway Dental Centre                  Queensway Dental Group          Etobico
 Niagara Transit Garage Doors             Niagara Transit                 St. Catharines   -2            Active     275000           Industrial
 Humber College Lab Renewal               Humber College                  Toronto, ON      16            Active     2450000          Institutional
 Collingwood Marina Clubhouse             Georgian Marine Ltd.            Collingwood, ON  29            Active     1720000          Commercial
+Dundas Valley Library Entrance           City of Hamilton                Dundas, ON       -32           Won        860000           Institutional
 Bayfield Community Centre Roof           Municipality of Bluewater       Bayfield, ON     -20           Submitted  530000           Roofing
 Kipling Station Entrance                 Metro Transit                   Toronto, ON      -45           Lost       4100000          Transit
 Eglinton Office Recladding               Eglinton Towers Inc.            Toronto, ON      -70           Lost       5600000          Cladding / Exterior
@@ -65,8 +66,16 @@ interface Planned extends Partial<Row<'projects'>> {
 }
 
 export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Promise<Sample['projects']> {
+  let jobNumber = 100;
   for (const { start, end, ...project } of textTable<Planned>(projects).reverse()) {
-    const created = await api.createProject({ ...project, client: project.client_name, start_date: day(start), end_date: day(end) });
+    const project_code = `${day(start).slice(2, 4)}-${++jobNumber}`;
+    const created = await api.createProject({
+      ...project,
+      project_code,
+      client: project.client_name,
+      start_date: day(start),
+      end_date: day(end),
+    });
     if (!created.success) throw new Error(created.error);
     const site = { ...project, start, end, id: created.data.id };
     await addClaims(site);
@@ -180,7 +189,7 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
       [arena, 'Floor drain capacity', 'Closed'],
     ] as const
   ).entries()) {
-    await data(api.saveRFI({ project_id, subject, status, rfi_number: index + 1, due_date: day(index - 2) }));
+    await data(api.saveRFI({ project_id, subject, status, rfi_number: `RFI-0${14 + index}`, due_date: day(index - 2) }));
   }
 
   await data(

@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { data } from '../answer.ts';
 import type { Sample } from '../sample.ts';
 
@@ -10,10 +11,18 @@ export const FIRST_USE_DONE = {
   mail_link_prompt_dismissed: '1',
 };
 
+const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" width="160" height="160">
+  <rect width="160" height="160" rx="20" fill="#12335b"/>
+  <path d="M40 36h22v34h36V36h22v76H98V88H62v24H40z" fill="#fff"/>
+  <path d="M28 122h104v10H28z" fill="#38bdf8"/>
+</svg>`;
+
 export default async function fillSettings({ api }: Sample) {
+  const logo = await sharp(Buffer.from(LOGO)).png().toBuffer();
   await data(
     api.saveSettings({
       ...FIRST_USE_DONE,
+      company_logo: `data:image/png;base64,${logo.toString('base64')}`,
       company_tagline: 'Schools, clinics and civic buildings since 1987',
       company_address: '240 Commissioners Street, Unit 12',
       company_postal: 'M4M 1A9',

@@ -25,16 +25,16 @@ export function ComplianceBar({ province = 'ON' }: { province?: string | null })
     ],
   ];
   return (
-    <dl className="compliance" data-no-print>
+    <div className="compliance" data-no-print>
       <Scale aria-hidden="true" />
       <strong>Construction Act</strong>
       {items.map(([label, value, note]) => (
-        <div key={label} title={note ?? undefined}>
+        <dl key={label} title={note ?? undefined}>
           <dt>{label}:</dt>
           <dd>{value}</dd>
-        </div>
+        </dl>
       ))}
-    </dl>
+    </div>
   );
 }
 

@@ -161,6 +161,12 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search or order is another list to read from its start.
   useLayoutEffect(() => void scroller.current?.scrollTo(0, 0), [props.pickedBy, sorting]);
+  // A table with nothing to focus in it is a tab stop itself, so that the keyboard can scroll it.
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (element?.querySelector('button, input, select, a, [tabindex]')) element.removeAttribute('tabindex');
+    else element?.setAttribute('tabindex', '0');
+  });
 
   const clickable = Boolean(onRowClick || under);
   const latestClick = useRef(onRowClick);

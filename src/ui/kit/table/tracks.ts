@@ -6,9 +6,9 @@ import { type Column, cellOf } from './columns.ts';
 
 /** A column whose longest text has more characters is prose: it may be cut, but not below a readable width. */
 const PROSE = 22;
-const READABLE = '150px';
+const READABLE = 'var(--readable)';
 /** The first column of prose says which record this is. */
-const READABLE_FIRST = '200px';
+const READABLE_FIRST = 'var(--readable-first)';
 
 /** The longest formatted text of each column. Long lists are sampled at a thousand evenly spaced rows. */
 function longestTexts<Row, F>(columns: readonly Column<Row, F>[], data: readonly Row[], context: F): string[] {

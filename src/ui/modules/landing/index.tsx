@@ -109,7 +109,7 @@ export default function PortfolioDashboard() {
             type="button"
             className="button"
             title="Daily briefing"
-            aria-label="Daily briefing"
+            aria-label={`Daily briefing ${ready && briefing.length > 0 ? fewer(briefing.length) : ''}`.trim()}
             onClick={() => setBriefed(briefed + 1)}
           >
             <Sunrise />

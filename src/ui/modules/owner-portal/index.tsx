@@ -102,8 +102,13 @@ export default function OwnerPortal() {
         <h3>
           Live Preview <span className="quiet small">What the client will see</span>
         </h3>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: the report is made by `html`, which escapes every value. */}
-        <div className="preview-sheet" dangerouslySetInnerHTML={{ __html: report ? String(buildOwnerReportHtml(report)) : '' }} />
+        <div
+          className="preview-sheet"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it.
+          tabIndex={0}
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: the report is made by `html`, which escapes every value.
+          dangerouslySetInnerHTML={{ __html: report ? String(buildOwnerReportHtml(report)) : '' }}
+        />
       </section>
       <Banner role="note">
         <span>

@@ -25,7 +25,7 @@ export function ProjectSwitcher() {
   const name = activeProject?.name ?? '';
   return (
     <DropDown
-      label={activeProject ? `Project: ${name}` : 'Select project'}
+      label={activeProject ? `Project: ${name} ${activeProject.client_name ?? ''}`.trim() : 'Select project (click here)'}
       title={name || undefined}
       className="project-switcher"
       data-active-project-name={name}
@@ -33,7 +33,7 @@ export function ProjectSwitcher() {
         <>
           <Dot colour={activeProject ? activeProject.colour_code || '#64748b' : '#f59e0b'} />
           <span className={activeProject ? 'project-names' : 'project-names none'}>
-            <b>{name || 'Select Project (click here)'}</b>
+            <b>{name || 'Select Project (click here)'}</b>{' '}
             {activeProject?.client_name && <small>{activeProject.client_name}</small>}
           </span>
           <ChevronDown />

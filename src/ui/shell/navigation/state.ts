@@ -24,10 +24,16 @@ interface WindowState {
 
 export const useWindowState = create<WindowState>(() => ({ activeModule: 'landing', searchOpen: false }));
 
-/** Shows a module. The request is kept until the module has mounted and is delivered once. Unknown ids are ignored. */
+/**
+ * Shows a module. The request is kept until the module has mounted and is delivered once. It is dropped when the user goes elsewhere
+ * first, so that no form opens by itself on a later visit. Unknown ids are ignored.
+ */
 export function openModule(id: string, request?: ModuleRequest): void {
   if (!isModuleId(id)) return;
-  useWindowState.setState(request ? { activeModule: id, request: { module: id, asked: request } } : { activeModule: id });
+  useWindowState.setState(({ request: waiting }) => ({
+    activeModule: id,
+    request: request ? { module: id, asked: request } : waiting?.module === id ? waiting : undefined,
+  }));
 }
 
 export const openSearch = (open = true): void => useWindowState.setState({ searchOpen: open });
