@@ -33,8 +33,7 @@ export function ProjectSwitcher() {
         <>
           <Dot colour={activeProject ? activeProject.colour_code || '#64748b' : '#f59e0b'} />
           <span className={activeProject ? 'project-names' : 'project-names none'}>
-            <b>{name || 'Select Project (click here)'}</b>{' '}
-            {activeProject?.client_name && <small>{activeProject.client_name}</small>}
+            <b>{name || 'Select Project (click here)'}</b> {activeProject?.client_name && <small>{activeProject.client_name}</small>}
           </span>
           <ChevronDown />
         </>
