@@ -1,8 +1,15 @@
+import type { Api } from '../../src/contract/index.ts';
 import type { Id } from '../../src/contract/operation.ts';
 import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
-import type { TableName } from '../../src/schema/tables.ts';
-import { database, inTransaction } from '../../src/service/core/database.ts';
+import type { Columns } from '../../src/schema/columns.ts';
+import { type TableName, tables } from '../../src/schema/tables.ts';
+import { database, inTransaction, run, value } from '../../src/service/core/database.ts';
 import { rowInserter } from '../../src/service/estimating/row-inserter.ts';
+import fillDrawings from './sample/drawings.ts';
+import fillEstimates from './sample/estimating.ts';
+import fillProposals from './sample/proposals.ts';
+import type { Sample } from './sample.ts';
+import { LEFT, sampleOf } from './sample-company.ts';
 
 const PROJECTS = 200;
 const LARGE = { lines: 500, entries: 20_000, bills: 5_000, changeOrders: 300, claims: 60, orders: 400, tasks: 500, rfis: 400 };
@@ -11,13 +18,19 @@ const BIDS = 2_000;
 const SCOPES = 50;
 const DAYS = 700;
 
+interface LargeCompany {
+  largeProject: Id;
+  projects: Id[];
+  rows: number;
+}
+
 const cycle = <Item>(items: readonly Item[], index: number): Item => items[index % items.length]!;
 
 /**
  * Fills the open company for benchmarks: 200 projects and a million rows over the last two years. The first project is
  * the large one, with 20,000 cost entries; the others have 4,000 each.
  */
-export function fillLargeCompany(): { largeProject: Id; projects: Id[]; rows: number } {
+export function fillLargeCompany(): LargeCompany {
   const days = Array.from({ length: DAYS }, (_, index) => addDaysIso(toIsoDate(new Date()), index - DAYS)!);
   const day = (index: number) => cycle(days, index * 13);
   let rows = 0;
@@ -117,4 +130,84 @@ export function fillLargeCompany(): { largeProject: Id; projects: Id[]; rows: nu
   });
   database().pragma(`cache_size = ${usualCache}`);
   return company;
+}
+
+/** Rows of the large project, or of the company where a table has no project. Any other project has a fiftieth. */
+const USUAL_ROWS = 200;
+const ROWS: Partial<Record<TableName, number>> = {
+  action_items: 1_000,
+  audit_log: 10_000,
+  bonding_capacity: 1,
+  component_library: 3_000,
+  crew_time_sheets: 5_000,
+  daily_reports: 700,
+  deficiency_items: 1_500,
+  documents: 2_000,
+  equipment_allocations: 1_000,
+  equipment_dvir: 5_000,
+  financing_sources: 5,
+  inventory_items: 2_000,
+  inventory_transactions: 2_000,
+  journal_entries: 2_000,
+  lead_activities: 5_000,
+  leads: 1_000,
+  overhead_pools: 24,
+  site_photos: 1_000,
+  site_visitors: 2_000,
+  submittals: 500,
+  time_clock_store: 0,
+  vendors: 2_000,
+  worker_certifications: 1_500,
+  workers: 500,
+  workforce_schedules: 5_000,
+};
+/** Filled although the sample company leaves them alone. */
+const ALSO_FILLED: TableName[] = ['audit_log', 'component_library'];
+const DISTINCT_ROWS = 90;
+
+/** Generated rows for one table. Names and numbers are unique, dates spread over two years, links point to the large project's rows. */
+function fillTable(table: TableName, seed: number, { largeProject, projects }: LargeCompany, day: Sample['day']): number {
+  const columns = Object.entries(tables[table].columns as Columns).filter(([name, { isKey }]) => name !== 'id' || !isKey);
+  const samples = Array.from({ length: DISTINCT_ROWS }, (_, row) => columns.map(([name, column]) => sampleOf(name, column, row, seed)));
+  const days = Array.from({ length: DAYS }, (_, index) => day(30 - index));
+  const insert = database().prepare(`insert or ignore into ${table} (${columns.map(([name]) => name)}) values (${columns.map(() => '?')})`);
+  const makers = columns.map(([name, { holds, type, notNull }], index): ((row: number, project: Id) => unknown) => {
+    const sample = (row: number) => cycle(samples, row)[index];
+    if (name === 'project_id') return (_row, project) => (type === 'TEXT' ? String(project) : project);
+    if (type === 'INTEGER' && name.endsWith('_id'))
+      return (row, project) => (project === largeProject || notNull ? 1 + (row % Math.min(USUAL_ROWS, count)) : null);
+    if (holds === 'date') return row => cycle(days, row);
+    if (type === 'TEXT' && /^name$|^company_name$|_number$|^sku$/.test(name)) return row => `${sample(row)} ${row + 1}`;
+    return sample;
+  });
+  const count = ROWS[table] ?? USUAL_ROWS;
+  const belongsToProject = 'project_id' in tables[table].columns;
+  let added = 0;
+  for (const project of belongsToProject ? projects : [largeProject]) {
+    const own = project === largeProject ? count : Math.ceil(count / 50);
+    for (let row = 0; row < own; row++) added += insert.run(makers.map(make => make(row, project))).changes;
+  }
+  return added;
+}
+
+/** Gives every other module of a large company its rows too, most of them in the large project. Returns how many were added. */
+export async function fillEveryModule(api: Api, company: LargeCompany): Promise<number> {
+  const day = (days: number) => addDaysIso(toIsoDate(new Date()), days)!;
+  const projects = { school: company.largeProject, clinic: company.projects[1] } as Sample['projects'];
+  for (const fill of [fillEstimates, fillProposals, fillDrawings]) await fill({ api, day, projects });
+
+  database().pragma('foreign_keys = OFF');
+  const added = inTransaction(() => {
+    let rows = run(`insert into payments (project_id, invoice_id, payment_date, amount)
+      select project_id, id, invoice_date, total from invoices where status = 'paid'`).changes;
+    rows += run(`insert into payments (project_id, claim_id, payment_date, amount)
+      select project_id, id, submitted_date, net_amount from progress_claims where status = 'paid'`).changes;
+    for (const [seed, table] of (Object.keys(tables) as TableName[]).entries()) {
+      const isEmpty = !LEFT.test(table) && !value(`select 1 from ${table}`);
+      if (isEmpty || ALSO_FILLED.includes(table)) rows += fillTable(table, seed, company, day);
+    }
+    return rows;
+  });
+  database().pragma('foreign_keys = ON');
+  return added;
 }

@@ -57,7 +57,7 @@ const MAKERS: [name: RegExp, make: Make][] = [
   [/description|notes|comment|reason|question|response|body|work_performed|action|mitigation|agenda|minutes|cause/, row => pick(WORK, row)],
 ];
 
-function sampleOf(name: string, column: Column<unknown>, row: number, seed: number): string | number | null {
+export function sampleOf(name: string, column: Column<unknown>, row: number, seed: number): string | number | null {
   const { type, preset } = column;
   if (type === 'INTEGER' && /_id$|^id$/.test(name)) return 1 + (row % 3);
   if (type !== 'TEXT') {
@@ -76,7 +76,7 @@ function sampleOf(name: string, column: Column<unknown>, row: number, seed: numb
 }
 
 /** Account, log and internal tables are not filled. */
-const LEFT =
+export const LEFT =
   /^(users|roles|user_|custom_roles|admin_audit|audit_log|estimate_audit|app_settings|schema_migrations|tax_configs|trade_templates|template_|project_templates|rate_library|estimate|component_|assembl|drawing|takeoff|api_keys|webhook|auth)/;
 
 const NAMED: Partial<Record<TableName, string[]>> = { projects: JOBS, vendors: FIRMS };

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { reloadOnce } from '../system/reload.ts';
-import { isModuleId, loadModule, type ModuleId } from './registry.ts';
+import { isModuleId, loadModule, type ModuleId, prefetchModules } from './registry.ts';
 
 const ATTEMPTS = 3;
 const CHUNK_LOAD_ERROR = /Loading chunk|Failed to fetch dynamically imported module|importing/;
@@ -45,20 +45,6 @@ export function prefetchModule(id: string): void {
   prefetched.add(id);
   keepScreen(id).catch(() => prefetched.delete(id));
 }
-
-/** Fetched at idle moments, in this order. */
-const prefetchModules: ModuleId[] = [
-  'landing',
-  'cost-control',
-  'performance',
-  'estimating',
-  'ar',
-  'changes',
-  'financing',
-  'drawings',
-  'documents',
-  'schedule',
-];
 
 /** Prefetches one module per idle callback. Returns a function that stops it. */
 export function prefetchWhenIdle(active: ModuleId): () => void {

@@ -177,6 +177,20 @@ export const projectFreeModules: ReadonlySet<ModuleId> = new Set<ModuleId>([
   'integrations',
 ]);
 
+/** Fetched at idle moments, in this order. */
+export const prefetchModules: ModuleId[] = [
+  'landing',
+  'cost-control',
+  'performance',
+  'estimating',
+  'ar',
+  'changes',
+  'financing',
+  'drawings',
+  'documents',
+  'schedule',
+];
+
 type Screens = Record<string, ComponentType | undefined>;
 
 /** A module's screen is the default export of `index.tsx` in the folder of its id. */

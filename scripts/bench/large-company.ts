@@ -1,0 +1,188 @@
+// Every module in a company of 200 projects and a million rows: the time to show it, the longest call, memory, and when its code loads.
+import { once } from 'node:events';
+import { cpSync, mkdtempSync, readFileSync } from 'node:fs';
+import { loadavg, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import Socket from 'ws';
+import { dispatch } from '../../src/service/core/dispatcher.ts';
+import { type ModuleId, moduleIds, moduleRegistry, prefetchModules } from '../../src/ui/shell/navigation/registry.ts';
+import { type RunningApplication, removeUserData } from '../../tests/support/application.ts';
+import { fillEveryModule, fillLargeCompany } from '../../tests/support/large-company.ts';
+import { startSampleApplication } from '../../tests/support/sample-application.ts';
+import { startService } from '../../tests/support/service.ts';
+
+const SHOW_MS = 1000;
+const CALL_MS = 250;
+const WINDOW_MB = 600;
+const SERVICE_MB = 300;
+const CALLS_LISTED = 8;
+
+type Call = [method: string, args: unknown[]];
+interface Shown {
+  time: number;
+  elements: number;
+  failed: boolean;
+}
+
+/** Runs in the window. A screen counts as shown once it is drawn, waits for no code, and all its calls are answered. */
+function installProbe() {
+  const calls = new Set<string>();
+  const unanswered = new Set<number>();
+  const watched = new WeakSet<WebSocket>();
+  const { send } = WebSocket.prototype;
+  WebSocket.prototype.send = function (message) {
+    if (!watched.has(this)) this.addEventListener('message', ({ data }) => unanswered.delete(Number.parseInt(data.slice(1, 12), 10)));
+    watched.add(this);
+    if (typeof message === 'string') {
+      const [number, ...call] = JSON.parse(message);
+      unanswered.add(number);
+      calls.add(JSON.stringify(call));
+    }
+    send.call(this, message);
+  };
+  const slot = () => document.querySelector<HTMLElement>('.module-slot:not([hidden])');
+  const tabs = () => [...(slot()?.querySelector('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
+  const frame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)));
+
+  async function timeUntilShown(id: string, open: () => void): Promise<Shown> {
+    const started = performance.now();
+    open();
+    // Two idle frames in a row: an answer is drawn a moment after it came, and may lead to further calls.
+    for (let idle = 0; idle < 2; ) {
+      await frame();
+      const isWaiting = unanswered.size > 0 || slot()?.dataset.module !== id || slot()?.querySelector(':scope > .notice .spinner');
+      idle = isWaiting ? 0 : idle + 1;
+      if (performance.now() - started > 20_000) throw new Error(`${id} does not come to rest`);
+    }
+    const time = performance.now() - started;
+    return { time, elements: slot()!.querySelectorAll('*').length, failed: slot()!.querySelector(':scope > .notice') !== null };
+  }
+
+  return {
+    show: (id: string) => timeUntilShown(id, () => dispatchEvent(new CustomEvent('hbk:navigate', { detail: id }))),
+    /** The slowest of the module's other tabs. */
+    async showTabs(id: string) {
+      let slowest: (Shown & { tab: string }) | undefined;
+      for (const tab of tabs().filter(({ ariaSelected }) => ariaSelected !== 'true')) {
+        const shown = { tab: tab.innerText.replace(/\s+/g, ' '), ...(await timeUntilShown(id, () => tab.click())) };
+        if (shown.failed || (!slowest?.failed && shown.time > (slowest?.time ?? 0))) slowest = shown;
+      }
+      return slowest;
+    },
+    scripts: () => performance.getEntriesByType('resource').flatMap(({ name }) => /([^/]+)-[\w-]{8}\.js$/.exec(name)?.[1] ?? []),
+    calls: () => [...calls].map(call => JSON.parse(call) as Call),
+  };
+}
+type Probe = ReturnType<typeof installProbe>;
+
+/** Takes the window over from the tests' browser driver, which would be sent a copy of every answer and so add time and memory. */
+async function takeOverWindow({ page, userData }: RunningApplication) {
+  const browser = page.context().browser()!;
+  const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo');
+  const [renderer] = processInfo.filter(({ type }) => type === 'renderer').sort((a, b) => b.cpuTime - a.cpuTime);
+  const { targetInfo } = await (await page.context().newCDPSession(page)).send('Target.getTargetInfo');
+  await browser.close();
+  const [port] = readFileSync(join(userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
+  const socket = new Socket(`ws://127.0.0.1:${port}/devtools/page/${targetInfo.targetId}`);
+  await once(socket, 'open');
+
+  async function evaluate(expression: string) {
+    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, awaitPromise: true, returnByValue: true } }));
+    const { result, exceptionDetails } = JSON.parse(String((await once(socket, 'message'))[0])).result;
+    if (exceptionDetails) throw new Error(result.description);
+    return result.value;
+  }
+  await evaluate(`void (window.probe = (${installProbe})())`);
+  return {
+    pid: renderer.id,
+    probe: <Name extends keyof Probe>(name: Name, id = ''): Promise<Awaited<ReturnType<Probe[Name]>>> => evaluate(`probe.${name}('${id}')`),
+  };
+}
+
+const megabytes = (pid: number) => Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;
+
+function report(label: string, value: number, limit: number, unit: string): void {
+  console.log(`${label}: ${value.toFixed(0)} ${unit} (at most ${limit})${value <= limit ? '' : ' — TOO MUCH'}`);
+  if (!(value <= limit)) process.exitCode = 1;
+}
+
+const folderOf = (id: ModuleId) => moduleRegistry[id].entry?.[0] ?? id;
+
+/** Opens every module twice, the second time with its tabs. Returns the calls that the window made. */
+async function measureModules(application: RunningApplication): Promise<Call[]> {
+  const { pid, probe } = await takeOverWindow(application);
+  const expected = new Set(prefetchModules.map(folderOf));
+  const loadedEarly = new Set<string>();
+  const first = new Map<ModuleId, Shown>();
+  // The window starts on the first module, which is therefore opened last.
+  const order = [...moduleIds.slice(1), moduleIds[0]];
+  for (const id of order) {
+    if (!expected.has(folderOf(id)) && (await probe('scripts')).includes(folderOf(id))) loadedEarly.add(id);
+    expected.add(folderOf(id));
+    first.set(id, await probe('show', id));
+  }
+
+  const screens: (Shown & { name: string })[] = [];
+  console.log('module                   first   again  elements  slowest tab');
+  for (const id of order) {
+    const [opened, again, tab] = [first.get(id)!, await probe('show', id), await probe('showTabs', id)];
+    screens.push({ name: id, ...opened }, { name: id, ...again }, ...(tab ? [{ name: `${id}, ${tab.tab}`, ...tab }] : []));
+    const figures = [opened.time, again.time, opened.elements].map(figure => figure.toFixed(0).padStart(8)).join('');
+    console.log(`${id.padEnd(22)}${figures}    ${tab ? `${tab.time.toFixed(0)} ms, ${tab.elements} elements: ${tab.tab}` : ''}`);
+  }
+
+  const [slowest] = screens.sort((a, b) => b.time - a.time);
+  const failed = new Set(screens.filter(screen => screen.failed).map(({ name }) => name));
+  report(`Slowest screen (${slowest.name})`, slowest.time, SHOW_MS, 'ms');
+  report(`Screens that failed [${[...failed]}]`, failed.size, 0, 'screens');
+  report(`Code loaded before it was opened or prefetched [${[...loadedEarly]}]`, loadedEarly.size, 0, 'modules');
+  report('Memory of the window', megabytes(pid), WINDOW_MB, 'MB');
+  report('Memory of the service', megabytes(application.process.pid!), SERVICE_MB, 'MB');
+  return probe('calls');
+}
+
+/** The longest stretch for which `work` lets nothing else run. */
+async function longestBlock(work: () => unknown): Promise<number> {
+  let isDone = false;
+  let last = performance.now();
+  let longest = 0;
+  void Promise.resolve(work()).finally(() => {
+    isDone = true;
+  });
+  do {
+    await setImmediate();
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+  } while (!isDone);
+  return longest;
+}
+
+/** Repeats the window's calls one at a time on a fresh service: in the window, a call's time includes those queued before it. */
+async function measureCalls(userData: string, calls: Call[]): Promise<void> {
+  const service = await startService({ userData });
+  const longest = new Map<string, number>();
+  for (const [method, args] of calls) {
+    const time = await longestBlock(() => dispatch(service.window.connection, method, args));
+    longest.set(method, Math.max(time, longest.get(method) ?? 0));
+  }
+  service.close();
+  console.log(`The longest of ${calls.length} calls:`);
+  for (const [method, time] of [...longest].sort((a, b) => b[1] - a[1]).slice(0, CALLS_LISTED)) report(`  ${method}`, time, CALL_MS, 'ms');
+}
+
+const copy = mkdtempSync(join(tmpdir(), 'hbk-bench-'));
+try {
+  const application = await startSampleApplication({
+    async fill({ api }) {
+      const company = fillLargeCompany();
+      console.log(`${company.rows + (await fillEveryModule(api, company))} rows`);
+    },
+    prepare: userData => cpSync(userData, copy, { recursive: true }),
+  });
+  const calls = await measureModules(application).finally(application.close);
+  await measureCalls(copy, calls);
+  console.log(`Load ${loadavg()[0].toFixed(1)}`);
+} finally {
+  await removeUserData(copy);
+}
