@@ -7,7 +7,7 @@ import { setImmediate } from 'node:timers/promises';
 import Socket from 'ws';
 import { dispatch } from '../../src/service/core/dispatcher.ts';
 import { type ModuleId, moduleIds, moduleRegistry, prefetchModules } from '../../src/ui/shell/navigation/registry.ts';
-import { type RunningApplication, removeUserData } from '../../tests/support/application.ts';
+import { NO_SERVER, type RunningApplication, removeUserData } from '../../tests/support/application.ts';
 import { fillEveryModule, fillLargeCompany } from '../../tests/support/large-company.ts';
 import { startSampleApplication } from '../../tests/support/sample-application.ts';
 import { startService } from '../../tests/support/service.ts';
@@ -26,7 +26,10 @@ interface Shown {
 }
 
 /** Runs in the window. A screen counts as shown once it is drawn, waits for no code, and all its calls are answered. */
-function installProbe() {
+async function installProbe() {
+  const ownSocket = new WebSocket(`ws://${location.host}/socket${location.search}`);
+  await new Promise(opened => ownSocket.addEventListener('open', opened));
+  performance.setResourceTimingBufferSize(10_000);
   const calls = new Set<string>();
   const unanswered = new Set<number>();
   const watched = new WeakSet<WebSocket>();
@@ -60,7 +63,7 @@ function installProbe() {
   }
 
   return {
-    show: (id: string) => timeUntilShown(id, () => dispatchEvent(new CustomEvent('hbk:navigate', { detail: id }))),
+    show: (id: string) => timeUntilShown(id, () => send.call(ownSocket, JSON.stringify([1, 'navigateTo', [id]]))),
     /** The slowest of the module's other tabs. */
     async showTabs(id: string) {
       let slowest: (Shown & { tab: string }) | undefined;
@@ -74,7 +77,7 @@ function installProbe() {
     calls: () => [...calls].map(call => JSON.parse(call) as Call),
   };
 }
-type Probe = ReturnType<typeof installProbe>;
+type Probe = Awaited<ReturnType<typeof installProbe>>;
 
 /** Takes the window over from the tests' browser driver, which would be sent a copy of every answer and so add time and memory. */
 async function takeOverWindow({ page, userData }: RunningApplication) {
@@ -90,10 +93,10 @@ async function takeOverWindow({ page, userData }: RunningApplication) {
   async function evaluate(expression: string) {
     socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, awaitPromise: true, returnByValue: true } }));
     const { result, exceptionDetails } = JSON.parse(String((await once(socket, 'message'))[0])).result;
-    if (exceptionDetails) throw new Error(result.description);
+    if (exceptionDetails) throw new Error(result.description ?? JSON.stringify(exceptionDetails));
     return result.value;
   }
-  await evaluate(`void (window.probe = (${installProbe})())`);
+  await evaluate(`(${installProbe})().then(probe => void (window.probe = probe))`);
   return {
     pid: renderer.id,
     probe: <Name extends keyof Probe>(name: Name, id = ''): Promise<Awaited<ReturnType<Probe[Name]>>> => evaluate(`probe.${name}('${id}')`),
@@ -118,9 +121,12 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
   // The window starts on the first module, which is therefore opened last.
   const order = [...moduleIds.slice(1), moduleIds[0]];
   for (const id of order) {
-    if (!expected.has(folderOf(id)) && (await probe('scripts')).includes(folderOf(id))) loadedEarly.add(id);
-    expected.add(folderOf(id));
+    // A shared file can have the same name as a module's own, so the files are counted.
+    const countFiles = async () => (await probe('scripts')).filter(name => name === folderOf(id)).length;
+    const before = await countFiles();
     first.set(id, await probe('show', id));
+    if (!expected.has(folderOf(id)) && (await countFiles()) === before) loadedEarly.add(id);
+    expected.add(folderOf(id));
   }
 
   const screens: (Shown & { name: string })[] = [];
@@ -160,6 +166,7 @@ async function longestBlock(work: () => unknown): Promise<number> {
 
 /** Repeats the window's calls one at a time on a fresh service: in the window, a call's time includes those queued before it. */
 async function measureCalls(userData: string, calls: Call[]): Promise<void> {
+  process.env.TESSALINE_OUTSIDE_URL = NO_SERVER;
   const service = await startService({ userData });
   const longest = new Map<string, number>();
   for (const [method, args] of calls) {

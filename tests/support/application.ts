@@ -19,7 +19,7 @@ export interface RunningApplication {
 const UI_TIMEOUT = 20_000;
 
 /** Stands in for the weather and address services: nothing listens on this port, and no test leaves the computer. */
-const NO_SERVER = 'http://127.0.0.1:9';
+export const NO_SERVER = 'http://127.0.0.1:9';
 
 /** The browser that showed the program may write into its folder for a moment more. */
 export async function removeUserData(folder: string): Promise<void> {

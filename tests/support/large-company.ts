@@ -26,6 +26,16 @@ interface LargeCompany {
 
 const cycle = <Item>(items: readonly Item[], index: number): Item => items[index % items.length]!;
 
+/** Copies the second project's rows to all later ones, which is many times as fast as inserting them one by one. */
+function copyToOtherProjects(table: TableName, [, model, ...others]: Id[]): number {
+  const names = Object.keys(tables[table].columns).filter(name => name !== 'id' && name !== 'project_id');
+  database().exec(`create temp table model as select ${names} from ${table} where project_id = ${model} order by rowid`);
+  const copy = database().prepare(`insert or ignore into ${table} (project_id, ${names}) select ?, * from model`);
+  const copied = others.reduce((sum, project) => sum + copy.run(project).changes, 0);
+  database().exec('drop table model');
+  return copied;
+}
+
 /**
  * Fills the open company for benchmarks: 200 projects and a million rows over the last two years. The first project is
  * the large one, with 20,000 cost entries; the others have 4,000 each.
@@ -33,6 +43,7 @@ const cycle = <Item>(items: readonly Item[], index: number): Item => items[index
 export function fillLargeCompany(): LargeCompany {
   const days = Array.from({ length: DAYS }, (_, index) => addDaysIso(toIsoDate(new Date()), index - DAYS)!);
   const day = (index: number) => cycle(days, index * 13);
+  const projectTables = new Set<TableName>();
   let rows = 0;
 
   function add(table: TableName, count: number, fields: (index: number) => object, links: object = {}): Id[] {
@@ -42,7 +53,10 @@ export function fillLargeCompany(): LargeCompany {
   }
 
   function fillProject(project_id: Id, size: typeof LARGE): void {
-    const own = (table: TableName, count: number, fields: (index: number) => object) => add(table, count, fields, { project_id });
+    const own = (table: TableName, count: number, fields: (index: number) => object) => {
+      projectTables.add(table);
+      add(table, count, fields, { project_id });
+    };
     const line = (index: number) => {
       const number = index % size.lines;
       return { scope: `Scope ${number % SCOPES}`, division_id: String(Math.floor(number / SCOPES) + 1).padStart(2, '0') };
@@ -117,7 +131,9 @@ export function fillLargeCompany(): LargeCompany {
       start_date: days[index],
       end_date: addDaysIso(days[index], DAYS),
     }));
-    for (const project of projects) fillProject(project, project === projects[0] ? LARGE : ORDINARY);
+    fillProject(projects[0]!, LARGE);
+    fillProject(projects[1]!, ORDINARY);
+    for (const table of projectTables) rows += copyToOtherProjects(table, projects);
     add('bid_tracker', BIDS, index => ({
       project_name: `Tender ${index}`,
       client: `Client ${index % 30}`,
@@ -166,10 +182,9 @@ const ALSO_FILLED: TableName[] = ['audit_log', 'component_library'];
 const DISTINCT_ROWS = 90;
 
 /** Generated rows for one table. Names and numbers are unique, dates spread over two years, links point to the large project's rows. */
-function fillTable(table: TableName, seed: number, { largeProject, projects }: LargeCompany, day: Sample['day']): number {
+function fillTable(table: TableName, seed: number, { largeProject, projects }: LargeCompany, days: string[]): number {
   const columns = Object.entries(tables[table].columns as Columns).filter(([name, { isKey }]) => name !== 'id' || !isKey);
   const samples = Array.from({ length: DISTINCT_ROWS }, (_, row) => columns.map(([name, column]) => sampleOf(name, column, row, seed)));
-  const days = Array.from({ length: DAYS }, (_, index) => day(30 - index));
   const insert = database().prepare(`insert or ignore into ${table} (${columns.map(([name]) => name)}) values (${columns.map(() => '?')})`);
   const makers = columns.map(([name, { holds, type, notNull }], index): ((row: number, project: Id) => unknown) => {
     const sample = (row: number) => cycle(samples, row)[index];
@@ -183,11 +198,11 @@ function fillTable(table: TableName, seed: number, { largeProject, projects }: L
   const count = ROWS[table] ?? USUAL_ROWS;
   const belongsToProject = 'project_id' in tables[table].columns;
   let added = 0;
-  for (const project of belongsToProject ? projects : [largeProject]) {
+  for (const project of belongsToProject ? projects.slice(0, 2) : [largeProject]) {
     const own = project === largeProject ? count : Math.ceil(count / 50);
     for (let row = 0; row < own; row++) added += insert.run(makers.map(make => make(row, project))).changes;
   }
-  return added;
+  return added + (belongsToProject ? copyToOtherProjects(table, projects) : 0);
 }
 
 /** Gives every other module of a large company its rows too, most of them in the large project. Returns how many were added. */
@@ -196,6 +211,7 @@ export async function fillEveryModule(api: Api, company: LargeCompany): Promise<
   const projects = { school: company.largeProject, clinic: company.projects[1] } as Sample['projects'];
   for (const fill of [fillEstimates, fillProposals, fillDrawings]) await fill({ api, day, projects });
 
+  const days = Array.from({ length: DAYS }, (_, index) => day(30 - index));
   database().pragma('foreign_keys = OFF');
   const added = inTransaction(() => {
     let rows = run(`insert into payments (project_id, invoice_id, payment_date, amount)
@@ -204,7 +220,7 @@ export async function fillEveryModule(api: Api, company: LargeCompany): Promise<
       select project_id, id, submitted_date, net_amount from progress_claims where status = 'paid'`).changes;
     for (const [seed, table] of (Object.keys(tables) as TableName[]).entries()) {
       const isEmpty = !LEFT.test(table) && !value(`select 1 from ${table}`);
-      if (isEmpty || ALSO_FILLED.includes(table)) rows += fillTable(table, seed, company, day);
+      if (isEmpty || ALSO_FILLED.includes(table)) rows += fillTable(table, seed, company, days);
     }
     return rows;
   });

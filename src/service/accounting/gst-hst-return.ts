@@ -1,5 +1,5 @@
 import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
-import type { Handlers } from '../../contract/operation.ts';
+import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimWork } from '../../rules/billing/claim-amounts.ts';
 import { isSameBill } from '../../rules/cost/costs.ts';
 import { federalPart, federalReturnRate, inputTaxCredit, ownerSalesTax } from '../../rules/law/tax.ts';
@@ -9,6 +9,7 @@ import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
 import { countOf, docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
+import { inTimeSlices } from '../core/time-slices.ts';
 import { today } from '../core/today.ts';
 
 type Period = Required<GstHstPeriod>;
@@ -36,12 +37,15 @@ const DATES = {
 };
 
 const IN_PERIOD = 'date between @fromDate and @toDate';
+/** The same for a cost entry's own date, in a form that the index serves. The tilde sorts after any time of day. */
+const ENTERED_IN_PERIOD = `d.entry_date between @fromDate and @toDate || '~'`;
 
+/** The documents of the period's project, or those without a project if it names none. */
 const documents = <Table extends keyof typeof DATES>(table: Table, fields: string, condition: string, period: Period) =>
   rows<Dated<Row<Table>>>(
     `select ${fields}, substr(${DATES[table][period.accountingBasis]}, 1, 10) as date, p.province
      from ${table} d left join projects p on p.id = d.project_id
-     where ${condition} ${period.projectId ? 'and d.project_id = @projectId' : ''}`,
+     where d.project_id is @projectId and ${condition}`,
     period,
   );
 
@@ -72,9 +76,10 @@ function purchases(period: Period): ReturnItem[] {
   const bills = documents('invoices', `${common}, vendor_name`, SQL_BILL_COUNTING, period).filter(
     bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid',
   );
-  const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => `${document.project_id} ${docNumber(document.invoice_number)}`;
+  const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => docNumber(document.invoice_number);
   const billsByNumber = groupBy(bills, numberOf);
-  const entries = documents('cost_entries', `${common}, vendor, tax_amount_gst_hst, tax_amount_pst`, IN_PERIOD, period).filter(
+  const inPeriod = period.accountingBasis === 'accrual' ? ENTERED_IN_PERIOD : IN_PERIOD;
+  const entries = documents('cost_entries', `${common}, vendor, tax_amount_gst_hst, tax_amount_pst`, inPeriod, period).filter(
     isLiveCostEntry,
   );
 
@@ -115,10 +120,29 @@ function checkedPeriod({ fromDate, toDate, projectId, accountingBasis = 'accrual
   return { fromDate: fromDate || quarterStart(today())!, toDate: toDate || today(), projectId: projectId || null, accountingBasis };
 }
 
+const OWNERS = Object.keys(DATES)
+  .map(table => `select * from (select distinct project_id from ${table})`)
+  .join(' union ');
+
+/** Read project by project: a large company has a hundred thousand documents in a quarter. */
+async function itemsByMonth(period: Period): Promise<Map<string, ReturnItem[]>> {
+  const projects = period.projectId ? [period.projectId] : rows<{ project_id: Id | null }>(OWNERS).map(owner => owner.project_id);
+  const byMonth = new Map<string, ReturnItem[]>();
+  for await (const projectId of inTimeSlices(projects)) {
+    const own = { ...period, projectId };
+    for (const [date, items] of groupBy([...sales(own), ...purchases(own)], item => item.date)) {
+      const month = monthKey(date);
+      if (!byMonth.has(month)) byMonth.set(month, []);
+      byMonth.get(month)!.push(...items);
+    }
+  }
+  return byMonth;
+}
+
 export const gstHstReturn: Handlers<typeof accounting> = {
-  getGstHstReconciliation(request) {
+  async getGstHstReconciliation(request) {
     const period = checkedPeriod(request ?? {});
-    const months = [...groupBy([...sales(period), ...purchases(period)], item => monthKey(item.date))]
+    const months = [...(await itemsByMonth(period))]
       .map(([month, items]) => ({ period: month, ...figuresOf(items) }))
       .sort((a, b) => a.period.localeCompare(b.period));
     // The totals add up the months as they are shown.

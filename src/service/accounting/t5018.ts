@@ -16,13 +16,15 @@ import { setting, unwrapSecret } from '../settings/store.ts';
 
 type Vendor = Row<'vendors'>;
 
-/** The paid bills of all projects, dated by their latest payment. A bill that only names its vendor is matched to the vendor list. */
-function payments(vendors: Vendor[]): T5018Payment[] {
+/** All projects' bills paid in the period, by their latest payment. A bill that only names its vendor is matched to the vendor list. */
+function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[] {
   const idByName = new Map(vendors.map(vendor => [normalized(vendor.name), vendor.id]));
   const bills = rows<Row<'invoices'> & { paid_date: string | null }>(
     `select vendor_id, vendor_name, amount, tax_amount, total,
        coalesce((select nullif(max(payment_date), '') from payments where invoice_id = invoices.id), invoice_date) as paid_date
-     from invoices where lower(trim(status)) = 'paid' order by invoice_date desc, id desc`,
+     from invoices where lower(trim(status)) = 'paid' and paid_date >= @start and (coalesce(@end, '') = '' or substr(paid_date, 1, 10) <= @end)
+     order by invoice_date desc, id desc`,
+    { start, end },
   );
   return bills.map(bill => ({
     vendor_id: bill.vendor_id || idByName.get(normalized(bill.vendor_name)) || null,
@@ -73,7 +75,7 @@ function company(bn15Rz: string) {
 function prepareReturn(filing: T5018Filing) {
   const vendors = rows<Vendor>('select * from vendors');
   const vendorById = new Map<number | null, Vendor>(vendors.map(vendor => [vendor.id, vendor]));
-  const payees = t5018Payees(payments(vendors), filing);
+  const payees = t5018Payees(payments(vendors, filing), filing);
   const slips = payees.filter(payee => payee.slip_required).map(payee => slipOf(payee, vendorById.get(payee.vendor_id) ?? {}, filing));
   return { payees, slips, built: buildT5018Xml({ ...company(filing.filerBn15), reportPeriodEndDate: filing.end, slips }, new Date()) };
 }

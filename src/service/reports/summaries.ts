@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { FinancialAggregates, ProjectInHand, reports } from '../../contract/reports.ts';
 import { daysBetween } from '../../rules/values/dates.ts';
@@ -8,6 +7,7 @@ import { num } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { billingPosition, stillHeld } from '../billing/position.ts';
 import { rowById, rows, value } from '../core/database.ts';
+import { inTimeSlices } from '../core/time-slices.ts';
 import { today } from '../core/today.ts';
 import { actualCostOf } from '../cost/budget.ts';
 
@@ -22,9 +22,6 @@ const AGGREGATES = [
 
 /** Null without any actual cost. */
 const ACTUAL_COST = `select sum(amount) from cost_entries where project_id = ? and ${SQL_COST_ACTUAL}`;
-
-/** Milliseconds of summing after which other windows get their answers. */
-const TIME_SLICE = 15;
 
 /** A row without a status has the given one too. */
 const hasStatus = (status: string) => `lower(coalesce(nullif(trim(status), ''), '${status}')) = '${status}'`;
@@ -59,13 +56,9 @@ export const projectSummaries: Handlers<typeof reports> = {
     for (const { project_id, ...figures } of AGGREGATES.flatMap(sql => rows<FinancialAggregates & { project_id: Id | null }>(sql))) {
       if (project_id) byProject[project_id] = { ...byProject[project_id], ...figures };
     }
-    let resumed = performance.now();
-    for (const { id } of rows<{ id: Id }>('select id from projects')) {
+    for await (const { id } of inTimeSlices(rows<{ id: Id }>('select id from projects'))) {
       const actual_cost = value<number | null>(ACTUAL_COST, id);
       if (actual_cost !== null) byProject[id] = { ...byProject[id], actual_cost };
-      if (performance.now() - resumed < TIME_SLICE) continue;
-      await setImmediate();
-      resumed = performance.now();
     }
     return byProject;
   },

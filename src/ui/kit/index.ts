@@ -95,4 +95,5 @@ export * from './screens/settings-form.tsx';
 export type { Column } from './table/columns.ts';
 export { numberColumn, textColumn } from './table/editable.tsx';
 export { type Group, type Groups, groupRows } from './table/groups.ts';
+export { useGrowingList } from './table/growing-list.ts';
 export { Table } from './table/table.tsx';

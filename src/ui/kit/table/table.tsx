@@ -68,7 +68,7 @@ const MANY_COLUMNS = 13;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
-const useDrawsEveryRow = create(() => false);
+export const useDrawsEveryRow = create(() => false);
 
 /** Runs `work` with virtualisation off, so that visible tables render all rows, for example for printing. */
 export function everyRowDrawn<Result>(work: () => Result): Result {

@@ -1,5 +1,5 @@
 import { Building2, Mail, Pencil, Phone, Plus, Smartphone, Trash2, UserRound } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import {
   ActionButton,
   Badge,
@@ -9,6 +9,7 @@ import {
   PhoneLink,
   type RecordList,
   StatusBadge,
+  useGrowingList,
   useMayWrite,
 } from '../../kit/index.ts';
 import { CONTACT_ROLES } from './choices.ts';
@@ -32,11 +33,11 @@ const withIcon = (icon: ReactNode, content: ReactNode) => (
   </span>
 );
 
-function ContactCard({ contact, list }: { contact: Contact; list: ContactList }) {
+function ContactCard({ contact, list, ref }: { contact: Contact; list: ContactList; ref?: Ref<HTMLElement> }) {
   const mayWrite = useMayWrite();
   const phone = contact.phone || contact.mobile;
   return (
-    <article className="card contact">
+    <article ref={ref} className="card contact">
       <header>
         <Initials contact={contact} />
         <div>
@@ -62,6 +63,7 @@ function ContactCard({ contact, list }: { contact: Contact; list: ContactList })
 export function ContactCards({ list }: { list: ContactList }) {
   const mayWrite = useMayWrite();
   const { rows, shown } = list.context;
+  const { drawn, refAt } = useGrowingList(shown);
   if (rows.length === 0) {
     return (
       <EmptyState
@@ -73,8 +75,8 @@ export function ContactCards({ list }: { list: ContactList }) {
   if (shown.length === 0) return <EmptyState {...NO_MATCH} />;
   return (
     <div className="directory-cards">
-      {shown.map(contact => (
-        <ContactCard key={contact.id} contact={contact} list={list} />
+      {drawn.map((contact, index) => (
+        <ContactCard key={contact.id} ref={refAt(index)} contact={contact} list={list} />
       ))}
     </div>
   );

@@ -1,7 +1,7 @@
 import { CalendarClock } from 'lucide-react';
 import { mediumDate } from '../../../rules/values/dates.ts';
 import { groupBy, num } from '../../../rules/values/values.ts';
-import { Badge } from '../../kit/index.ts';
+import { Badge, useGrowingList } from '../../kit/index.ts';
 import { LEAD_STAGES } from './choices.ts';
 import { type Lead, leadMoney, totalValue } from './rules.ts';
 
@@ -18,6 +18,7 @@ interface BoardProps {
 
 function LeadStageColumn({ stage, leads, onOpen }: BoardProps & { stage: string }) {
   const total = totalValue(leads);
+  const { drawn, refAt } = useGrowingList(leads);
   return (
     <section aria-label={LEAD_STAGES.label(stage)}>
       <header>
@@ -25,8 +26,8 @@ function LeadStageColumn({ stage, leads, onOpen }: BoardProps & { stage: string 
         <span className="quiet">{leads.length}</span>
         <strong>{total > 0 && leadMoney(total)}</strong>
       </header>
-      {leads.map(lead => (
-        <button key={lead.id} type="button" className="card tile" onClick={() => onOpen(lead)}>
+      {drawn.map((lead, index) => (
+        <button key={lead.id} ref={refAt(index)} type="button" className="card tile" onClick={() => onOpen(lead)}>
           <strong>{lead.company_name || '—'}</strong>
           {lead.contact_name && <span className="quiet cut">{lead.contact_name}</span>}
           <span className="worth">

@@ -18,6 +18,7 @@ import {
   type RecordList,
   register,
   text,
+  useGrowingList,
   useMayWrite,
   useRead,
 } from '../../kit/index.ts';
@@ -63,14 +64,15 @@ function Thumbnail({ id }: { id: number }) {
 function Tiles({ list }: { list: Gallery }) {
   const mayWrite = useMayWrite();
   const { rows, shown } = list.context;
+  const { drawn, refAt } = useGrowingList(shown);
   if (shown.length === 0) {
     const first = 'No photos yet — click Upload to add the first site photo. GPS is read from EXIF automatically.';
     return <EmptyState icon={<Camera />} title={rows.length === 0 ? first : 'No photos match the current filters.'} />;
   }
   return (
     <ul className="site-photos">
-      {shown.map(photo => (
-        <li key={photo.id}>
+      {drawn.map((photo, index) => (
+        <li key={photo.id} ref={refAt(index)}>
           <button type="button" onClick={() => list.edit(photo)}>
             <Thumbnail id={photo.id} />
             <span className="marks">
