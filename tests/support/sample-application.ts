@@ -39,6 +39,8 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
 
   const application = await startApplication({ userData });
   const { page } = application;
+  // On its way to the sign-in screen the page removes the stored session, also one that was put there meanwhile.
+  await page.locator('input[type=password]').first().waitFor();
   await page.evaluate(
     kept => {
       for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
