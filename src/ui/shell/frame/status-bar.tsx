@@ -1,8 +1,8 @@
 import { Activity, Save, TriangleAlert } from 'lucide-react';
 import { DISPLAY_NAME } from '../../../data/product.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
-import { idInWords } from '../../../rules/values/text.ts';
 import { useConnection } from '../../api.ts';
+import { moduleName } from '../navigation/registry.ts';
 import { openDialog } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
 import { useProjects } from '../session/projects.tsx';
@@ -37,7 +37,7 @@ export function StatusBar() {
           <TriangleAlert /> Connection lost — reconnecting…
         </span>
       )}
-      <span>{idInWords(activeModule)}</span>
+      <span>{moduleName(activeModule)}</span>
       <span>{toIsoDate(new Date())}</span>
     </footer>
   );

@@ -1,6 +1,5 @@
 import { FolderOpen, Hourglass, Lock, TriangleAlert } from 'lucide-react';
 import { Component, type ComponentType, type ErrorInfo, memo, type ReactNode, useContext, useEffect, useState } from 'react';
-import { idInWords } from '../../../rules/values/text.ts';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
 import { UnsavedHere } from '../../kit/dialogs/unsaved.ts';
 import { useTranslation } from '../frame/locale.ts';
@@ -10,7 +9,7 @@ import { useProjects } from '../session/projects.tsx';
 import { logError } from '../system/errors.ts';
 import { reloadApp } from '../system/reload.ts';
 import { fetchScreen, screenOf } from './lazy-module.ts';
-import { type ModuleId, projectFreeModules } from './registry.ts';
+import { type ModuleId, moduleName, projectFreeModules } from './registry.ts';
 import { ModuleContext, openDialog, openModule } from './state.ts';
 
 /** Every role sees these. */
@@ -161,7 +160,7 @@ function NoProject({ id }: { id: ModuleId }) {
   const translate = useTranslation();
   return (
     <Notice icon={<FolderOpen />} title={translate('noProject.title')}>
-      <p>{translate('noProject.body', { module: idInWords(id) })}</p>
+      <p>{translate('noProject.body', { module: moduleName(id) })}</p>
       <div className="notice-buttons">
         <button type="button" className="button main" onClick={() => openModule('project-setup')}>
           {translate('noProject.cta')}

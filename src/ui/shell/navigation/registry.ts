@@ -63,6 +63,7 @@ import {
   Wrench,
 } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { idInWords } from '../../../rules/values/text.ts';
 
 export interface Module {
   title: string;
@@ -159,6 +160,8 @@ export type ModuleId = keyof typeof modules;
 /** Every module by its id. */
 export const moduleRegistry: Record<ModuleId, Module> = modules;
 export const moduleIds = Object.keys(modules) as ModuleId[];
+/** What the shell calls a module in passing: its id in words, unless the id is an abbreviation. */
+export const moduleName = (id: ModuleId): string => (id.length > 2 ? idInWords(id) : modules[id].title);
 export const isModuleId = (id: unknown): id is ModuleId => typeof id === 'string' && Object.hasOwn(modules, id);
 
 /** These work without an active project. */
