@@ -54,7 +54,8 @@ async function installProbe() {
     // Two idle frames in a row: an answer is drawn a moment after it came, and may lead to further calls.
     for (let idle = 0; idle < 2; ) {
       await frame();
-      const isWaiting = unanswered.size > 0 || slot()?.dataset.module !== id || slot()?.querySelector(':scope > .notice .spinner');
+      const isWaiting =
+        unanswered.size > 0 || slot()?.dataset.module !== id || slot()?.querySelector(':scope > .notice .spinner, .skeleton');
       idle = isWaiting ? 0 : idle + 1;
       if (performance.now() - started > 20_000) throw new Error(`${id} does not come to rest`);
     }

@@ -5,6 +5,7 @@ import type { Columns } from '../../src/schema/columns.ts';
 import { type TableName, tables } from '../../src/schema/tables.ts';
 import { database, inTransaction, run, value } from '../../src/service/core/database.ts';
 import { rowInserter } from '../../src/service/estimating/row-inserter.ts';
+import { data } from './answer.ts';
 import fillDrawings from './sample/drawings.ts';
 import fillEstimates from './sample/estimating.ts';
 import fillProposals from './sample/proposals.ts';
@@ -154,6 +155,7 @@ const ROWS: Partial<Record<TableName, number>> = {
   action_items: 1_000,
   audit_log: 10_000,
   bonding_capacity: 1,
+  ccdc_contracts: 20,
   component_library: 3_000,
   crew_time_sheets: 5_000,
   daily_reports: 700,
@@ -161,25 +163,37 @@ const ROWS: Partial<Record<TableName, number>> = {
   documents: 2_000,
   equipment_allocations: 1_000,
   equipment_dvir: 5_000,
+  estimates: 50,
   financing_sources: 5,
   inventory_items: 2_000,
   inventory_transactions: 2_000,
   journal_entries: 2_000,
+  lessons_learned: 100,
   lead_activities: 5_000,
   leads: 1_000,
   overhead_pools: 24,
+  proposals: 50,
   site_photos: 1_000,
   site_visitors: 2_000,
   submittals: 500,
+  task_dependencies: 0,
   time_clock_store: 0,
   vendors: 2_000,
   worker_certifications: 1_500,
   workers: 500,
   workforce_schedules: 5_000,
 };
-/** Filled although the sample company leaves them alone. */
-const ALSO_FILLED: TableName[] = ['audit_log', 'component_library'];
+/** Values without which the module's first view would show none of the rows. */
+const FIXED: Partial<Record<TableName, Record<string, string>>> = {
+  audit_log: { action: 'UPDATE', timestamp: new Date().toISOString() },
+  ccdc_contracts: { ccdc_type: 'CCDC 2' },
+  documents: { folder: 'Contracts' },
+  lessons_learned: { category: 'Schedule' },
+};
+/** Filled although they have rows already, or the sample company leaves them alone. */
+const ALSO_FILLED: TableName[] = ['audit_log', 'ccdc_contracts', 'component_library', 'estimates', 'proposals'];
 const DISTINCT_ROWS = 90;
+const PUNCHES = 5_000;
 
 /** Generated rows for one table. Names and numbers are unique, dates spread over two years, links point to the large project's rows. */
 function fillTable(table: TableName, seed: number, { largeProject, projects }: LargeCompany, days: string[]): number {
@@ -188,6 +202,8 @@ function fillTable(table: TableName, seed: number, { largeProject, projects }: L
   const insert = database().prepare(`insert or ignore into ${table} (${columns.map(([name]) => name)}) values (${columns.map(() => '?')})`);
   const makers = columns.map(([name, { holds, type, notNull }], index): ((row: number, project: Id) => unknown) => {
     const sample = (row: number) => cycle(samples, row)[index];
+    const fixed = FIXED[table]?.[name];
+    if (fixed) return () => fixed;
     if (name === 'project_id') return (_row, project) => (type === 'TEXT' ? String(project) : project);
     if (type === 'INTEGER' && name.endsWith('_id'))
       return (row, project) => (project === largeProject || notNull ? 1 + (row % Math.min(USUAL_ROWS, count)) : null);
@@ -210,6 +226,13 @@ export async function fillEveryModule(api: Api, company: LargeCompany): Promise<
   const day = (days: number) => addDaysIso(toIsoDate(new Date()), days)!;
   const projects = { school: company.largeProject, clinic: company.projects[1] } as Sample['projects'];
   for (const fill of [fillEstimates, fillProposals, fillDrawings]) await fill({ api, day, projects });
+
+  const punches = Array.from({ length: PUNCHES }, (_, index) => {
+    const [clock_in, clock_out] = ['07:00', '15:30'].map(time => new Date(`${day(-1 - Math.floor(index / 20))}T${time}`).toISOString());
+    const worker = { worker_name: `Worker ${index % 20}`, trade: 'Labourer' };
+    return { id: index + 1, ...worker, project_id: company.largeProject, status: 'completed' as const, clock_in, clock_out, breaks: [] };
+  });
+  await data(api.saveTimeClock({ key: 'entries', put: punches }));
 
   const days = Array.from({ length: DAYS }, (_, index) => day(30 - index));
   database().pragma('foreign_keys = OFF');

@@ -9,6 +9,9 @@ import { inTransaction, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
 import { assertProjectExists, existingProject } from '../projects/existing.ts';
 
+/** For sums of actual cost. Left to itself, SQLite takes a covering index and tests every entry, which is ten times as slow. */
+export const INDEXED_ACTUAL_COSTS = 'cost_entries indexed by idx_cost_entries_actual';
+
 /** The actual cost of a project, or of one of its divisions, as one approved entry for each scope and division. */
 export const actualCostsByLine = (project: Id, division: string | null = null): LineCost[] =>
   rows(

@@ -4,6 +4,7 @@ import { toIsoDate } from '../../rules/values/dates.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
+import { INDEXED_ACTUAL_COSTS } from '../cost/budget.ts';
 
 const ORDER = ['active', 'planning', 'tender', 'on-hold', 'completed'];
 function rank(status: string | null): number {
@@ -100,7 +101,7 @@ function healthScores(): HealthScore[] {
     `(select ${expression} from ${table} where project_id = p.id and ${condition})`;
   const measured = rows<Measured>(
     `select p.id, p.name, p.health, p.progress, p.budget, p.contract_value,
-       ${sum('total(amount)', 'cost_entries', SQL_COST_ACTUAL)} as spent,
+       ${sum('total(amount)', INDEXED_ACTUAL_COSTS, SQL_COST_ACTUAL)} as spent,
        ${sum('count(*)', 'safety_incidents', "status not in ('closed', 'resolved')")} as incidents,
        ${sum('count(*)', 'ncrs', "status <> 'closed'")} as ncrs,
        ${sum(`total(${SQL_CO_SIGNED})`, 'change_orders', SQL_CO_APPROVED)} as changes,

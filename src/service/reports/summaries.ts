@@ -9,7 +9,7 @@ import { billingPosition, stillHeld } from '../billing/position.ts';
 import { rowById, rows, value } from '../core/database.ts';
 import { inTimeSlices } from '../core/time-slices.ts';
 import { today } from '../core/today.ts';
-import { actualCostOf } from '../cost/budget.ts';
+import { actualCostOf, INDEXED_ACTUAL_COSTS } from '../cost/budget.ts';
 
 /** Each answers some figures of every project that has rows for them. */
 const AGGREGATES = [
@@ -21,7 +21,7 @@ const AGGREGATES = [
 ];
 
 /** Null without any actual cost. */
-const ACTUAL_COST = `select sum(amount) from cost_entries where project_id = ? and ${SQL_COST_ACTUAL}`;
+const ACTUAL_COST = `select sum(amount) from ${INDEXED_ACTUAL_COSTS} where project_id = ? and ${SQL_COST_ACTUAL}`;
 
 /** A row without a status has the given one too. */
 const hasStatus = (status: string) => `lower(coalesce(nullif(trim(status), ''), '${status}')) = '${status}'`;

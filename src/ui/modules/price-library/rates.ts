@@ -87,10 +87,9 @@ export function useRates(filter: RateFilter) {
 
   // Also on coming back into view: an estimate may have saved a rate meanwhile.
   const isVisible = useContext(ModuleVisible);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new filter starts the pause again.
   useEffect(() => {
     if (!isVisible) return;
-    const timer = setTimeout(actions.reload, SEARCH_PAUSE);
+    const timer = setTimeout(actions.reload, filter.q ? SEARCH_PAUSE : 0);
     return () => clearTimeout(timer);
   }, [filter, isVisible, actions]);
 
