@@ -17,7 +17,10 @@ export interface FinancialAggregates {
 export type MonthCost = Pick<Row<'cost_entries'>, 'status' | 'category' | 'amount'> & { month: string | null };
 
 /** A vendor bill, of any status, that no actual cost entry records. */
-export type UncostedBill = Pick<Row<'invoices'>, 'invoice_number' | 'vendor_name' | 'invoice_date' | 'status' | 'amount'>;
+export type UncostedBill = Pick<
+  Row<'invoices'>,
+  'id' | 'invoice_number' | 'vendor_name' | 'invoice_date' | 'status' | 'amount' | 'tax_amount' | 'total'
+>;
 
 /** Every record of the printable project report. */
 export interface ReportBundle {
@@ -39,8 +42,8 @@ export interface ReportBundle {
   sov: Row<'schedule_of_values'>[];
   invoicesAP: Row<'invoices'>[];
   progressClaims: Row<'progress_claims'>[];
-  /** The payments on claims. */
-  receipts: Row<'payments'>[];
+  payments: Row<'payments'>[];
+  creditNotes: Row<'credit_notes'>[];
   subs: (Row<'subcontractors'> & { vendor_name: string | null })[];
   pos: Row<'purchase_orders'>[];
   risks: Row<'risks'>[];

@@ -1,20 +1,21 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
-import { entriesOf, type SettlementEntry } from '../billing/settlement.ts';
+import { documentDue, entriesOf, type SettlementEntry } from '../billing/settlement.ts';
 import { monthKey } from '../values/dates.ts';
-import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
-import { num, type Stored, sumOf } from '../values/values.ts';
-import { isPaid } from './counting.ts';
+import { isActualCostEntry, isIssuedClaim, isLiveBill } from '../values/statuses.ts';
+import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
+import { isPaid, type SettlementRecords } from './counting.ts';
 
-type DateField = 'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'month';
+type DateField =
+  'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'note_date' | 'month';
 type Dated = Partial<Record<DateField, string | null>>;
 type ClaimAmount = 'net_amount' | 'total_amount' | 'gross_amount' | 'claim_amount';
 
 export interface CashRecords {
   claims: readonly (Dated & Partial<Record<ClaimAmount | 'id' | 'status', Stored>>)[];
-  payments: readonly (Dated & SettlementEntry)[];
+  settlements: SettlementRecords<Dated & SettlementEntry>;
   costsByMonth: readonly MonthCost[];
   /** Only these: a bill that is also a cost entry would count twice. */
-  uncostedBills: readonly Pick<UncostedBill, 'invoice_date' | 'status' | 'amount'>[];
+  uncostedBills: readonly (Partial<UncostedBill> & Pick<UncostedBill, 'id'>)[];
 }
 
 /** How a report dates claims: each list names fields, of which the first that is filled counts. */
@@ -48,10 +49,18 @@ export const CASH_RULES = {
   },
 } satisfies Record<string, CashRules>;
 
+const withTax = (note: SettlementEntry) => num(note.amount) + num(note.tax_amount);
+
+/** Credit notes take an amount to 0 at most. One that is negative by itself stays so. */
+const lessCredit = (amount: Stored, credited: number) => (credited > 0 ? Math.max(0, num(amount) - credited) : num(amount));
+
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
 
-/** The months in which something happened, earliest first, with a running balance. */
-export function cashFlow({ claims, payments, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
+/**
+ * The months in which something happened, earliest first, with a running balance. A payment counts in the month in which it
+ * was made; only a document that was marked paid by hand, without any payment, counts by its own dates.
+ */
+export function cashFlow({ claims, settlements: { payments, creditNotes }, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
   const months = new Map<string, Flows>();
   function add(flow: keyof Flows, record: Dated, dates: DateField[], amount: Stored): void {
     const dated = dates.find(field => record[field]);
@@ -62,16 +71,38 @@ export function cashFlow({ claims, payments, costsByMonth, uncostedBills }: Cash
   }
   for (const claim of claims.filter(isIssuedClaim)) {
     const amount = rules.claimAmount.map(field => claim[field]).find(value => value !== null && value !== undefined);
+    const [receipts, notes] = [entriesOf('claim', claim, payments), entriesOf('claim', claim, creditNotes)];
     add('inflowPlanned', claim, rules.billed, amount);
-    if (isPaid(claim)) add('inflow', claim, rules.received, amount);
-    else for (const receipt of entriesOf('claim', claim, payments)) add('inflow', receipt, ['payment_date'], receipt.amount);
+    if (rules.billed.length > 0) for (const note of notes) add('inflowPlanned', note, ['note_date'], -withTax(note));
+    for (const receipt of receipts) add('inflow', receipt, ['payment_date'], receipt.amount);
+    if (isPaid(claim) && receipts.length === 0) add('inflow', claim, rules.received, lessCredit(amount, sumOf(notes, withTax)));
   }
   for (const costs of costsByMonth) {
     if (rules.booked) add('outflowPlanned', costs, ['month'], costs.amount);
     if (isActualCostEntry(costs)) add('outflow', costs, ['month'], costs.amount);
   }
-  const paidBills = uncostedBills.filter(bill => isPaid(bill) && bill.invoice_date);
-  for (const bill of paidBills) add('outflow', bill, ['invoice_date'], bill.amount);
+  const [paymentsOf, notesOf] = [payments, creditNotes].map(entries => groupBy(entries, entry => num(entry.invoice_id)));
+  let paidOnBills = 0;
+  function addBillPayment(record: Dated, date: DateField, amount: number): void {
+    add('outflow', record, [date], amount);
+    if (record[date]) paidOnBills += amount;
+  }
+  for (const bill of uncostedBills.filter(isLiveBill)) {
+    const [made, notes] = [paymentsOf.get(bill.id) ?? [], notesOf.get(bill.id) ?? []];
+    // Bills count before tax, like the cost entries beside them; their payments include it.
+    const due = documentDue('invoice', bill);
+    const beforeTax = due > 0 ? num(bill.amount) / due : 1;
+    for (const payment of made) addBillPayment(payment, 'payment_date', num(payment.amount) * beforeTax);
+    if (isPaid(bill) && made.length === 0)
+      addBillPayment(
+        bill,
+        'invoice_date',
+        lessCredit(
+          bill.amount,
+          sumOf(notes, note => num(note.amount)),
+        ),
+      );
+  }
 
   let balance = 0;
   const rows = [...months]
@@ -91,7 +122,7 @@ export function cashFlow({ claims, payments, costsByMonth, uncostedBills }: Cash
     net: balance,
   };
   // What the outflow is a share of. Bills are not among the booked cost entries: without them it would pass 100 %.
-  const totalCost = total.outflowPlanned + sumOf(paidBills, bill => num(bill.amount));
+  const totalCost = total.outflowPlanned + paidOnBills;
   return { rows, total, totalCost };
 }
 

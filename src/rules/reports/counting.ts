@@ -1,5 +1,5 @@
 import { claimNetOfTax } from '../billing/claims.ts';
-import { documentDue, entriesOf, type SettledDocument, type SettlementEntry } from '../billing/settlement.ts';
+import { claimSettlement, entriesOf, type SettledDocument, type SettlementEntry } from '../billing/settlement.ts';
 import { isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, scopeKey, sumOf } from '../values/values.ts';
 
@@ -12,16 +12,24 @@ export const isPaid = (record: { status?: Stored }): boolean => normalized(recor
 
 export type BilledClaim = NonNullable<Parameters<typeof claimNetOfTax>[0]> & SettledDocument;
 
-/** All of a paid claim; of any other, the part of its amount due that receipts cover. */
-function receivedShare(claim: BilledClaim, payments: readonly SettlementEntry[]): number {
-  if (isPaid(claim)) return 1;
-  const due = documentDue('claim', claim);
-  return due > 0 ? Math.min(1, sumOf(entriesOf('claim', claim, payments), payment => num(payment.amount)) / due) : 0;
+/** A project's payments and credit notes, on claims and on vendor bills. */
+export interface SettlementRecords<Entry = SettlementEntry> {
+  payments: readonly Entry[];
+  creditNotes: readonly Entry[];
 }
 
-/** Live claims before tax, holdback included: revenue, not cash. */
-export function ownerBillings(claims: readonly BilledClaim[], payments: readonly SettlementEntry[]) {
+/** The part of a claim's amount due, after credit notes, that the owner has paid. */
+function receivedShare(claim: BilledClaim, { payments, creditNotes }: SettlementRecords): number {
+  const { due, paid, credited } = claimSettlement(claim, payments, creditNotes);
+  if (due > credited) return Math.min(1, paid / (due - credited));
+  return isPaid(claim) && credited === 0 ? 1 : 0;
+}
+
+/** Live claims less their credit notes, before tax and with holdback: revenue, not cash. */
+export function ownerBillings(claims: readonly BilledClaim[], settlements: SettlementRecords) {
   const live = claims.filter(isLiveClaim);
-  const received = sumOf(live, claim => claimNetOfTax(claim) * receivedShare(claim, payments));
-  return { billed: sumOf(live, claimNetOfTax), received, claimCount: live.length };
+  const billed = (claim: BilledClaim) =>
+    claimNetOfTax(claim) - sumOf(entriesOf('claim', claim, settlements.creditNotes), note => num(note.amount));
+  const received = sumOf(live, claim => billed(claim) * receivedShare(claim, settlements));
+  return { billed: sumOf(live, billed), received, claimCount: live.length };
 }

@@ -4,7 +4,8 @@ import { jobCost } from './job-cost.ts';
 import { profitability } from './profitability.ts';
 import { missingFromWip, originalContract, wipOfRecords } from './wip.ts';
 
-const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [], payments: [] };
+const UNSETTLED = { payments: [], creditNotes: [] };
+const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [], settlements: UNSETTLED };
 
 it('sets the budget of each scope against its changes, orders and costs', () => {
   const { rows, total } = jobCost({
@@ -39,7 +40,7 @@ describe('the WIP schedule', () => {
   it('earns revenue by cost, and bills live claims before tax', () => {
     const figures = wipOfRecords(
       {
-        payments: [],
+        settlements: UNSETTLED,
         budget: [{ original_budget: 800_000, percent_complete: 5 }],
         changeOrders: [
           { status: 'approved', type: 'Addition', co_value: 50_000 },
@@ -81,6 +82,19 @@ describe('the WIP schedule', () => {
     expect(wipOfRecords({ ...NOTHING, budget, costEntries: [{ status: 'paid', amount }] }, {}).pctComplete).toBe(complete);
   });
 
+  it.each([
+    ['paid in part', 'approved', 565, 0, { billedToDate: 1000, billedPaid: 500, accountsReceivable: 500 }],
+    ['settled by a payment and a credit note', 'paid', 904, 200, { billedToDate: 800, billedPaid: 800, accountsReceivable: 0 }],
+    ['credited in full', 'paid', 0, 1000, { billedToDate: 0, billedPaid: 0 }],
+  ])('receives of a claim %s only what was paid', (_, status, paid, credit, expected) => {
+    const claims = [{ id: 1, status, gross_amount: 1130, tax_amount: 130, net_amount: 1130 }];
+    const settlements = {
+      payments: [{ claim_id: 1, amount: paid }],
+      creditNotes: [{ claim_id: 1, amount: credit, tax_amount: credit * 0.13 }],
+    };
+    expect(wipOfRecords({ ...NOTHING, claims, settlements }, {})).toMatchObject(expected);
+  });
+
   it('of an empty project is all zeros, and names what it lacks', () => {
     const figures = wipOfRecords(NOTHING, {});
     expect(new Set(Object.values(figures))).toEqual(new Set([0]));
@@ -103,19 +117,22 @@ describe('cash flow', () => {
       { status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
       { status: 'paid', net_amount: 9 },
     ],
-    payments: [
-      { claim_id: 1, payment_date: '2024-05-02', amount: 900 },
-      { claim_id: 2, payment_date: '2024-05-20', amount: 20 },
-      { invoice_id: 2, payment_date: '2024-05-21', amount: 9 },
-    ],
+    settlements: {
+      creditNotes: [],
+      payments: [
+        { claim_id: 1, payment_date: '2024-05-02', amount: 900 },
+        { claim_id: 2, payment_date: '2024-05-20', amount: 20 },
+        { invoice_id: 2, payment_date: '2024-05-21', amount: 9 },
+      ],
+    },
     costsByMonth: [
       { month: '2024-03', status: 'paid', category: null, amount: 300 },
       { month: '2024-03', status: 'rejected', category: 'material', amount: 70 },
       { month: null, status: 'paid', category: null, amount: 9 },
     ],
     uncostedBills: [
-      { status: 'paid', invoice_date: '2024-05-11', amount: 70 },
-      { status: 'approved', invoice_date: '2024-05-12', amount: 9 },
+      { id: 5, status: 'paid', invoice_date: '2024-05-11', amount: 70 },
+      { id: 6, status: 'approved', invoice_date: '2024-05-12', amount: 9 },
     ],
   };
 
@@ -133,9 +150,33 @@ describe('cash flow', () => {
     });
   });
 
+  it('keeps each instalment in its own month, and takes no credit note for cash', () => {
+    const { rows } = cashFlow(
+      {
+        claims: [{ id: 1, status: 'paid', invoice_date: '2024-01-31', paid_date: '2024-03-05', net_amount: 1130 }],
+        costsByMonth: [],
+        uncostedBills: [{ id: 1, status: 'approved', invoice_date: '2024-01-10', amount: 400, tax_amount: 100, total: 500 }],
+        settlements: {
+          payments: [
+            { claim_id: 1, payment_date: '2024-02-20', amount: 600 },
+            { claim_id: 1, payment_date: '2024-03-05', amount: 417 },
+            { invoice_id: 1, payment_date: '2024-02-25', amount: 250 },
+          ],
+          creditNotes: [{ claim_id: 1, note_date: '2024-03-01', amount: 100, tax_amount: 13 }],
+        },
+      },
+      CASH_RULES.report,
+    );
+    expect(rows).toMatchObject([
+      { month: '2024-01', inflowPlanned: 1130, inflow: 0, outflow: 0 },
+      { month: '2024-02', inflow: 600, outflow: 200 },
+      { month: '2024-03', inflowPlanned: -113, inflow: 417, balance: 817 },
+    ]);
+  });
+
   it('of the deep dive starts its balance twelve months back', () => {
     const claims = Array.from({ length: 14 }, (_, index) => ({ status: 'paid', paid_date: `${2010 + index}-01-01`, net_amount: 1 }));
-    const { rows } = cashFlow({ claims, payments: [], costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
+    const { rows } = cashFlow({ claims, settlements: UNSETTLED, costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
     expect([rows[0], rows.at(-1)]).toMatchObject([{ month: '2012-01', balance: 1 }, { balance: 12 }]);
   });
 });

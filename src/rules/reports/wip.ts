@@ -1,9 +1,8 @@
-import type { SettlementEntry } from '../billing/settlement.ts';
 import { approvedCoTotal } from '../changes/change-orders.ts';
 import { roundMoney } from '../values/money.ts';
 import { isActualCostEntry } from '../values/statuses.ts';
 import { isNothing, num, percentShare, type Stored, sumOf } from '../values/values.ts';
-import { type BilledClaim, ownerBillings } from './counting.ts';
+import { type BilledClaim, ownerBillings, type SettlementRecords } from './counting.ts';
 import type { JobCostRecords } from './job-cost.ts';
 
 export interface ContractFields {
@@ -26,18 +25,18 @@ export interface WipInputs {
   /** A fraction. It stands in while there is no cost to measure progress by. */
   reportedProgress: number;
   claims: readonly BilledClaim[];
-  payments: readonly SettlementEntry[];
+  settlements: SettlementRecords;
 }
 
 /** The work-in-progress schedule by cost-based percentage of completion. Change orders enter contract and cost alike. */
-export function wip({ project, approvedCOs, originalBudget, costToDate, reportedProgress, claims, payments }: WipInputs) {
+export function wip({ project, approvedCOs, originalBudget, costToDate, reportedProgress, claims, settlements }: WipInputs) {
   const contractValue = originalContract(project, approvedCOs);
   const adjustedContract = contractValue + approvedCOs;
   const ecac = originalBudget + approvedCOs;
   const costRatio = ecac > 0 ? Math.min(1, costToDate / ecac) : 0;
   const pctComplete = costRatio > 0 ? costRatio : reportedProgress;
   const earnedRevenue = adjustedContract * pctComplete;
-  const { billed, received, claimCount } = ownerBillings(claims, payments);
+  const { billed, received, claimCount } = ownerBillings(claims, settlements);
   const grossProfitForecast = adjustedContract - ecac;
   const grossProfitToDate = earnedRevenue - costToDate;
   return {
@@ -67,7 +66,7 @@ export type Wip = ReturnType<typeof wip>;
 
 /** The schedule of the reports screen: cost entries alone, and the stored percents. The deep dive feeds `wip` from the financial model. */
 export function wipOfRecords(
-  { budget, changeOrders, costEntries, claims, payments }: JobCostRecords & Pick<WipInputs, 'claims' | 'payments'>,
+  { budget, changeOrders, costEntries, claims, settlements }: JobCostRecords & Pick<WipInputs, 'claims' | 'settlements'>,
   project: ContractFields,
 ): Wip {
   const originalBudget = sumOf(budget, line => num(line.original_budget));
@@ -79,7 +78,7 @@ export function wipOfRecords(
     costToDate: sumOf(costEntries.filter(isActualCostEntry), entry => num(entry.amount)),
     reportedProgress: originalBudget > 0 ? done / originalBudget : 0,
     claims,
-    payments,
+    settlements,
   });
 }
 

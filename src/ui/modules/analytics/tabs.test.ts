@@ -45,12 +45,13 @@ it('sets live claims against live bills', () => {
   const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13 }));
   const bills = [
     { status: 'paid', total: 226 },
-    { amount: 50, tax_amount: 5 },
+    { id: 7, total: 0, amount: 50, tax_amount: 5 },
     { status: 'void', total: 9 },
   ];
-  expect(cashSnapshot(claims, [], bills)).toEqual({
+  const settlements = { payments: [{ invoice_id: 7, amount: 20 }], creditNotes: [{ invoice_id: 7, amount: 10, tax_amount: 1 }] };
+  expect(cashSnapshot(claims, settlements, bills)).toEqual({
     ar: { total: 200, settled: 100, open: 100 },
-    ap: { total: 281, settled: 226, open: 55 },
-    netPosition: -126,
+    ap: { total: 270, settled: 246, open: 24 },
+    netPosition: -146,
   });
 });

@@ -24,7 +24,12 @@ const shareLine = (part: number, whole: number, word: string) =>
   whole > 0 ? `${formatPct1(percentShare(part, whole))} ${word}` : undefined;
 
 export const CashFlowReport = report(
-  { claims: api.getProgressClaims, payments: api.getPayments, costsByMonth: api.getCostsByMonth, uncostedBills: api.getUncostedBills },
+  {
+    claims: api.getProgressClaims,
+    settlements: api.getSettlements,
+    costsByMonth: api.getCostsByMonth,
+    uncostedBills: api.getUncostedBills,
+  },
   (records, project) => ({ ...cashFlow(records, CASH_RULES.report), name: project.name }),
   {
     title: 'Cash Flow Forecast',
@@ -37,6 +42,11 @@ export const CashFlowReport = report(
     empty: ({ rows }) =>
       rows.length === 0 &&
       'No progress claims or cost entries with dates found. Cash flow needs billed claims (AR) and approved cost entries (AP / direct cost) to populate.',
+    missing: ({ total }) =>
+      [
+        total.inflowPlanned === 0 && 'No progress claim is billed yet.',
+        total.outflowPlanned === 0 && total.outflow === 0 && 'No dated cost is recorded yet.',
+      ].filter(sentence => sentence !== false),
     cards: ({ total, totalCost }) => [
       figure('Billed (AR)', money(total.inflowPlanned), { tone: 'blue', sub: 'Total invoiced to owner' }),
       figure('Received', money(total.inflow), { tone: 'green', sub: shareLine(total.inflow, total.inflowPlanned, 'collected') }),

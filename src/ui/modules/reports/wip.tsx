@@ -197,7 +197,7 @@ export const WipSchedule = report(
     costEntries: api.getActualCostsByLine,
     changeOrders: api.getChangeOrders,
     claims: api.getProgressClaims,
-    payments: api.getPayments,
+    settlements: api.getSettlements,
   },
   (records, project) => ({ ...wipOfRecords(records, project), name: project.name }),
   {

@@ -62,6 +62,8 @@ const ESSENTIAL: Members = {
   changeOrders: 'change orders',
   uncostedBills: 'vendor bills',
   progressClaims: 'progress claims',
+  payments: 'payments',
+  creditNotes: 'credit notes',
   holdbackReleases: 'holdback releases',
   scheduleTasks: 'schedule',
 };

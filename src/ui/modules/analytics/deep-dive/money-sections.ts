@@ -102,7 +102,7 @@ const WIP_METHOD =
 const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
 
 /** Its cost is the financial model's, which adds the vendor bills that are no cost entry yet. */
-export const renderWipSchedule: Section = ({ project, model, progressClaims, receipts, money }) => {
+export const renderWipSchedule: Section = ({ project, model, progressClaims, payments, creditNotes, money }) => {
   const figures = wip({
     project,
     approvedCOs: model.totalCOAmount,
@@ -110,7 +110,7 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, rec
     costToDate: model.actualCost,
     reportedProgress: model.pctComplete,
     claims: progressClaims,
-    payments: receipts,
+    settlements: { payments, creditNotes },
   });
   const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } =
     figures;
@@ -159,8 +159,11 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, rec
   ]}`;
 };
 
-export const renderCashFlowTrend: Section = ({ progressClaims, receipts, costsByMonth, uncostedBills }) => {
-  const { rows } = cashFlow({ claims: progressClaims, payments: receipts, costsByMonth, uncostedBills }, CASH_RULES.deepDive);
+export const renderCashFlowTrend: Section = ({ progressClaims, payments, creditNotes, costsByMonth, uncostedBills }) => {
+  const { rows } = cashFlow(
+    { claims: progressClaims, settlements: { payments, creditNotes }, costsByMonth, uncostedBills },
+    CASH_RULES.deepDive,
+  );
   const heading = reportSectionHeading('Cash Flow Trend', 'Last 12 months · inflows, outflows, running balance', FINANCE_BLUE);
   return rows.length > 0 && html`${heading}${cashFlowTrendSvg(rows, CHART_SIZE)}`;
 };

@@ -57,9 +57,16 @@ export const renderExecutiveSummary: Section = report => {
   const { model, money } = report;
   const { contract, hasBudget, bac, revised, forecast, cpi, cpiText, complete } = headlineFigures(report);
   const vac = bac - forecast;
+  const missing = [
+    !hasBudget && 'No budget is set: the forecast and its variance cannot be relied on.',
+    contract === 0 && 'No contract value is set.',
+  ]
+    .filter(Boolean)
+    .join(' ');
   const changes = `${isGain(model.totalCOAmount) ? '+' : ''}${money(model.totalCOAmount)} from ${plural(model.approvedCOCount, 'approved CO')}`;
   return html`${[
     reportSectionHeading('Executive Summary', 'Status as of report date'),
+    missing && html`<p class="missing">${missing}</p>`,
     cardRow(
       reportKpiCard('Contract Value', money(contract), 'Signed contract amount', COLOURS.blue),
       reportKpiCard('Original Budget (BAC)', money(bac), hasBudget ? 'From budget lines' : 'From contract value'),

@@ -1,6 +1,6 @@
-import type { SettlementEntry } from '../../../../rules/billing/settlement.ts';
+import { type SettledDocument, settlementFinder } from '../../../../rules/billing/settlement.ts';
 import type { EvmMetrics, ProjectFinancials } from '../../../../rules/cost/earned-value.ts';
-import { type BilledClaim, isPaid, ownerBillings, scopeRowName } from '../../../../rules/reports/counting.ts';
+import { type BilledClaim, ownerBillings, type SettlementRecords, scopeRowName } from '../../../../rules/reports/counting.ts';
 import { compactMoney, roundMoney } from '../../../../rules/values/money.ts';
 import { isLiveBill } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -147,18 +147,13 @@ export const costsByCategory = (entries: readonly { category?: string | null; am
     .sort(largestFirst)
     .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
 
-interface Bill {
-  status?: Stored;
-  total?: Stored;
-  amount?: Stored;
-  tax_amount?: Stored;
-}
-
-export function cashSnapshot(claims: readonly BilledClaim[], payments: readonly SettlementEntry[], invoices: readonly Bill[]) {
-  const { billed, received } = ownerBillings(claims, payments);
-  const bills = invoices.filter(isLiveBill);
-  const withTax = (bill: Bill) => num(bill.total) || num(bill.amount) + num(bill.tax_amount);
-  const [total, paid] = [sumOf(bills, withTax), sumOf(bills.filter(isPaid), withTax)];
+/** Both sides are less their credit notes, and settled as far as they were paid. */
+export function cashSnapshot(claims: readonly BilledClaim[], settlements: SettlementRecords, invoices: readonly SettledDocument[]) {
+  const { billed, received } = ownerBillings(claims, settlements);
+  const settlementOf = settlementFinder('invoice', settlements.payments, settlements.creditNotes);
+  // A total of 0 is one that was never filled in: the amount and its tax stand for it.
+  const bills = invoices.filter(isLiveBill).map(bill => settlementOf({ ...bill, total: num(bill.total) || null }));
+  const [total, paid] = [sumOf(bills, bill => bill.due - bill.credited), sumOf(bills, bill => bill.paid)];
   return {
     ar: { total: billed, settled: received, open: Math.max(0, billed - received) },
     ap: { total, settled: paid, open: Math.max(0, total - paid) },

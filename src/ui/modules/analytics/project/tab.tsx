@@ -45,27 +45,27 @@ const READS = {
   scheduleTasks: api.getScheduleTasks,
   costsByMonth: api.getCostsByMonth,
   claims: api.getProgressClaims,
-  payments: api.getPayments,
+  settlements: api.getSettlements,
   bills: api.getInvoices,
 };
 
 /** The project's financial model, from sums of its cost entries: they give the same figures as the entries themselves. */
 function useAnalytics(project: Project) {
-  const { budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, payments, bills, error } = useReads(
+  const { budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, bills, error } = useReads(
     READS,
     project.id,
   );
   const figures = useMemo(() => {
-    if (!(budget && costEntries && changeOrders && uncostedBills && scheduleTasks && costsByMonth && claims && payments && bills))
+    if (!(budget && costEntries && changeOrders && uncostedBills && scheduleTasks && costsByMonth && claims && settlements && bills))
       return undefined;
     const model = computeFinancials({ budget, costEntries, changeOrders, invoices: uncostedBills, scheduleTasks }, project, new Date());
     return {
       model,
       scopes: scopeViews(model.divisionSummary),
       categories: costsByCategory(costsByMonth),
-      snapshot: cashSnapshot(claims, payments, bills),
+      snapshot: cashSnapshot(claims, settlements, bills),
     };
-  }, [budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, payments, bills, project]);
+  }, [budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, bills, project]);
   return { figures, error };
 }
 
