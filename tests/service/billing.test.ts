@@ -267,7 +267,7 @@ describe('the GST/HST return', () => {
   it('adds up all projects and the costs without one, to the end of the last day', async () => {
     add('cost_entries', { amount: 100, tax_amount: 13, entry_date: '2026-04-30T16:00:00Z' });
     add('cost_entries', { amount: 20, entry_date: '2026-04-01', project_id: null });
-    add('cost_entries', { amount: 3, entry_date: '2026-04-01', project_id: add('projects', { name: 'Second' }) });
+    add('cost_entries', { amount: 3, entry_date: '2026-04-01', project_id: 2 });
     add('cost_entries', { amount: 4000, entry_date: '2026-05-01' });
     expect((await spring()).months).toMatchObject([{ period: '2026-04', inputNetCost: 123, costEntryCount: 3 }]);
   });
