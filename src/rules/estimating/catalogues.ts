@@ -1,8 +1,8 @@
 import { MASTERFORMAT_DIVISIONS, TRADES } from '../../data/masterformat.ts';
 import { SCOPE_GROUPS } from '../../data/scopes.ts';
-import { COMPANY_TRADES, WORKER_TRADES } from '../../data/trades.ts';
+import { COMPANY_TRADES } from '../../data/trades.ts';
 
-export { COMPANY_TRADES, MASTERFORMAT_DIVISIONS, SCOPE_GROUPS, WORKER_TRADES };
+export { COMPANY_TRADES, MASTERFORMAT_DIVISIONS, SCOPE_GROUPS };
 
 export const TRADE_TYPES = TRADES.map(trade => trade.name);
 export const ALL_SCOPES = SCOPE_GROUPS.flatMap(group => group.scopes);

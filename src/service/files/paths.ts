@@ -96,8 +96,6 @@ function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) =
  */
 export const assertSafePath = (path: unknown, ...further: string[]) =>
   insideOneOf(path, [...userFolders(), ...appDataRoots(), ...chosen, ...further], wasChosenEarlier);
-/** For paths that the application wrote down itself. */
-export const assertAppDataPath = (path: unknown) => insideOneOf(path, appDataRoots());
 /** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */
 export const assertAttachablePath = (path: unknown) => insideOneOf(path, [...appDataRoots(), desktop().folders.temp]);
 /** Guards against path traversal in a path built from untrusted parts. */

@@ -1,13 +1,12 @@
 /** Everything that screens share. Modules import from here. */
 
-export { Chart, type ChartProps, preloadCharts, type Series } from './charts/chart.tsx';
+export { Chart, preloadCharts } from './charts/chart.tsx';
 export {
   Badge,
   Banner,
   Card,
   DefaultChip,
   Details,
-  type Empty,
   EmptyState,
   type Figure,
   Figures,
@@ -18,14 +17,13 @@ export {
 } from './controls/cards.tsx';
 export { Collapsible } from './controls/collapsible.tsx';
 export { Combobox } from './controls/combobox.tsx';
-export { Disclaimer, disclaimerText, type Topic } from './controls/disclaimers.tsx';
+export { Disclaimer } from './controls/disclaimers.tsx';
 export { Input, NumberInput, refuseIncompleteDate, SearchField, Select, Textarea, TextInput } from './controls/inputs.tsx';
-export { CompanySetupBanner, ComplianceBar, RulesUpdatedBanner } from './controls/jurisdiction-banners.tsx';
+export { CompanySetupBanner, ComplianceBar } from './controls/jurisdiction-banners.tsx';
 export { LegalDocViewer } from './controls/legal.tsx';
 export { EmailLink, PhoneLink } from './controls/links.tsx';
-export { SimpleMarkdown } from './controls/markdown.tsx';
-export { DropDown, MenuButton, type MenuEntries, type MenuEntry } from './controls/menu.tsx';
-export { type Address, AddressAutocomplete, CompanyCombobox, ScopeCombobox } from './controls/pickers.tsx';
+export { DropDown, MenuButton } from './controls/menu.tsx';
+export { type Address, AddressAutocomplete, CompanyCombobox } from './controls/pickers.tsx';
 export { ProgressBar } from './controls/progress-bar.tsx';
 export { ReadFailure } from './controls/read-failure.tsx';
 export { StarRating } from './controls/stars.tsx';
@@ -35,25 +33,24 @@ export { appContext, ModuleVisible, type Project, type Settings, useAppContext, 
 export type { Cell, Key } from './data/cell.ts';
 export { band, type Choices, choices, type Option, option, type Tone } from './data/choices.ts';
 export { copyToClipboard } from './data/clipboard.ts';
-export { type CompanyRecord, fillFromCompany } from './data/companies.ts';
-export { type Expiry, expiry } from './data/expiry.ts';
+export { fillFromCompany } from './data/companies.ts';
+export { expiry } from './data/expiry.ts';
 export { aboveZero, currencyCode, formatCurrency, orDash } from './data/formats.ts';
-export { matchOptions, mergeCustomOptions } from './data/match.ts';
+export { mergeCustomOptions } from './data/match.ts';
 export { type Outcome, outcomeOf } from './data/outcome.ts';
-export { devicePosition, type Position } from './data/position.ts';
+export { devicePosition } from './data/position.ts';
 export { readAgain, readAgainOnly, useFreshRead, useRead, useReads } from './data/read.ts';
 export { cellNumber, readNumber } from './data/read-number.ts';
 export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';
 export { confirm, type Question } from './dialogs/confirm.tsx';
 export { showDialog } from './dialogs/dialog.tsx';
-export { isTyping, Modal, Overlay, Popover, useKeys } from './dialogs/overlay.tsx';
+export { isTyping, Modal, Overlay, useKeys } from './dialogs/overlay.tsx';
 export { toast } from './dialogs/toast.tsx';
-export { classifyAttachment } from './files/attachment-types.ts';
-export { AttachmentsPanel, type AttachmentsProps } from './files/attachments.tsx';
+export { AttachmentsPanel } from './files/attachments.tsx';
 export * from './files/index.ts';
 export { type Autosaved, useAutosave } from './form/autosave.ts';
-export { DocumentUpload, type DocumentUploadProps, uploadDocument } from './form/document-upload.tsx';
+export { DocumentUpload, uploadDocument } from './form/document-upload.tsx';
 export * from './form/fields.tsx';
 export * from './form/form.tsx';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
@@ -62,7 +59,6 @@ export * from './import-export/export.tsx';
 export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
 export {
   type CellStyle,
-  listSheet,
   MONEY_FORMAT,
   openFirstSheet,
   type StyledCell,
@@ -70,14 +66,12 @@ export {
   sheetLines,
   sheetNames,
   shownIn,
-  type WorkbookColumn,
   type WorkbookRow,
   type Worksheet,
   workbookBytes,
 } from './import-export/workbook.ts';
 export * from './print/index.ts';
-export type { Action, ExportOptions, RecordColumn, RecordList, RegisterOptions } from './screens/options.ts';
-export { type RegisterData, type RowOf, type Source, useRecords } from './screens/records.ts';
+export type { RecordList } from './screens/options.ts';
 export { register } from './screens/register.tsx';
 export { Skeleton, Switch } from './screens/register-parts.tsx';
 export { ReportNote, report } from './screens/report.tsx';
@@ -90,10 +84,10 @@ export {
   reportTable,
   sideBySide,
 } from './screens/report-sections.tsx';
-export { Heading, type Register, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
+export { Heading, recordScreen, type Tab, useOpenTab } from './screens/screen.tsx';
 export * from './screens/settings-form.tsx';
 export type { Column } from './table/columns.ts';
-export { numberColumn, textColumn } from './table/editable.tsx';
-export { type Group, type Groups, groupRows } from './table/groups.ts';
+export { numberColumn } from './table/editable.tsx';
+export type { Group, Groups } from './table/groups.ts';
 export { useGrowingList } from './table/growing-list.ts';
 export { Table } from './table/table.tsx';

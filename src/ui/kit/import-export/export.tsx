@@ -5,7 +5,7 @@ import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
 import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.ts';
 
-export { type Aliases, type CsvColumn, type CsvForm, csvFileName, csvRecords, csvText, decodeText, matchHeaders, readCsv } from './csv.ts';
+export { type CsvColumn, type CsvForm, csvFileName, csvRecords, csvText, decodeText, readCsv } from './csv.ts';
 
 /** Hands a file to the user's downloads. */
 export function downloadFile(content: BlobPart, name: string, type = 'application/octet-stream'): void {

@@ -1,16 +1,13 @@
 /** Printing and export as PDF or word-processor file. */
-export { disclaimerText } from '../controls/disclaimers.tsx';
 export { block, svgToDataURL } from './block.ts';
 export { cashFlowTrendSvg, compositionBarSvg, groupedBarSvg } from './charts.ts';
 export { printCurrentView, saveCurrentView } from './current-view.ts';
 export { deliver, pdfAttachment } from './deliver.ts';
-export { escapeHtml, fillText, Html, html, safeLink, sanitizeDocument, sanitizeHtml } from './html.ts';
+export { escapeHtml, Html, html, sanitizeDocument, sanitizeHtml } from './html.ts';
 export { sendMail } from './mail.ts';
-export { barePage, letterhead, logoOf, type PrintDocument, page } from './page.ts';
+export { barePage, logoOf, type PrintDocument, page } from './page.ts';
 export { injectStyle, showInPaperFont } from './pagination.ts';
 export { PAPER_SIZES } from './paper.ts';
-export { type PrintedTable, printTable } from './print-table.ts';
+export { printTable } from './print-table.ts';
 export { PRINTED_TABLE_CSS, type PrintedColumn, printedTable } from './report.ts';
-export { PAGE_NUMBER, runningHeads } from './style.ts';
-export type { PaperColumn } from './table.ts';
 export { textToWordParagraphs } from './word.ts';

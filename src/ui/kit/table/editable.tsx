@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { NumberInput, type NumberInputProps, TextInput } from '../controls/inputs.tsx';
+import { NumberInput, type NumberInputProps } from '../controls/inputs.tsx';
 import { useMayWrite } from '../data/app-context.ts';
 import type { Key } from '../data/cell.ts';
 import { type Column, cellOf, cellText } from './columns.ts';
@@ -12,7 +12,6 @@ import { type Column, cellOf, cellText } from './columns.ts';
 interface Editable<Row, F> extends Column<Row, F> {
   /** Other rows show the plain value. */
   when?: (row: Row, context: F) => unknown;
-  placeholder?: string;
 }
 
 type NumberOptions = Pick<NumberInputProps, 'empty' | 'whole' | 'prefix' | 'suffix' | 'decimals' | 'live'>;
@@ -44,22 +43,5 @@ export function numberColumn<Row, F = unknown>(
   const column: Editable<Row, F> = { key, label, align: 'right', width: options.prefix ? 140 : 110, ...options };
   return editable(column, (row, context) => (
     <NumberInput {...options} ariaLabel={label} value={cellOf(column, row, context)} onChange={value => onChange(row, value, context)} />
-  ));
-}
-
-export function textColumn<Row, F = unknown>(
-  key: Key<Row>,
-  label: string,
-  onChange: (row: Row, text: string, context: F) => unknown,
-  options: Editable<Row, F> = {},
-): Column<Row, F> {
-  const column: Editable<Row, F> = { key, label, least: '180px', ...options };
-  return editable(column, (row, context) => (
-    <TextInput
-      aria-label={label}
-      placeholder={options.placeholder}
-      value={String(cellOf(column, row, context) ?? '')}
-      onChange={text => onChange(row, text, context)}
-    />
   ));
 }
