@@ -14,7 +14,7 @@ interface Editable<Row, F> extends Column<Row, F> {
   when?: (row: Row, context: F) => unknown;
 }
 
-type NumberOptions = Pick<NumberInputProps, 'empty' | 'whole' | 'prefix' | 'suffix' | 'decimals' | 'live'>;
+type NumberOptions = Pick<NumberInputProps, 'empty' | 'whole' | 'prefix' | 'suffix' | 'decimals' | 'live' | 'placeholder'>;
 
 /** At every key the browser's autofill reads all fields of the same form, or of the page. A form of its own spares it the whole grid. */
 const IfWritable = ({ text, children }: { text: string; children: ReactNode }) =>
