@@ -158,6 +158,19 @@ describe('the sample company', () => {
     expectSoundScreens(id, moduleRegistry[id].entry ? undefined : () => accessibilityFaults(application.page)),
   );
 
+  it.each([
+    ['estimating', 'Gymnasium addition — tender', 'Estimate Cover Sheet'],
+    ['ar', 'New Claim', 'Claim Details'],
+  ])('the editor of %s fits the window and is accessible', async (id, opener, heading) => {
+    const { page } = application;
+    await showModule(page, id);
+    const screen = page.locator('.module-slot:not([hidden])');
+    await screen.getByText(opener, { exact: true }).click();
+    await screen.getByText(heading).waitFor();
+    await settled(page);
+    expect([...(await layoutFaults(page)), ...(await accessibilityFaults(page)), ...(await takeErrors())]).toEqual([]);
+  });
+
   describe('for a role that may only read', () => {
     beforeAll(() => signInAs(application.page, 'viewer'));
     it.each(moduleIds)('%s opens', id => expectSoundScreens(id));

@@ -23,7 +23,7 @@ export async function visitScreens(page: Page, id: string, visit: (tabs: string[
 }
 
 /** These may be wider than the window, and scroll within their own frame. */
-const SIDEWAYS = '.table-scroll, .gantt, .board';
+const SIDEWAYS = '.table-scroll, .gantt, .board, .scope-strip';
 
 /** What scrolls or is cut off sideways. */
 export const layoutFaults = (page: Page): Promise<string[]> =>

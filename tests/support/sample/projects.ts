@@ -12,19 +12,19 @@ import { type Sample, textTable } from '../sample.ts';
 
 /** Days from today until the start and the end. */
 const projects = `
-name                                     client_name                     location         province  status     health     contract_value  progress  start  end   colour_code
-Maple Grove School — East Addition       Maple Grove School Board        Mississauga, ON  ON        Active     on-track   4850000         62        -214   95    #3b82f6
-Riverside Medical Clinic Fit-Out         Riverside Health Partners       Hamilton, ON     ON        Active     at-risk    1275000         81        -160   11    #0ea5e9
-Dundas Street Condominiums — Cladding    Northgate Developments          Toronto, ON      ON        Active     delayed    6420000         88        -330   -6    #ef4444
-Harbour Logistics Depot — Roofing        Harbour Logistics Inc.          Vancouver, BC    BC        Active     on-track   890000          35        -48    62    #10b981
-Lakeview Arena Refrigeration Room        City of Lakeview                Barrie, ON       ON        Active     on-track   2130000         18        -40    170   #6366f1
-Bibliothèque Saint-Laurent — Façade      Ville de Saint-Laurent          Montréal, QC     QC        Active     on-track   3360000         54        -150   120   #8b5cf6
-Westbrook Water Plant Control Building   Region of Westbrook             Kingston, ON     ON        Active     at-risk    5150000         41        -190   210   #f59e0b
-Cedar Heights Townhomes, Phase 2         Cedar Heights LP                Calgary, AB      AB        Planning   on-track   7900000         0         0      420   #14b8a6
-Old Mill Office Lobby                    Old Mill Properties             Guelph, ON       ON        Planning   on-track   415000          0         4      75    #a855f7
-Birchmount Warehouse Seismic Upgrade     Birchmount Storage              Burnaby, BC      BC        On Hold    on-track   1640000         22        -120   140   #64748b
-St. Clair Pharmacy Storefront            St. Clair Pharmacy              Toronto, ON      ON        Completed  on-track   238000          100       -200   -58   #84cc16
-Granite Ridge Lodge Kitchen              Granite Ridge Hospitality       Huntsville, ON   ON        Archived   on-track   512000          100       -480   -260  #94a3b8
+name                                     client_name                     location         province  status     health     contract_value  progress  start  end   colour_code  type
+Maple Grove School — East Addition       Maple Grove School Board        Mississauga, ON  ON        Active     on-track   4850000         62        -214   95    #3b82f6      Institutional
+Riverside Medical Clinic Fit-Out         Riverside Health Partners       Hamilton, ON     ON        Active     at-risk    1275000         81        -160   11    #0ea5e9      Commercial
+Dundas Street Condominiums — Cladding    Northgate Developments          Toronto, ON      ON        Active     critical   6420000         88        -330   -6    #ef4444      Cladding
+Harbour Logistics Depot — Roofing        Harbour Logistics Inc.          Vancouver, BC    BC        Active     on-track   890000          35        -48    62    #10b981      Roofing
+Lakeview Arena Refrigeration Room        City of Lakeview                Barrie, ON       ON        Active     on-track   2130000         18        -40    170   #6366f1      Institutional
+Bibliothèque Saint-Laurent — Façade      Ville de Saint-Laurent          Montréal, QC     QC        Active     on-track   3360000         54        -150   120   #8b5cf6      Cladding
+Westbrook Water Plant Control Building   Region of Westbrook             Kingston, ON     ON        Active     at-risk    5150000         41        -190   210   #f59e0b      Industrial
+Cedar Heights Townhomes, Phase 2         Cedar Heights LP                Calgary, AB      AB        Planning   on-track   7900000         0         0      420   #14b8a6      Residential
+Old Mill Office Lobby                    Old Mill Properties             Guelph, ON       ON        Planning   on-track   415000          0         4      75    #a855f7      Commercial
+Birchmount Warehouse Seismic Upgrade     Birchmount Storage              Burnaby, BC      BC        On Hold    on-track   1640000         22        -120   140   #64748b      Industrial
+St. Clair Pharmacy Storefront            St. Clair Pharmacy              Toronto, ON      ON        Completed  on-track   238000          100       -200   -58   #84cc16      Commercial
+Granite Ridge Lodge Kitchen              Granite Ridge Hospitality       Huntsville, ON   ON        Archived   on-track   512000          100       -480   -260  #94a3b8      Commercial
 `;
 
 const bids = `
@@ -35,7 +35,7 @@ Queensway Dental Centre                  Queensway Dental Group          Etobico
 Niagara Transit Garage Doors             Niagara Transit                 St. Catharines   -2            Active     275000           Industrial
 Humber College Lab Renewal               Humber College                  Toronto, ON      16            Active     2450000          Institutional
 Collingwood Marina Clubhouse             Georgian Marine Ltd.            Collingwood, ON  29            Active     1720000          Commercial
-Dundas Valley Library Entrance           City of Hamilton                Dundas, ON       -32           Won        860000           Institutional
+Old Mill Office Lobby                    Old Mill Properties             Guelph, ON       -32           Won        415000           Commercial
 Bayfield Community Centre Roof           Municipality of Bluewater       Bayfield, ON     -20           Submitted  530000           Roofing
 Kipling Station Entrance                 Metro Transit                   Toronto, ON      -45           Lost       4100000          Transit
 Eglinton Office Recladding               Eglinton Towers Inc.            Toronto, ON      -70           Lost       5600000          Cladding / Exterior
@@ -156,7 +156,8 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
   }
 
   for (const { bid_due_date, ...bid } of textTable<Row<'bid_tracker'>>(bids)) {
-    await data(api.saveBidTracker({ ...bid, bid_due_date: day(Number(bid_due_date)) }));
+    const project_id = bid.status === 'Won' ? lobby : null;
+    await data(api.saveBidTracker({ ...bid, project_id, bid_due_date: day(Number(bid_due_date)) }));
   }
 
   for (const [project_id, co_number, status, co_value, approved, description] of [
@@ -189,7 +190,9 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
       [arena, 'Floor drain capacity', 'Closed'],
     ] as const
   ).entries()) {
-    await data(api.saveRFI({ project_id, subject, status, rfi_number: `RFI-0${14 + index}`, due_date: day(index - 2) }));
+    await data(
+      api.saveRFI({ project_id, subject, status, priority: 'Medium', rfi_number: `RFI-0${14 + index}`, due_date: day(index - 2) }),
+    );
   }
 
   await data(

@@ -22,7 +22,7 @@ export default async function fillSettings({ api }: Sample) {
   await data(
     api.saveSettings({
       ...FIRST_USE_DONE,
-      company_logo: `data:image/png;base64,${logo.toString('base64')}`,
+      logo_path: `data:image/png;base64,${logo.toString('base64')}`,
       company_tagline: 'Schools, clinics and civic buildings since 1987',
       company_address: '240 Commissioners Street, Unit 12',
       company_postal: 'M4M 1A9',

@@ -64,7 +64,7 @@ const MAX_GROUPS_MEASURED = 100;
 /** Of a longer table only the rows in view are drawn. */
 const MAX_ROWS_DRAWN = 120;
 /** From here on cells are set closer. A class says so: with `:has()`, every change in a row would restyle the whole table. */
-const MANY_COLUMNS = 13;
+const MANY_COLUMNS = 12;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 

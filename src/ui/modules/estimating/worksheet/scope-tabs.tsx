@@ -60,27 +60,29 @@ export function ScopeTabs() {
   const hasBid = summary.finalTotal > 0;
   const amounts = hasBid ? [...scopeBidPrices(whole).values()] : tradeTotals.map(totals => totals.total);
   return (
-    <div className="scope-tabs in-view" role="tablist" aria-label="Scopes">
-      {/* Outside the strip that scrolls: the bid stays in sight. */}
-      <Tab
-        scope={ALL_SCOPES}
-        name="All Scopes"
-        color="var(--accent)"
-        amount={hasBid ? summary.finalTotal : sumOf(amounts, amount => amount)}
-        isActive={position === 0}
-      />
-      <div ref={strip} className="scope-strip">
-        {tradeTotals.map((totals, index) => (
-          <Tab
-            key={totals.trade.client_id}
-            scope={totals.trade.client_id}
-            name={totals.name || 'Untitled'}
-            color={totals.trade.color}
-            measured={measuredText(totals)}
-            amount={amounts[index]}
-            isActive={position === index + 1}
-          />
-        ))}
+    <div className="scope-tabs in-view">
+      <div role="tablist" aria-label="Scopes">
+        {/* Outside the strip that scrolls: the bid stays in sight. */}
+        <Tab
+          scope={ALL_SCOPES}
+          name="All Scopes"
+          color="var(--accent)"
+          amount={hasBid ? summary.finalTotal : sumOf(amounts, amount => amount)}
+          isActive={position === 0}
+        />
+        <div ref={strip} className="scope-strip">
+          {tradeTotals.map((totals, index) => (
+            <Tab
+              key={totals.trade.client_id}
+              scope={totals.trade.client_id}
+              name={totals.name || 'Untitled'}
+              color={totals.trade.color}
+              measured={measuredText(totals)}
+              amount={amounts[index]}
+              isActive={position === index + 1}
+            />
+          ))}
+        </div>
       </div>
       <IconButton label="Previous scope" disabled={position === 0} onClick={() => editor.openScope(keys[position - 1])}>
         <ChevronLeft />

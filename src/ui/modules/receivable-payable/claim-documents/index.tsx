@@ -114,18 +114,18 @@ export const ClaimDocumentRegister = register(
     blank: ({ rows, project }) => newClaimDocument(rows.length + 1, num(project?.contract_value), toIsoDate(new Date())),
     extra: ({ draft, context: { project, settings } }) => (
       <section aria-label="Live summary">
-        <dl className="amounts">
+        <div className="amounts">
           <h3>Live Summary — {contractTypeOf(draft).doc}</h3>
           {claimRows(draft, taxPlaceOf(project, settings)).map(
             ({ label, live = label, amount, style }, index) =>
               live && (
-                <div key={index} className={style}>
+                <dl key={index} className={style}>
                   <dt>{live}</dt>
                   <dd>{amount}</dd>
-                </div>
+                </dl>
               ),
           )}
-        </dl>
+        </div>
       </section>
     ),
     columns: [

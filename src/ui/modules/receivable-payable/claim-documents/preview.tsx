@@ -60,17 +60,17 @@ function ClaimDocumentPreview({ doc, project, settings, onBack }: PreviewProps) 
             'Contract Type': type.label,
           }}
         />
-        <dl className="amounts">
+        <div className="amounts">
           {claimRows(doc, taxPlaceOf(project, settings)).map(({ label, note, preview, amount, style }, index) => (
-            <div key={index} className={style}>
+            <dl key={index} className={style}>
               <dt>
                 {preview?.label ?? label}
                 <i className="quiet small">{preview?.note ?? note}</i>
               </dt>
               <dd>{amount}</dd>
-            </div>
+            </dl>
           ))}
-        </dl>
+        </div>
         {doc.notes && (
           <p className="lines-kept">
             <strong>Notes: </strong>

@@ -34,13 +34,13 @@ export function TaxAndTotals({ form: { draft, set }, project, place, locked }: T
           Include {automatic.label}
         </label>
       </header>
-      <dl className="amounts">
+      <div className="amounts">
         {draft.tax_excluded ? (
           <p className="quiet">
             Tax not included — amounts are pre-tax. Enable the checkbox above to add {automatic.label} to this invoice.
           </p>
         ) : (
-          <div>
+          <dl>
             <dt>
               {taxLabel}{' '}
               <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
@@ -49,13 +49,13 @@ export function TaxAndTotals({ form: { draft, set }, project, place, locked }: T
             <dd onPointerDown={() => override === null && set({ tax_override: automatic.total })}>
               <NumberInput live prefix="$" ariaLabel={taxLabel} value={tax} onChange={tax_override => set({ tax_override })} />
             </dd>
-          </div>
+          </dl>
         )}
-        <div>
+        <dl>
           <dt>Subtotal (base)</dt>
           <dd>{formatCurrency(work)}</dd>
-        </div>
-        <div>
+        </dl>
+        <dl>
           <dt>
             Holdback (on base)
             <NumberInput
@@ -75,17 +75,17 @@ export function TaxAndTotals({ form: { draft, set }, project, place, locked }: T
             )}
           </dt>
           <dd>{deducted(holdback, formatCurrency)}</dd>
-        </div>
+        </dl>
         <p className="quiet small">Holdback on base per Construction / Builders Lien Act</p>
-        <div>
+        <dl>
           <dt>HST</dt>
           <dd>{formatCurrency(tax)}</dd>
-        </div>
-        <div className="net">
+        </dl>
+        <dl className="net">
           <dt>Net Due</dt>
           <dd>{formatCurrency(net)}</dd>
-        </div>
-      </dl>
+        </dl>
+      </div>
     </section>
   );
 }
