@@ -45,7 +45,8 @@ async function installProbe() {
     send.call(this, message);
   };
   const slot = () => document.querySelector<HTMLElement>('.module-slot:not([hidden])');
-  const tabs = () => [...(slot()?.querySelector('[role=tablist]')?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
+  const tabs = () => [...(slot()?.querySelector('[role=tablist]')?.querySelectorAll<HTMLElement>('[aria-selected=false]') ?? [])];
+  const views = () => [...(slot()?.querySelector('.switch')?.querySelectorAll<HTMLElement>('label:not(:has(:checked))') ?? [])];
   const frame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)));
 
   async function timeUntilShown(id: string, open: () => void): Promise<Shown> {
@@ -55,7 +56,7 @@ async function installProbe() {
     for (let idle = 0; idle < 2; ) {
       await frame();
       const isWaiting =
-        unanswered.size > 0 || slot()?.dataset.module !== id || slot()?.querySelector(':scope > .notice .spinner, .skeleton');
+        unanswered.size > 0 || slot()?.dataset.module !== id || slot()?.querySelector(':scope > .notice .spinner, .skeleton, .chart:empty');
       idle = isWaiting ? 0 : idle + 1;
       if (performance.now() - started > 20_000) throw new Error(`${id} does not come to rest`);
     }
@@ -65,10 +66,10 @@ async function installProbe() {
 
   return {
     show: (id: string) => timeUntilShown(id, () => send.call(ownSocket, JSON.stringify([1, 'navigateTo', [id]]))),
-    /** The slowest of the module's other tabs. */
+    /** The slowest of the module's other views and tabs. */
     async showTabs(id: string) {
       let slowest: (Shown & { tab: string }) | undefined;
-      for (const tab of tabs().filter(({ ariaSelected }) => ariaSelected !== 'true')) {
+      for (const tab of [...views(), ...tabs()]) {
         const shown = { tab: tab.innerText.replace(/\s+/g, ' '), ...(await timeUntilShown(id, () => tab.click())) };
         if (shown.failed || (!slowest?.failed && shown.time > (slowest?.time ?? 0))) slowest = shown;
       }
@@ -131,7 +132,7 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
   }
 
   const screens: (Shown & { name: string })[] = [];
-  console.log('module                   first   again  elements  slowest tab');
+  console.log('module                   first   again  elements  slowest tab or view');
   for (const id of order) {
     const [opened, again, tab] = [first.get(id)!, await probe('show', id), await probe('showTabs', id)];
     screens.push({ name: id, ...opened }, { name: id, ...again }, ...(tab ? [{ name: `${id}, ${tab.tab}`, ...tab }] : []));

@@ -89,6 +89,16 @@ it('a new lead keeps the activity logged before its first save, and is won', asy
   expect(await read('getLeads')).toHaveLength(1);
 });
 
+it('a long column of leads is drawn as it is scrolled, to its end', async () => {
+  for (let count = 0; count < 70; count++) await callService(page, 'saveLead', { company_name: `Prospect ${count}`, stage: 'lost' });
+  const column = screen().getByRole('region', { name: 'Lost' });
+  await column.locator('header').getByText('70', { exact: true }).waitFor();
+  const cards = column.getByRole('button');
+  expect(await cards.count()).toBeLessThan(70);
+  await cards.last().focus();
+  await cards.nth(69).waitFor();
+});
+
 it('a bid is entered, bidders are invited to a package, and its document is mailed to each by itself', async () => {
   await showModule(page, 'bid-management');
   await click('Add Bid');

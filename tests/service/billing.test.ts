@@ -273,6 +273,15 @@ describe('the GST/HST return', () => {
   });
 
   it.each([
+    ['INV-7', 'inv-7'],
+    [' ÉB-7', 'éb-7'],
+  ])('leaves out the cost entry of the bill "%s" of an earlier period', async (billNumber, entryNumber) => {
+    add('invoices', { amount: 100, invoice_date: '2026-02-10', status: 'approved', invoice_number: billNumber });
+    add('cost_entries', { amount: 100, entry_date: '2026-03-05', invoice_number: entryNumber });
+    expect((await spring()).months).toEqual([]);
+  });
+
+  it.each([
     ['ON', 1170, 130, [1170, 130]],
     ['QC', 1347.75, 149.75, [450, 50]],
     // Charged on the whole of the work, it is not put off.

@@ -39,6 +39,8 @@ const DATES = {
 const IN_PERIOD = 'date between @fromDate and @toDate';
 /** The same for a cost entry's own date, in a form that the index serves. The tilde sorts after any time of day. */
 const ENTERED_IN_PERIOD = `d.entry_date between @fromDate and @toDate || '~'`;
+/** A bill whose number may be among `@numbers`. SQLite folds case only in ASCII, so any other number is left to `docNumber`. */
+const MAY_MATCH = `lower(d.invoice_number) in (select value from json_each(@numbers)) or d.invoice_number glob '*[^!-~]*'`;
 
 /** The documents of the period's project, or those without a project if it names none. */
 const documents = <Table extends keyof typeof DATES>(table: Table, fields: string, condition: string, period: Period) =>
@@ -72,16 +74,20 @@ function sales(period: Period): ReturnItem[] {
 
 /** A bill that also stands as a cost entry is claimed once: as the bill, in whichever period that falls. */
 function purchases(period: Period): ReturnItem[] {
-  const common = 'project_id, invoice_number, amount, tax_amount, d.status';
-  const bills = documents('invoices', `${common}, vendor_name`, SQL_BILL_COUNTING, period).filter(
-    bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid',
-  );
+  const common = 'invoice_number, amount, tax_amount, d.status';
   const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => docNumber(document.invoice_number);
-  const billsByNumber = groupBy(bills, numberOf);
   const inPeriod = period.accountingBasis === 'accrual' ? ENTERED_IN_PERIOD : IN_PERIOD;
   const entries = documents('cost_entries', `${common}, vendor, tax_amount_gst_hst, tax_amount_pst`, inPeriod, period).filter(
     isLiveCostEntry,
   );
+  const withNumbers = { ...period, numbers: JSON.stringify(entries.map(numberOf)) };
+  const bills = documents(
+    'invoices',
+    `${common}, vendor_name`,
+    `(${IN_PERIOD} or ${MAY_MATCH}) and ${SQL_BILL_COUNTING}`,
+    withNumbers,
+  ).filter(bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid');
+  const billsByNumber = groupBy(bills, numberOf);
 
   const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
     kind: 'purchase',

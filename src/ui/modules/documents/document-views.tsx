@@ -1,4 +1,5 @@
 import { ExternalLink, Eye, FolderOpen, Tag, Trash2 } from 'lucide-react';
+import type { Ref } from 'react';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -13,6 +14,7 @@ import {
   previewFile,
   showDialog,
   toast,
+  useGrowingList,
   useMayWrite,
 } from '../../kit/index.ts';
 import { documentName, formatFileSize, type ProjectDocument, tagsOf, uploadDate, uploaderOf } from './rules.ts';
@@ -105,10 +107,10 @@ const Tags = ({ document }: Props) => (
   </span>
 );
 
-export function DocumentCard({ document }: Props) {
+function DocumentCard({ document, ref }: Props & { ref?: Ref<HTMLElement> }) {
   const uploader = uploaderOf(document);
   return (
-    <article className="card document">
+    <article ref={ref} className="card document">
       <Name document={document} />
       <p className="quiet">
         {[formatFileSize(document.file_size), uploader && `By ${uploader}`, uploadDate(document)].filter(Boolean).join(' · ')}
@@ -116,6 +118,17 @@ export function DocumentCard({ document }: Props) {
       <Tags document={document} />
       <DocumentActions document={document} />
     </article>
+  );
+}
+
+export function DocumentGrid({ documents }: { documents: ProjectDocument[] }) {
+  const { drawn, refAt } = useGrowingList(documents);
+  return (
+    <div className="documents">
+      {drawn.map((document, index) => (
+        <DocumentCard key={document.id} ref={refAt(index)} document={document} />
+      ))}
+    </div>
   );
 }
 

@@ -20,7 +20,7 @@ import {
   useRead,
 } from '../../kit/index.ts';
 import { DOCUMENT_FOLDERS } from './choices.ts';
-import { DOCUMENT_COLUMNS, DocumentCard } from './document-views.tsx';
+import { DOCUMENT_COLUMNS, DocumentGrid } from './document-views.tsx';
 import { matchesSearch } from './rules.ts';
 import { UploadDialog } from './upload-dialog.tsx';
 import './documents.css';
@@ -70,11 +70,7 @@ function FolderContents({ project, folder, search, view, controls }: FolderProps
       return <EmptyState icon={<FolderOpen />} title={`No documents in ${folder} yet.`} action={action} />;
     }
     return view === 'Grid' ? (
-      <div className="documents">
-        {shown.map(document => (
-          <DocumentCard key={document.id} document={document} />
-        ))}
-      </div>
+      <DocumentGrid documents={shown} />
     ) : (
       <div className="card">
         <Table label={folder} columns={DOCUMENT_COLUMNS} data={shown} />
