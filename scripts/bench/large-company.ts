@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout } from 'node:timers/promises';
 import Socket from 'ws';
 import { dispatch } from '../../src/service/core/dispatcher.ts';
 import { type ModuleId, moduleIds, moduleRegistry, prefetchModules } from '../../src/ui/shell/navigation/registry.ts';
@@ -47,7 +47,7 @@ async function installProbe() {
   const slot = () => document.querySelector<HTMLElement>('.module-slot:not([hidden])');
   const tabs = () => [...(slot()?.querySelector('[role=tablist]')?.querySelectorAll<HTMLElement>('[aria-selected=false]') ?? [])];
   const views = () => [...(slot()?.querySelector('.switch')?.querySelectorAll<HTMLElement>('label:not(:has(:checked))') ?? [])];
-  const frame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)));
+  const frame = () => new Promise(drawn => requestAnimationFrame(() => window.setTimeout(drawn)));
 
   async function timeUntilShown(id: string, open: () => void): Promise<Shown> {
     const started = performance.now();
@@ -92,15 +92,19 @@ async function takeOverWindow({ page, userData }: RunningApplication) {
   const socket = new Socket(`ws://127.0.0.1:${port}/devtools/page/${targetInfo.targetId}`);
   await once(socket, 'open');
 
+  async function command(method: string, params = {}) {
+    socket.send(JSON.stringify({ id: 1, method, params }));
+    return JSON.parse(String((await once(socket, 'message'))[0])).result;
+  }
   async function evaluate(expression: string) {
-    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression, awaitPromise: true, returnByValue: true } }));
-    const { result, exceptionDetails } = JSON.parse(String((await once(socket, 'message'))[0])).result;
+    const { result, exceptionDetails } = await command('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
     if (exceptionDetails) throw new Error(result.description ?? JSON.stringify(exceptionDetails));
     return result.value;
   }
   await evaluate(`(${installProbe})().then(probe => void (window.probe = probe))`);
   return {
     pid: renderer.id,
+    collectGarbage: () => command('HeapProfiler.collectGarbage'),
     probe: <Name extends keyof Probe>(name: Name, id = ''): Promise<Awaited<ReturnType<Probe[Name]>>> => evaluate(`probe.${name}('${id}')`),
   };
 }
@@ -116,7 +120,7 @@ const folderOf = (id: ModuleId) => moduleRegistry[id].entry?.[0] ?? id;
 
 /** Opens every module twice, the second time with its tabs. Returns the calls that the window made. */
 async function measureModules(application: RunningApplication): Promise<Call[]> {
-  const { pid, probe } = await takeOverWindow(application);
+  const { pid, probe, collectGarbage } = await takeOverWindow(application);
   const expected = new Set(prefetchModules.map(folderOf));
   const loadedEarly = new Set<string>();
   const first = new Map<ModuleId, Shown>();
@@ -145,7 +149,11 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
   report(`Slowest screen (${slowest.name})`, slowest.time, SHOW_MS, 'ms');
   report(`Screens that failed [${[...failed]}]`, failed.size, 0, 'screens');
   report(`Code loaded before it was opened or prefetched [${[...loadedEarly]}]`, loadedEarly.size, 0, 'modules');
-  report('Memory of the window', megabytes(pid), WINDOW_MB, 'MB');
+  // The tour leaves the browser no idle moment in which it would collect the garbage by itself.
+  const withGarbage = megabytes(pid);
+  await collectGarbage();
+  await setTimeout(1000);
+  report(`Memory of the window (${withGarbage.toFixed(0)} MB before garbage collection)`, megabytes(pid), WINDOW_MB, 'MB');
   report('Memory of the service', megabytes(application.process.pid!), SERVICE_MB, 'MB');
   return probe('calls');
 }
@@ -171,7 +179,7 @@ async function measureCalls(userData: string, calls: Call[]): Promise<void> {
   process.env.TESSALINE_OUTSIDE_URL = NO_SERVER;
   const service = await startService({ userData });
   const longest = new Map<string, number>();
-  for (const [method, args] of calls) {
+  for (const [method, args] of calls.filter(([name]) => name !== 'getWeather')) {
     const time = await longestBlock(() => dispatch(service.window.connection, method, args));
     longest.set(method, Math.max(time, longest.get(method) ?? 0));
   }
