@@ -72,6 +72,7 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
     const created = await api.createProject({
       ...project,
       project_code,
+      trade_type: project.type,
       client: project.client_name,
       start_date: day(start),
       end_date: day(end),
