@@ -1,5 +1,5 @@
 // Every module in a company of 200 projects and a million rows: the time to show it, the longest call, memory, and when its code loads.
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -28,7 +28,6 @@ interface Shown {
 /** Runs in the window. A screen counts as shown once it is drawn, waits for no code, and all its calls are answered. */
 async function installProbe() {
   const ownSocket = new WebSocket(`ws://${location.host}/socket${location.search}`);
-  await new Promise(opened => ownSocket.addEventListener('open', opened));
   performance.setResourceTimingBufferSize(10_000);
   const calls = new Set<string>();
   const unanswered = new Set<number>();
@@ -64,6 +63,7 @@ async function installProbe() {
     return { time, elements: slot()!.querySelectorAll('*').length, failed: slot()!.querySelector(':scope > .notice') !== null };
   }
 
+  await new Promise(opened => ownSocket.addEventListener('open', opened));
   return {
     show: (id: string) => timeUntilShown(id, () => send.call(ownSocket, JSON.stringify([1, 'navigateTo', [id]]))),
     /** The slowest of the module's other views and tabs. */
@@ -92,20 +92,29 @@ async function takeOverWindow({ page, userData }: RunningApplication) {
   const socket = new Socket(`ws://127.0.0.1:${port}/devtools/page/${targetInfo.targetId}`);
   await once(socket, 'open');
 
+  const messages = new EventEmitter();
+  socket.on('message', text => {
+    const { method = 'answer', result } = JSON.parse(String(text));
+    messages.emit(method, result);
+  });
   async function command(method: string, params = {}) {
     socket.send(JSON.stringify({ id: 1, method, params }));
-    return JSON.parse(String((await once(socket, 'message'))[0])).result;
+    return (await once(messages, 'answer'))[0];
   }
   async function evaluate(expression: string) {
     const { result, exceptionDetails } = await command('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
     if (exceptionDetails) throw new Error(result.description ?? JSON.stringify(exceptionDetails));
     return result.value;
   }
-  await evaluate(`(${installProbe})().then(probe => void (window.probe = probe))`);
+  // A fresh page, so that the probe also sees the calls of the first screen.
+  await command('Page.enable');
+  await command('Page.addScriptToEvaluateOnNewDocument', { source: `if (window === top) window.probe = (${installProbe})()` });
+  await Promise.all([once(messages, 'Page.loadEventFired'), command('Page.reload')]);
   return {
     pid: renderer.id,
     collectGarbage: () => command('HeapProfiler.collectGarbage'),
-    probe: <Name extends keyof Probe>(name: Name, id = ''): Promise<Awaited<ReturnType<Probe[Name]>>> => evaluate(`probe.${name}('${id}')`),
+    probe: <Name extends keyof Probe>(name: Name, id = ''): Promise<Awaited<ReturnType<Probe[Name]>>> =>
+      evaluate(`probe.then(probe => probe.${name}('${id}'))`),
   };
 }
 
@@ -124,9 +133,7 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
   const expected = new Set(prefetchModules.map(folderOf));
   const loadedEarly = new Set<string>();
   const first = new Map<ModuleId, Shown>();
-  // The window starts on the first module, which is therefore opened last.
-  const order = [...moduleIds.slice(1), moduleIds[0]];
-  for (const id of order) {
+  for (const id of moduleIds) {
     // A shared file can have the same name as a module's own, so the files are counted.
     const countFiles = async () => (await probe('scripts')).filter(name => name === folderOf(id)).length;
     const before = await countFiles();
@@ -137,7 +144,7 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
 
   const screens: (Shown & { name: string })[] = [];
   console.log('module                   first   again  elements  slowest tab or view');
-  for (const id of order) {
+  for (const id of moduleIds) {
     const [opened, again, tab] = [first.get(id)!, await probe('show', id), await probe('showTabs', id)];
     screens.push({ name: id, ...opened }, { name: id, ...again }, ...(tab ? [{ name: `${id}, ${tab.tab}`, ...tab }] : []));
     const figures = [opened.time, again.time, opened.elements].map(figure => figure.toFixed(0).padStart(8)).join('');

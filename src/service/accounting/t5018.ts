@@ -19,10 +19,11 @@ type Vendor = Row<'vendors'>;
 /** All projects' bills paid in the period, by their latest payment. A bill that only names its vendor is matched to the vendor list. */
 function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[] {
   const idByName = new Map(vendors.map(vendor => [normalized(vendor.name), vendor.id]));
+  // The tilde sorts after any time of day, and alone after any date.
   const bills = rows<Row<'invoices'> & { paid_date: string | null }>(
     `select vendor_id, vendor_name, amount, tax_amount, total,
        coalesce((select nullif(max(payment_date), '') from payments where invoice_id = invoices.id), invoice_date) as paid_date
-     from invoices where lower(trim(status)) = 'paid' and paid_date >= @start and (coalesce(@end, '') = '' or substr(paid_date, 1, 10) <= @end)
+     from invoices where lower(trim(status)) = 'paid' and paid_date between @start and coalesce(@end, '') || '~'
      order by invoice_date desc, id desc`,
     { start, end },
   );

@@ -1,4 +1,4 @@
-import { type CSSProperties, lazy, type ReactNode, Suspense, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import { Card } from '../controls/cards.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
@@ -54,35 +54,41 @@ export interface ChartProps<Row> {
 
 type Drawing = <Row>(props: ChartProps<Row>) => ReactNode;
 
-const importDrawing = () => import('./chart-drawing.tsx');
-const LazyDrawing = lazy(importDrawing) as Drawing;
 let loadedDrawing: Drawing | undefined;
+
+async function loadDrawing(): Promise<Drawing> {
+  loadedDrawing = (await import('./chart-drawing.tsx')).default;
+  return loadedDrawing;
+}
 
 /** For a screen full of charts: loads the chart library while the data are read. Should it fail, the first chart tries again. */
 export function preloadCharts(): void {
-  importDrawing().then(
-    loaded => {
-      loadedDrawing = loaded.default;
-    },
-    () => {},
-  );
+  loadDrawing().catch(() => {});
+}
+
+/** Not `React.lazy`: Suspense holds loaded content back for about 300 ms. */
+function LazyDrawing<Row>(props: ChartProps<Row>) {
+  const [state, setState] = useState<{ Drawn?: Drawing; error?: unknown }>({ Drawn: loadedDrawing });
+  const isMissing = !state.Drawn;
+  useEffect(() => {
+    if (!isMissing) return;
+    loadDrawing().then(
+      Drawn => setState({ Drawn }),
+      error => setState({ error }),
+    );
+  }, [isMissing]);
+  if (state.error) throw state.error;
+  return state.Drawn ? <state.Drawn {...props} /> : null;
 }
 
 /** A chart in a card. On paper it is a picture: `svgToDataURL`. */
 export function Chart<Row extends object>(props: ChartProps<Row>) {
   const { rows, series, title, empty = 'No data yet', note, height = 240 } = props;
-  const [Drawn] = useState(() => loadedDrawing ?? LazyDrawing);
   const isEmpty = !rows.some(row => props.reference || series.some(({ key }) => Number(row[key])));
   const content = (
     <>
       <div className="chart" style={{ height } satisfies CSSProperties}>
-        {isEmpty ? (
-          <p className="quiet">{empty}</p>
-        ) : (
-          <Suspense>
-            <Drawn {...props} />
-          </Suspense>
-        )}
+        {isEmpty ? <p className="quiet">{empty}</p> : <LazyDrawing {...props} />}
       </div>
       {note && <p className="quiet small">{note}</p>}
     </>
