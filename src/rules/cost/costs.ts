@@ -53,6 +53,7 @@ export function isSameBill(entry: CostFields, bill: BillFields): boolean {
 export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
   const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
   byNumber.delete('');
+  if (byNumber.size === 0) return [...bills];
   const costed = new Set<Bill>();
   for (const entry of entries) {
     const same = byNumber.get(docNumber(entry.invoice_number));

@@ -34,6 +34,8 @@ export interface Groups<Row> extends GroupOrder {
   click?: (group: Group<Row>) => (() => void) | undefined;
   /** Marks the left edge of all its lines. */
   colour?: (group: Group<Row>) => string | undefined;
+  /** For many groups: of those whose figures have the same `shape`, only one is drawn to measure the columns. */
+  shape?: (group: Group<Row>) => string;
   sections?: (group: Group<Row>) => readonly Section<Row>[];
   /** The group's last line. */
   add?: (group: Group<Row>) => ReactNode;
@@ -66,6 +68,15 @@ export type Line<Row> = { colour?: string } & (
   | { kind: 'section' | 'add'; key: string; content: ReactNode }
   | { kind: 'subtotal'; key: string; sums: Partial<Row> }
 );
+
+const MAX_GROUPS_MEASURED = 100;
+
+/** The groups whose figures decide how wide the columns are. */
+export function measuredGroups<Row>(lines: readonly Line<Row>[], { shape }: Groups<Row>): Group<Row>[] {
+  const all = lines.filter(line => line.kind === 'group').map(line => line.group);
+  const distinct = shape ? [...new Map(all.map(group => [shape(group), group])).values()] : all;
+  return distinct.slice(0, MAX_GROUPS_MEASURED);
+}
 
 /** Groups as the lines that show them. `toggled` holds the keys of those that the user has folded or unfolded. */
 export function groupLines<Row>(

@@ -18,7 +18,7 @@ import { type Empty, EmptyState } from '../controls/cards.tsx';
 import { ModuleVisible } from '../data/app-context.ts';
 import type { Tone } from '../data/choices.ts';
 import { type Column, sortRows } from './columns.ts';
-import { type Groups, groupLines, type Line } from './groups.ts';
+import { type Groups, groupLines, type Line, measuredGroups } from './groups.ts';
 import { GroupRow, GroupSizers, Head, lineAttributes, RecordRow, type Sorting, SumCells } from './rows.tsx';
 import { useTracks } from './tracks.ts';
 
@@ -60,7 +60,6 @@ const ROW_HEIGHT = 32;
 const TALL_ROW_HEIGHT = 44;
 /** The heading of a section and the line that adds a row, as in table.css. */
 const NOTE_HEIGHTS: Partial<Record<Line<unknown>['kind'], number>> = { section: 22, add: 28 };
-const MAX_GROUPS_MEASURED = 100;
 /** Of a longer table only the rows in view are drawn. */
 const MAX_ROWS_DRAWN = 120;
 /** From here on cells are set closer. A class says so: with `:has()`, every change in a row would restyle the whole table. */
@@ -149,7 +148,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes the virtualizer ask for the heights of the new lines.
     getItemKey: useCallback((index: number) => index, [lines]),
     indexAttribute: 'data-line',
-    overscan: props.virtual ? 6 : 12,
+    overscan: props.virtual ? 3 : 12,
   });
   const items = isVirtual ? virtualizer.getVirtualItems() : undefined;
   const from = items?.[0]?.index ?? 0;
@@ -280,10 +279,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
           {sizers && hasGroupFigures && to > from && (
             <GroupSizers
               {...{ columns, context }}
-              groups={lines!
-                .filter(line => line.kind === 'group')
-                .slice(0, MAX_GROUPS_MEASURED)
-                .map(line => line.group)}
+              groups={measuredGroups(lines!, groups)}
             />
           )}
           {spaceAbove > 0 && <tr className="space" style={{ height: spaceAbove }} />}

@@ -153,6 +153,13 @@ const COLUMNS: Column<BudgetRow, Commands>[] = [
 const NEEDS_BUDGET =
   'This scope has Actual Cost or Change Orders but no Budget Line — add a budget so EVM / EAC / Variance can be calculated.';
 
+/** Digits are all of one width, so only their number counts. */
+function shapeOf(group: Group<BudgetRow>): string {
+  const { original, approvedCos, pendingCos, revised, transfers, percent, actual, remaining, eac, variance } = rollUpOf(group);
+  const amounts = [original, approvedCos, pendingCos, revised, transfers, actual, remaining, eac, variance];
+  return [Math.round(percent), ...amounts.map(amount => (amount === 0 ? '' : formatAmount(amount)))].join(' ').replace(/\d/g, '0');
+}
+
 function groupsOf({ open }: Commands, mayWrite: boolean) {
   const section = (title: string, rows: BudgetRow[], add: string, run: () => void) => ({
     label: `${title} (${rows.length})`,
@@ -161,6 +168,7 @@ function groupsOf({ open }: Commands, mayWrite: boolean) {
   });
   return byScope<BudgetRow>({
     folding: true,
+    shape: shapeOf,
     before: group => group.index + 1,
     note: group => (
       <>
