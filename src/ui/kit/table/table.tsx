@@ -276,12 +276,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
               ))}
             </tr>
           )}
-          {sizers && hasGroupFigures && to > from && (
-            <GroupSizers
-              {...{ columns, context }}
-              groups={measuredGroups(lines!, groups)}
-            />
-          )}
+          {sizers && hasGroupFigures && to > from && <GroupSizers {...{ columns, context }} groups={measuredGroups(lines!, groups)} />}
           {spaceAbove > 0 && <tr className="space" style={{ height: spaceAbove }} />}
           {Array.from({ length: to - from }, (_, offset) => {
             const line = lineAt(from + offset);
