@@ -7,6 +7,8 @@ export default defineConfig({
     globalSetup: 'tests/support/certificate.ts',
     // No test may reach the real weather, address or Google services. Nothing listens on this port.
     env: { TESSALINE_OUTSIDE_URL: 'http://127.0.0.1:9' },
+    // A dot for each test that passes; details and output only for those that fail.
+    reporters: ['dot'],
     silent: 'passed-only',
     // Each test of the application keeps a browser busy beside itself.
     maxWorkers: Math.max(2, availableParallelism() >> 1),

@@ -10,6 +10,8 @@ const lock = join(dist, 'building');
 const SOURCES = ['src', 'assets', 'package-lock.json', 'vite.config.ts', 'scripts/build.mjs'];
 /** Environment variables whose values at build time are compiled into the service: the Gmail connector's default OAuth client. */
 const BUILD_SETTINGS = ['TESSALINE_GOOGLE_CLIENT_ID', 'TESSALINE_GOOGLE_CLIENT_SECRET'];
+/** Packages that every start needs. Bundled, they load much faster than file by file; all others stay in node_modules. */
+const BUNDLED_PACKAGES = ['ws', 'yauzl', 'yazl', 'pend', 'buffer-crc32'];
 
 /** Names and modification times of all sources, so that a deleted file also counts as a change. */
 function fingerprint() {
@@ -66,7 +68,7 @@ async function buildAll() {
   const { build } = await import('rolldown');
   const service = {
     platform: 'node',
-    external: /^(?!\.|\/|[A-Za-z]:\\|\0)/,
+    external: id => !/^(\.|\/|[A-Za-z]:\\|\0)/.test(id) && !BUNDLED_PACKAGES.includes(id),
     logLevel: 'warn',
   };
   removeOutdated(join(dist, 'ui', 'assets'));

@@ -167,7 +167,12 @@ await application.close();
 for (const userData of [small, large]) rmSync(userData, { recursive: true });
 
 const figures: [name: string, value: number, limit: number, unit: string][] = [
-  [`From the start to the first screen (the browser alone: ${browser.toFixed()} ms)`, best(starts.map(({ screen }) => screen)), 2500, 'ms'],
+  [
+    `From the start to the first screen (the browser alone: ${browser.toFixed()} ms)`,
+    best(starts.map(({ screen }) => screen)),
+    browser * 3,
+    'ms',
+  ],
   [`Service ready with ${size} MB, its check apart`, best(startsLarge.map(({ ready }) => ready)), 500, 'ms'],
   [`Check of ${size} MB`, best(startsLarge.map(({ check }) => check)), Number.NaN, 'ms'],
   ['Call of one row from a window', oneRow, 1, 'ms'],
