@@ -50,7 +50,6 @@ const DEPOT = 'Quayside Depot · $500';
 
 async function saveAs(name: string, done: string): Promise<Buffer> {
   const file = join(application.userData, name);
-  await expect.poll(() => page.getByLabel('File name').inputValue()).not.toBe('');
   await page.getByLabel('File name').fill(file);
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await page.getByText(done).waitFor();

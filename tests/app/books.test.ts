@@ -63,8 +63,6 @@ async function expectPrinted(...texts: string[]) {
 /** Answers the file chooser that is about to open, and reads the file once the screen says that it is saved. */
 async function savedFile(name: string, done: string | RegExp): Promise<string> {
   const path = join(application.userData, name);
-  // The chooser takes no name before it has listed its first folder.
-  await expect.poll(() => page.getByLabel('Folder', { exact: true }).inputValue()).not.toBe('');
   await page.getByRole('dialog').getByLabel('File name').fill(path);
   await page.keyboard.press('Enter');
   await ui.shows(done);

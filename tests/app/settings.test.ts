@@ -30,7 +30,6 @@ async function openTab(name: string): Promise<void> {
 
 async function chooseFile(path: string): Promise<void> {
   const chooser = page.getByRole('dialog').filter({ has: page.getByLabel('Folder', { exact: true }) });
-  await expect.poll(() => chooser.getByLabel('Folder', { exact: true }).inputValue()).not.toBe('');
   await chooser.getByLabel('Folder', { exact: true }).fill(path);
   await page.keyboard.press('Enter');
   await chooser.waitFor({ state: 'hidden' });

@@ -137,6 +137,8 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     list.current?.children[next]?.scrollIntoView({ block: 'nearest' });
   };
 
+  // The first listing fills the fields, and would overwrite what was typed before it came.
+  if (!view && !errorMessage) return null;
   return (
     <Modal
       title={choice.title ?? labels.title}
