@@ -3,7 +3,7 @@ import { roundCents } from '../values/money.ts';
 import { safeJsonParse, sumOf } from '../values/values.ts';
 import { bankRecDifference, isBankLine, type LedgerLine } from './ledger.ts';
 
-/** A movement of money in the books: a deposit above 0, a payment below. Its key stays the same as long as its record does. */
+/** A cash line of the ledger: positive for a deposit, negative for a payment. Its key is stable while its record exists. */
 export type BankLine = ClearedItem;
 
 export interface StoredReconciliation {
@@ -38,7 +38,7 @@ export function clearedItems(reconciliation: Pick<StoredReconciliation, 'cleared
 export const completedReconciliations = <Stored extends StoredReconciliation>(all: readonly Stored[]): Stored[] =>
   all.filter(({ status }) => status === 'completed').sort((a, b) => inTextOrder(a.statement_date, b.statement_date) || a.id - b.id);
 
-/** What the books hold for a statement of this date; without a date, everything. */
+/** The cash lines up to the statement date; all of them without a date. */
 export function statementPeriod(lines: readonly BankLine[], completed: readonly StoredReconciliation[], date: string) {
   const clearedBefore = new Set(completed.flatMap(clearedItems).map(item => item.key));
   const upToDate = date ? lines.filter(line => line.date <= date) : lines;
@@ -59,7 +59,7 @@ export interface StatementEntry {
   ticked: ReadonlySet<string>;
 }
 
-/** How far the ticked lines explain the statement. Ticks on lines that are no candidates count for nothing. */
+/** Compares the ticked lines with the statement. Ticks on lines that are not candidates are ignored. */
 export function computeReconciliation({ previous, candidates }: ReturnType<typeof statementPeriod>, entry: StatementEntry) {
   const opening = roundCents(previous ? previous.statement_balance : entry.opening);
   const cleared: BankLine[] = [];

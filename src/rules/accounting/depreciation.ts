@@ -100,7 +100,7 @@ export function postingAmount(asset: AssetFields, today: string): number {
   return roundCents(Math.min(monthlyRate, bookValue - salvage));
 }
 
-/** Whether the month's posting still has something to write for this asset. */
+/** Whether this month's posting is still incomplete for the asset. */
 export const isDueForPosting = (asset: AssetFields, today: string): boolean =>
   asset.last_depr_posted !== monthKey(today) && isDepreciating(asset, today) && postingAmount(asset, today) > 0;
 

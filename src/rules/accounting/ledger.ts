@@ -72,7 +72,7 @@ const jobCost = (category: Stored, none: string): string => {
 };
 const withReference = (description: string, reference: Stored) => (reference ? `${description} [${reference}]` : description);
 
-/** A month's depreciation is in the books by its journal entry; its cost entry only tells the budget. */
+/** Depreciation reaches the ledger through its journal entry; its cost entry is only for the budget. */
 export const isDepreciationCost = (entry: CostFields): boolean =>
   normalized(entry.vendor) === 'depreciation' && normalized(entry.category) === 'indirect';
 
@@ -266,7 +266,7 @@ export function buildProjectLedger(records: LedgerRecords = {}): LedgerLine[] {
   return [...days.keys()].sort().flatMap(day => days.get(day)!);
 }
 
-/** What each account holds, debits above credits being positive; the largest first. */
+/** The balance of each account (debits positive), largest first. */
 export function trialBalance(lines: readonly LedgerLine[]): { account: string; balance: number }[] {
   const balances = new Map<string, number>();
   for (const { account, debit, credit } of lines) balances.set(account, (balances.get(account) ?? 0) + debit - credit);
@@ -292,7 +292,7 @@ export function ledgerIncomeSummary(lines: readonly LedgerLine[]): { revenue: nu
 /** Payments post to "Bank", loan draws and entries made by hand to "Cash": both are the money that a statement shows. */
 export const isBankLine = ({ account }: Pick<LedgerLine, 'account'>): boolean => account === BANK || account === 'Cash';
 
-/** What a bank statement shows beyond the opening balance and the items ticked as cleared; below half a cent either way it balances. */
+/** The statement balance less the opening balance and the cleared items. Under half a cent counts as balanced. */
 export function bankRecDifference(opening: number, items: readonly { amount?: Stored }[], statement: number): number {
   const cleared = roundCents(sumOf(items, item => num(item.amount)));
   return roundCents(roundCents(statement) - roundCents(opening) - cleared);

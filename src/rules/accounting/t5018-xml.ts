@@ -44,7 +44,7 @@ export interface T5018Slip {
 
 export interface T5018Return {
   filer: Filer;
-  /** What is missing is the filer's. */
+  /** Missing fields default to the filer's. */
   transmitter?: Partial<Filer>;
   contact: Contact;
   reportPeriodEndDate: string;
@@ -55,7 +55,7 @@ export interface T5018Return {
 }
 
 export interface BuiltT5018 {
-  /** None when a check failed. */
+  /** Missing when validation failed. */
   xml: string | null;
   errors: string[];
   warnings: string[];
@@ -77,7 +77,7 @@ function slipErrors(slip: T5018Slip): (string | false)[] {
     !slip.recipientName && 'recipientName missing',
     !slip.reportPeriodEndDate && 'reportPeriodEndDate missing',
     !Number.isFinite(Number(slip.contractPaymentAmount)) && 'contractPaymentAmount must be a number',
-    // Even a mistyped SIN is nearly the real one.
+    // Even a mistyped SIN is sensitive: it is nearly the real one.
     type === INDIVIDUAL && !isValidSin(sin) && `SIN failed Luhn check (${sin ? SECRET_MASK : ''})`,
     isFirm && !isValidRecipientBn15(bn15) && `recipient BN15 failed validation (${bn15 ?? ''})`,
     type !== INDIVIDUAL && !isFirm && "recipientType must be '1', '3' or '4'",

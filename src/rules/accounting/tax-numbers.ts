@@ -1,4 +1,4 @@
-/** The numbers by which the Canada Revenue Agency knows firms and persons. Each ends in a Luhn check digit. */
+/** Canada Revenue Agency business numbers and SINs. Each ends in a Luhn check digit. */
 
 type Typed = string | null | undefined;
 

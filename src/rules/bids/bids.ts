@@ -1,7 +1,7 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
 import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
 
-/** What the bid tracker, its workbook, the reports and the alerts say about bids. Statuses are compared exactly. */
+/** Bid statistics for the tracker, its workbook, the reports and the alerts. Statuses are compared exactly. */
 export interface BidFields {
   status?: Stored;
   bid_due_date?: Stored;
@@ -58,7 +58,7 @@ const reasonsOf = (lost: readonly BidFields[]) =>
     .map(([reason, bids]) => ({ reason, count: bids.length }))
     .sort((a, b) => b.count - a.count);
 
-/** Why most bids were lost; of two reasons as frequent, the one met first. */
+/** The most frequent reason for losing; the first one on a tie. */
 export const topLossReason = (bids: readonly BidFields[]): { reason: string; count: number } | null =>
   reasonsOf(bids.filter(isLostBid)).find(({ reason }) => reason) ?? null;
 

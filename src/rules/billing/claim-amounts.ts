@@ -16,7 +16,7 @@ export interface ClaimAmounts {
   holdback_amount?: Stored;
 }
 
-/** Where a project's sales tax is decided. */
+/** The jurisdiction that decides a project's sales tax. */
 export interface TaxPlace {
   province: string;
   isUS: boolean;
@@ -71,7 +71,7 @@ export function claimTotals(work: number, holdbackPct: number, tax: number | Tax
   return { work, holdback, tax: charged, gross, net: work < 0 ? net : Math.max(0, net) };
 }
 
-/** Claims from before the flag was stored tell by their tax. */
+/** For older claims without the flag, it is inferred from their tax. */
 export const includesTax = (claim: { tax_excluded?: Stored; tax_amount?: Stored }): boolean =>
   (claim.tax_excluded ?? '') === '' ? num(claim.tax_amount) > 0 : !num(claim.tax_excluded);
 

@@ -21,7 +21,10 @@ export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
   return Math.max(0, num(claim.total_amount ?? claim.gross_amount ?? claim.claim_amount) - num(claim.tax_amount));
 }
 
-/** What is left to be paid of a document after the payments and credit notes recorded against it, in cents. One that bills less than nothing is a credit, and lowers what is owed. */
+/**
+ * The unpaid balance of a document after its payments and credit notes, rounded to cents. A negative document is a credit and lowers
+ * what is owed.
+ */
 export function leftToPay(due: number, settled: Stored): number {
   const left = roundCents(due - num(settled));
   return due < 0 ? left : Math.max(0, left);

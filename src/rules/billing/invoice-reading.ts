@@ -1,7 +1,7 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
 import { subtractMoney, sumMoney } from '../values/money.ts';
 
-/** What a supplier's invoice says, as far as it can be read without knowing the supplier. */
+/** The fields that can be extracted from an invoice without knowing the supplier's layout. */
 export interface ExtractedInvoice {
   invoiceNumber: string;
   /** YYYY-MM-DD; empty when none was found. */
@@ -35,7 +35,10 @@ export const emptyInvoice = (): ExtractedInvoice => ({
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
 
-/** 3/4/24, 13/04/2024, 2024-04-13, Jan. 5, 2024 and 5 January 2024 as YYYY-MM-DD; empty for what names no day. Of two low numbers the first is the month. */
+/**
+ * Parses 3/4/24, 13/04/2024, 2024-04-13, Jan. 5, 2024 or 5 January 2024 to YYYY-MM-DD; empty if invalid. An ambiguous date is read
+ * month first.
+ */
 export function normaliseInvoiceDate(input: string): string {
   const text = input.trim();
   const iso = /^\d{4}-\d\d-\d\d$/.exec(text);
@@ -51,11 +54,11 @@ export function normaliseInvoiceDate(input: string): string {
   } else if (named) parts = [named[3], monthNumber(named[1]), named[2]];
   else if (dayFirst) parts = [dayFirst[3], monthNumber(dayFirst[2]), dayFirst[1]];
   const day = parts.map(part => String(part).padStart(2, '0')).join('-');
-  // The 31st of April is none.
+  // Reject dates such as April 31.
   return toIsoDate(parseIsoDate(day)) === day ? day : '';
 }
 
-/** A text as it stands on paper: lines, and in them what wide gaps keep apart. */
+/** Text as laid out on the page: lines, each split into cells at wide gaps. */
 type Lines = string[][];
 
 interface Labelled {
@@ -101,7 +104,7 @@ const readNumber = (text: string) => {
   return number && /\d/.test(number) && !normaliseInvoiceDate(number) ? number : undefined;
 };
 
-/** Amounts carry a "$" or cents. Shares in percent, and what they are taken of ("13% on $1,000.00"), are none. */
+/** Amounts have a "$" or cents. Percentages and their bases ("13% on $1,000.00") are skipped. */
 function moneyIn(text: string): number[] {
   return [...text.matchAll(/(\bon\s+)?(\$\s*)?(\d[\d,]*(?:\.\d+)?)(\s*%)?/gi)]
     .filter(([, base, sign, digits, percent]) => !base && !percent && (sign || /\.\d\d$/.test(digits!)))
@@ -129,15 +132,15 @@ function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'>
   const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
   const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
   const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl))|\b(amount|balance) due\b/gi);
-  // Of several totals the one counts that the tax leads to from another amount.
+  // With several totals, prefer the one that equals another amount plus the tax.
   const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
 }
 
-/** A letter, or digits as in "3D Drywall" and "1234567 Ontario Inc.", which an address or a date has not. */
+/** A name starts with a letter, or with digits as in "3D Drywall" and "1234567 Ontario Inc."; addresses and dates do not match. */
 const COMPANY_START = /^(\p{L}|\d+(?!st\b|nd\b|rd\b|th\b)\p{L}|\d+ .*\b(inc|ltd|limited|corp|ltée)(?!\p{L}))/iu;
 
-/** The supplier stands on top, beside or above the word "Invoice". */
+/** The supplier's name is at the top, beside or above the word "Invoice". */
 function vendorIn(lines: Lines): string {
   const [from] = labelled(lines, /^from\b:?/gi);
   const named = from && (from.rest.trim() || from.below || from.right);
@@ -158,7 +161,7 @@ function descriptionIn(lines: Lines): string {
   return (named?.rest.trim() || named?.right || column?.below || inLine?.rest.trim()) ?? '';
 }
 
-/** Reads lines of text, in which tabs or several blanks keep apart what stands apart. */
+/** Extracts the fields from text whose columns are separated by tabs or several spaces. */
 export function extractInvoiceFromText(text: string): ExtractedInvoice {
   const lines = text
     .split(/\r?\n/)

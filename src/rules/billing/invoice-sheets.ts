@@ -1,7 +1,7 @@
 import { roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 
-/** What the columns of a spreadsheet are called. */
+/** The column headings recognised for each field. */
 const INVOICE_HEADER_SYNONYMS = {
   invoice: ['invoice', 'invoice number', 'invoice #', 'inv #', 'inv no'],
   date: ['date', 'invoice date', 'inv date'],
@@ -20,7 +20,7 @@ const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
   .flatMap(([column, names]) => names.map(name => ({ column: column as InvoiceColumn, name })))
   .sort((a, b) => b.name.length - a.name.length);
 
-/** The longest name that a heading holds decides: "Invoice Date" is a date, "Unit Price" no amount of the invoice. */
+/** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
 export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
   const lowerHeader = header.toLowerCase();
   return SYNONYMS.find(({ name }) => lowerHeader.includes(name))?.column;
@@ -29,7 +29,7 @@ export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
 export type SheetCell = string | number;
 export type SheetRow = Record<string, SheetCell>;
 
-/** Sums that stand under the lines of an invoice. */
+/** Total rows below the invoice lines. */
 const SUM = /^((sub|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*$/i;
 const TAX = /^([ghpq]st|(sales )?tax)\b[^a-z]*$/i;
 
@@ -43,7 +43,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     if (column && !columns.has(column)) columns.set(column, header);
   }
   const text = (row: SheetRow | undefined, column: InvoiceColumn) => String(row?.[columns.get(column) ?? ''] ?? '').trim();
-  /** None for an empty cell; what is no number counts as nothing. */
+  /** No value for an empty cell; text that is not a number counts as 0. */
   const figure = (row: SheetRow, column: InvoiceColumn) => {
     const typed = text(row, column).replace(/[$,\s]/g, '');
     return typed === '' ? undefined : Number(typed) || 0;

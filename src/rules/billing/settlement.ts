@@ -67,7 +67,7 @@ export interface Balance {
   owing: number;
 }
 
-/** The money of a document by its own payments and credit notes, whatever its status. */
+/** The amounts of a document, from its payments and credit notes alone, ignoring its status. */
 export function documentBalance(
   kind: DocumentKind,
   document: SettledDocument,
@@ -96,7 +96,7 @@ function settlement(
   return { due, paid, credited, outstanding, state };
 }
 
-/** Where a claim stands, given the payments and credit notes of its project. */
+/** The settlement of a claim, given the payments and credit notes of its project. */
 export const claimSettlement = (
   claim: SettledDocument,
   payments: readonly SettlementEntry[] = [],
@@ -109,7 +109,7 @@ export const invoiceSettlement = (
   creditNotes: readonly SettlementEntry[] = [],
 ): SettlementState => settlement('invoice', invoice, payments, creditNotes);
 
-/** `claimSettlement` or `invoiceSettlement` for a long list of documents: the entries are sorted by document once. */
+/** `claimSettlement` or `invoiceSettlement` for a long list of documents: the entries are grouped by document once. */
 export function settlementFinder(
   kind: DocumentKind,
   payments: readonly SettlementEntry[],

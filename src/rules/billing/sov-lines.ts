@@ -53,9 +53,9 @@ export function draftFromBudget(budget: readonly BudgetLine[], contract: number)
 }
 
 /**
- * The lines with which a saved claim opens. The latest claim takes the schedule itself while that still bills its
- * work, since change orders approved after the claim was saved stand only there. A claim whose lines cannot be told is
- * locked: its amounts stay as billed.
+ * The lines with which a saved claim opens. The latest claim uses the live schedule while that still matches its work, since change
+ * orders approved after the claim was saved exist only there. A claim whose lines cannot be reconstructed is locked: its amounts stay
+ * as billed.
  */
 export function linesOfClaim(
   claim: ClaimAmounts & { sov_snapshot_json?: string | null },
@@ -88,9 +88,8 @@ export function withChangeOrdersSince(lines: readonly SovLine[], loaded: readonl
 }
 
 /**
- * The lines that a printed claim carries: those of the editor when given, else for the project's highest claim number
- * the lines of the schedule billed this period, credits too. Lines that do not add up to the claim's work would make a
- * wrong paper, so one summary line then stands for them.
+ * The lines of a printed claim: the editor's when given, else, for the project's highest claim number, the schedule lines billed this
+ * period, credits included. If they do not add up to the claim's work, one summary line replaces them.
  */
 export function claimPrintLines(
   claim: ClaimAmounts,
@@ -106,8 +105,8 @@ export function claimPrintLines(
 }
 
 /**
- * The holdback on each of a paper's lines. `held` is the total that the paper states, itself rounded once for each of
- * `claimCount` claims. Where only rounding keeps the lines from adding up to it, the largest line takes the odd cents.
+ * The holdback on each printed line. `held` is the printed total, which was rounded once for each of `claimCount` claims. If the
+ * lines differ from it only by rounding, the largest line takes the odd cents.
  */
 export function lineHoldbacks(amounts: readonly number[], holdbackPct: number, held: number, claimCount = 1): number[] {
   const holdbacks = amounts.map(amount => percentOf(amount, clampHoldbackPct(holdbackPct)));

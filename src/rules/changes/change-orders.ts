@@ -24,7 +24,10 @@ export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): num
 /** How a change order is named in the schedule of values and the journal. */
 export const coReference = (changeOrder: ChangeOrderFields): string => `CO-${changeOrder.co_number || changeOrder.id}`;
 
-/** Whether a line of the schedule of values was written by the approval of a change order; rows from before the link are told by their text. */
+/**
+ * Whether approving a change order created this line of the schedule of values. Older rows have no link and are recognised by their
+ * text.
+ */
 export const isChangeOrderLine = (line: { co_id?: Stored; description?: Stored }): boolean =>
   Boolean(line.co_id) || /^CO-.*:/is.test(String(line.description ?? ''));
 

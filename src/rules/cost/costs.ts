@@ -34,22 +34,22 @@ export interface BudgetLineFields {
 
 // Vendor bills that are cost entries already
 
-/** The letters and digits of a name. Accents do not tell two vendors apart. */
+/** A name reduced to letters and digits, without accents, for comparing vendors. */
 const letters = (name: Stored): string =>
   normalized(name)
     .normalize('NFD')
     .replace(/[^a-z0-9]/g, '');
 
-/** Whether a cost entry records this vendor bill: the same number, unless both name a vendor and the names differ from their beginning. */
+/** Whether a cost entry records this vendor bill: the numbers match, and one vendor name is a prefix of the other. */
 export function isSameBill(entry: CostFields, bill: BillFields): boolean {
   const number = docNumber(bill.invoice_number);
   if (!number || docNumber(entry.invoice_number) !== number) return false;
-  // A missing name is the beginning of every name.
+  // An empty name is a prefix of every name, so it matches.
   const [one, other] = [letters(entry.vendor), letters(bill.vendor_name)];
   return one.startsWith(other) || other.startsWith(one);
 }
 
-/** The bills whose cost no entry carries yet. The caller hands in the bills that count; for cash out, the paid ones. */
+/** The bills that have no matching cost entry. The caller passes the bills that count: for cash flow, the paid ones. */
 export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
   const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
   byNumber.delete('');
@@ -162,7 +162,7 @@ const fromEntry = <Entry extends CostFields>(entry: Entry): Commitment<Entry> =>
   raw: entry,
 });
 
-/** Cost entries of these categories promise money; they are not yet spent. */
+/** Cost entries in these categories are commitments, not actual cost. */
 export const COMMITMENT_CATEGORIES = ['committed', 'subcontract', 'purchase order'];
 
 /**
@@ -220,7 +220,7 @@ export const budgetLineKey = (line: Placed): string => JSON.stringify([scopeKey(
 export const divisionForScope = (scope: Stored, lines: readonly BudgetLineFields[]): string =>
   text(lines.find(line => scopeKey(scope) !== '' && scopeKey(line.scope) === scopeKey(scope))?.division_id);
 
-/** Gives each key's amount to the first who asks for it. */
+/** Returns each key's amount on the first lookup only, so that it is counted once. */
 export const takeOnce = (sums: Map<string, number>) => (key: string) => {
   const amount = sums.get(key) ?? 0;
   sums.delete(key);

@@ -45,7 +45,7 @@ export const withTransfers = (line: PlannedLine): number => num(line.original_bu
 
 export type PvSource = 'manual' | 'per-line' | 'schedule' | 'time' | 'none';
 
-/** What should be done by now, from the best source that says anything: typed, the dates of the lines, the schedule, the dates of the project. */
+/** The planned value to date, from the first available source: entered values, line dates, the schedule, project dates. */
 export function plannedValue(
   lines: readonly PlannedLine[],
   tasks: readonly PlannedTask[],
@@ -114,7 +114,7 @@ const atCompletion = (ac: number, bac: number, ev: number, cpi: number | null): 
 /** "03" and "3" are the same division. */
 export const divisionKey = (line: { division_id?: Stored }): string => scopeKey(line.division_id).replace(/^0+(?=\d+$)/, '');
 
-/** Tells to which division of the budget a cost belongs. A budget of a single line takes everything. */
+/** Finds the budget division of a cost. A budget with a single line takes every cost. */
 export function divisionFinder(lines: readonly PlannedLine[]): (entry: CostFields) => string {
   const divisions = new Set(lines.map(divisionKey).filter(key => key));
   const only = lines.length === 1 ? divisionKey(lines[0]!) : '';
@@ -292,12 +292,12 @@ export interface EvmTotals {
   pv?: number;
   ev?: number;
   ac?: number;
-  /** Given back as the percent where there is no budget. */
+  /** Returned as the percent complete when there is no budget. */
   pctComplete?: number;
   holdbackHeld?: unknown;
 }
 
-/** Every earned-value index that four totals give. What cannot be formed is none, never 0. */
+/** All earned-value indices for four totals. An index that cannot be calculated has no value, never 0. */
 export function calcEVM({ bac = 0, pv = 0, ev = 0, ac = 0, pctComplete = 0, holdbackHeld: held = 0 }: EvmTotals) {
   const cpi = ev > 0 ? safeRatio(ev, ac) : null;
   const spi = ev > 0 ? safeRatio(ev, pv) : null;

@@ -5,10 +5,10 @@ import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/
 import { type CostFields, takeOnce } from './costs.ts';
 import { divisionFinder, divisionKey, index, linePercent, type PlannedLine, withTransfers } from './earned-value.ts';
 
-/** `cpi`: the cost so far tells the rest. `remaining`: the rest costs what was planned. `combined`: the rest costs as the work so far did. */
+/** `cpi`: extrapolates the cost so far. `remaining`: the remaining work costs what was planned. `combined`: it costs at the rate so far. */
 export type EacMethod = 'cpi' | 'remaining' | 'combined';
 
-/** What a line or scope will have cost in the end. Earned value counts up to the budget. */
+/** The estimate at completion of a line or scope. Earned value is capped at the budget. */
 export function eacForMethod({
   liveAC,
   divEV,
@@ -111,7 +111,7 @@ export function forecastByScope(
     grandEV: total('evTotal'),
     grandPV: total('pvTotal'),
     grandFC: total('fcTotal'),
-    /** Those of scopes without a budget line too. */
+    /** Includes scopes without a budget line. */
     grandCoTotal: approvedCoTotal(approved),
   };
 }

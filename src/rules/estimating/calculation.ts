@@ -1,6 +1,6 @@
 /**
- * Every figure of an estimate, in one pass over its tree. The answer is nested and in `sort_order`: scopes hold assemblies, which
- * hold priced lines. Screens, paper, workbook and the service walk this answer and multiply nothing themselves.
+ * Every figure of an estimate, in one pass over its tree. The result is nested and in `sort_order`: scopes hold assemblies, which
+ * hold priced lines. Screens, printouts, workbooks and the service read this result and calculate nothing themselves.
  */
 import { awardTaxRate, isState } from '../law/tax.ts';
 import { percentOf, roundCents, roundMoney } from '../values/money.ts';
@@ -9,7 +9,7 @@ import { type ComponentLine, calcComponentLine, netQuantity } from './lines.ts';
 import { calcSummary, type Summary } from './markup.ts';
 import { type Assembly, type Component, type Estimate, type EstimateTree, inSortOrder, type OhComponent, type Trade } from './tree.ts';
 
-/** Unrounded. Allowances are inside `labour`, `material` and `total`, and told apart beside them. */
+/** Unrounded. Allowances are included in `labour`, `material` and `total`, and also listed separately. */
 export interface Amounts {
   labour: number;
   material: number;
@@ -19,7 +19,7 @@ export interface Amounts {
   allowanceLabour: number;
   allowanceMaterial: number;
   allowancePstApplicable: number;
-  /** Of the lines that are no allowance. */
+  /** Excluding allowances. */
   equipment: number;
   subcontracted: number;
 }

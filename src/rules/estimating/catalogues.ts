@@ -10,7 +10,7 @@ export const ALL_SCOPES = SCOPE_GROUPS.flatMap(group => group.scopes);
 const tradeOf = (name: string | null | undefined) => TRADES.find(trade => trade.name === name);
 const other = tradeOf('Other')!;
 
-/** The divisions that a trade works in; for a trade of one's own, all. */
+/** The divisions that a trade works in; all of them for a custom trade. */
 export function divisionsForTrade(trade: string | null | undefined) {
   const ids = tradeOf(trade)?.divisions;
   return ids ? MASTERFORMAT_DIVISIONS.filter(division => ids.includes(division.id)) : MASTERFORMAT_DIVISIONS;

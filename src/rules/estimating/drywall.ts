@@ -3,7 +3,7 @@ import type { Trade } from './tree.ts';
 const DRYWALL_NAME =
   /drywall|gyp|partition|demising|interior\s*fram|stud\s*wall|metal\s*fram|shaft\s*wall|gwb|wallboard|sheetrock|new\s*trade|framing|^wall/i;
 
-/** Whether a scope gets the wall tools: as it was switched, else by its name. */
+/** Whether a scope gets the wall tools: its explicit setting, else guessed from its name. */
 export const isDrywallTrade = (trade: Partial<Pick<Trade, 'is_drywall' | 'name'>> | undefined): boolean =>
   trade?.is_drywall === 1 || (trade?.is_drywall == null && DRYWALL_NAME.test(trade?.name ?? ''));
 

@@ -3,7 +3,7 @@ import { roundCents } from '../values/money.ts';
 import { num, sumOf } from '../values/values.ts';
 import type { Assembly, Component } from './tree.ts';
 
-/** What of an assembly decides the quantities and kinds of its lines. Stored rows will do as well as rows in memory. */
+/** The assembly fields that affect its lines. Accepts stored rows and rows in memory. */
 export type Measures = Partial<
   Pick<
     Assembly,

@@ -119,7 +119,7 @@ const BLANK_OH_COMPONENT: OhComponent = {
   auto_qty: 0,
 };
 
-/** Every row of a list has the fields of its blank, in that order and no others: lists then calculate and travel as tables. */
+/** Every row has exactly the fields of its blank row, in that order, so that lists are fast to calculate and can be packed. */
 function filled<Item extends { client_id: string }>(blank: Item, fields: Partial<Item>): Item {
   const item = { ...blank };
   for (const key in blank) {
@@ -246,7 +246,7 @@ export function inSortOrder<Item extends Ordered>(items: readonly Item[]): Item[
 export const nextSortOrder = (siblings: readonly Ordered[]): number =>
   siblings.reduce((next, sibling) => Math.max(next, Math.floor(num(sibling.sort_order)) + 1), 0);
 
-// These two search a whole list: for one parent at a time, never in a loop. Loops walk the answer of `calcEstimateTotals`.
+// These two scan the whole list, so never call them in a loop. Loop over the result of `calcEstimateTotals` instead.
 
 export const assembliesOf = (tree: Pick<EstimateTree, 'assemblies'>, tradeKey: string | null): Assembly[] =>
   inSortOrder(tree.assemblies.filter(assembly => assembly.client_trade_id === tradeKey));
@@ -263,11 +263,11 @@ export function renumberAssemblies(assemblies: Assembly[], tradeKey: string | nu
   });
 }
 
-/** The same for an assembly and all its copies, and copies of those. */
+/** The id shared by an assembly and all its direct and indirect copies. */
 export const familyKey = (assembly: Assembly): string =>
   assembly.base_client_id ?? (assembly.base_assembly_id ? `stored:${assembly.base_assembly_id}` : assembly.client_id);
 
-/** The same build-up, waiting for its own measurements. It sorts right behind its source until the trade is renumbered. */
+/** A copy of an assembly without its measurements. It sorts right after its source until the trade is renumbered. */
 export function copyAssemblyRecord(source: Assembly, components: Component[]): { assembly: Assembly; components: Component[] } {
   const assembly = newAssembly({
     ...source,

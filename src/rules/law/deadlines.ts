@@ -9,7 +9,7 @@ export interface Band {
 
 /** How long ahead each kind of date is flagged. */
 export const deadlineBands = {
-  /** Subcontractors' papers, prequalification, certifications, equipment. */
+  /** Subcontractors' documents, prequalification, certifications, equipment. */
   papers: { soon: 30 },
   /** Insurance, bonds, clearances, permits. */
   cover: { soon: 29 },

@@ -15,9 +15,9 @@ import { formatRatePercent } from './tax.ts';
 export { combinedRulesVersion, lienRules, lienRulesMeta, taxRules, taxRulesMeta };
 
 /**
- * What the law of a place says about holdback, liens and payment. What a code outside the datasets gets differs on
- * purpose: nothing in the plain lookups, Ontario's figures under the code asked for in holdback summary and profile,
- * Ontario's whole record in the lien profile and the facts for contracts, Texas in retainage.
+ * Holdback, lien and payment law by jurisdiction. The fallback for an unknown code differs on purpose: none in the plain lookups;
+ * Ontario's figures under the requested code in the holdback summary and profile; Ontario's whole record in the lien profile and the
+ * contract facts; Texas for retainage.
  */
 
 type Code = string | null | undefined;
@@ -42,7 +42,7 @@ export const isPromptPaymentInForce = (code: Code): boolean => inForce(getProvin
 
 const ontario = lienRules.provinces.ON!;
 
-/** What a record keeps of the rules that decided it. */
+/** The rule version stored with a record. */
 export interface AppliedRules {
   province: string;
   rulesVersion: string;
@@ -138,7 +138,7 @@ export interface LienLawProfile {
   adjudication: boolean;
 }
 
-/** What the lien screens go by. The code stays the project's own, so Ontario's own steps show only in Ontario. */
+/** The rules for the lien screens. The code stays the project's, so Ontario-only steps show only in Ontario. */
 export function lienLawProfile(province: Code): LienLawProfile {
   const code = (province || 'ON').toUpperCase();
   const law = getProvinceRules(code) ?? ontario;
@@ -185,8 +185,8 @@ export const lienPeriodEnd = (substantialPerformance: DateLike, code: Code = 'ON
   addDaysIso(substantialPerformance, lienWindowDays(code));
 
 /**
- * The dates that a project's lien rights turn on; what cannot be told from the dates given is none. In Ontario the lien
- * period runs from the publication of the certificate of substantial performance.
+ * The key dates of a project's lien rights; those that cannot be derived have no value. In Ontario the lien period runs from the
+ * publication of the certificate of substantial performance.
  */
 export function criticalDates(
   law: LienLawProfile,

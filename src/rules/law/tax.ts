@@ -43,7 +43,7 @@ export function gstHstRate(province?: Province): number {
   return hst || roundedRate(gst + qst);
 }
 
-/** The part that stays cost. */
+/** The non-recoverable part, which is a cost. */
 export function provincialTaxRate(province?: Province): number {
   const { pst, rst } = getProvinceRates(province);
   return pst + rst;
@@ -99,7 +99,7 @@ export interface TaxParts {
   qst: number;
   rst: number;
   total: number;
-  /** What the amount was really taxed at; for no amount, the province's rate. */
+  /** The effective rate; the province's rate when the amount is 0. */
   rate: number;
   taxableAmount: number;
 }
@@ -121,9 +121,9 @@ export function calcTax(amount: number, province: Province = 'ON', category: str
 
 export interface SplitInvoice {
   net: number;
-  /** The tax that comes back. */
+  /** The recoverable tax. */
   itc: number;
-  /** The tax that stays cost. */
+  /** The non-recoverable tax. */
   pst: number;
   cost: number;
   total: number;
@@ -147,10 +147,10 @@ export function ownerSalesTax(amount: unknown, province: Province = 'ON'): { tot
   return { total: roundCents(strictNum(amount) * rate), rate, label: gstHstLabel(province) };
 }
 
-/** In the United States no sales tax comes back: no state code is also a province's. */
+/** In the United States no sales tax is recoverable. State and province codes do not overlap. */
 export const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
 
-/** The bill that a received order drafts: the tax that comes back stands by itself, the rest joins the amount, the total stays. */
+/** The amounts of the bill drafted for a received order: recoverable tax stays separate, the rest is added to the amount. */
 export function vendorBillFromOrder(
   amount: unknown,
   tax: unknown,
@@ -167,7 +167,7 @@ export const federalPart = (tax: unknown, province?: Province): number => (num(t
 
 type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
-/** What a cost entry or a vendor bill takes off the federal return. */
+/** The input tax credit of a cost entry or vendor bill. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
   const tax = num(record.tax_amount);
@@ -190,7 +190,7 @@ export function calcUSSalesTax(amount: number, state = 'TX') {
   return { state, label, rate, taxableAmount: amount, tax, total: roundMoney(amount + tax) };
 }
 
-/** The code of a province as files and addresses hold it: any case, and PEI for PE. */
+/** Normalises a province code from a file or address: any case, and PEI for PE. */
 export function provinceCode(text: unknown): string {
   const code = String(text ?? '')
     .trim()

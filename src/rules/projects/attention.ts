@@ -22,7 +22,7 @@ export interface BilledClaim extends OfProject, ClaimFields {
 }
 
 export interface AttentionRecords {
-  /** The projects of the portfolio: records of others are passed over. */
+  /** Records of other projects are ignored. */
   projects?: readonly { id: number; name: Text; province: Text; status: Text }[];
   claims?: readonly BilledClaim[];
   liens?: readonly (OfProject & { claimant: Text; status: Text; expiry_date: Text; resolved_date: Text; amount: Stored })[];
@@ -51,7 +51,7 @@ const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim
 const isPaid = (claim: BilledClaim) =>
   normalized(claim.status) === 'paid' || Boolean(claim.paid_date) || (Boolean(claim.settled) && claimOwed(claim) === 0);
 
-/** The money and the deadlines that need somebody today, over all projects of the portfolio. */
+/** The amounts and deadlines that need attention today, across the portfolio. */
 export function buildAttention(today: string, records: AttentionRecords): AttentionItems {
   const { projects = [], claims = [], liens = [], holdbackReleases = [], changeOrders = [], bankRecs = [] } = records;
   const live = new Map(projects.map(project => [project.id, project]));

@@ -1,6 +1,6 @@
 type Settings = Record<string, string | null | undefined>;
 
-/** The settings hold the flag as "true", the interface store as "1"; either counts in either. */
+/** The settings store the flag as "true" and local storage as "1"; both are accepted in both. */
 export const isCompletedFlag = (flag: unknown): boolean => ['1', 'true'].includes(String(flag));
 
 /** The sample project is offered until it was loaded or declined. */

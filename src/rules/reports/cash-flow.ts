@@ -18,7 +18,7 @@ export interface CashRecords {
   uncostedBills: readonly (Partial<UncostedBill> & Pick<UncostedBill, 'id'>)[];
 }
 
-/** How a report dates claims: each list names fields, of which the first that is filled counts. */
+/** How a report dates claims: in each list of fields, the first one with a value is used. */
 interface CashRules {
   /** Empty: the report shows no billings. */
   billed: DateField[];
@@ -26,7 +26,7 @@ interface CashRules {
   claimAmount: ClaimAmount[];
   /** Every cost entry, whatever its status, also counts as booked. */
   booked: boolean;
-  /** Only so many of the last months count, also in the running balance. */
+  /** Limits the report, and its running balance, to this many recent months. */
   months?: number;
 }
 
@@ -51,7 +51,7 @@ export const CASH_RULES = {
 
 const withTax = (note: SettlementEntry) => num(note.amount) + num(note.tax_amount);
 
-/** Credit notes take an amount to 0 at most. One that is negative by itself stays so. */
+/** Credit notes reduce an amount to 0 at most. An amount that is already negative is unchanged. */
 const lessCredit = (amount: Stored, credited: number) => (credited > 0 ? Math.max(0, num(amount) - credited) : num(amount));
 
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
@@ -121,7 +121,7 @@ export function cashFlow({ claims, settlements: { payments, creditNotes }, costs
     outflow: sum('outflow'),
     net: balance,
   };
-  // What the outflow is a share of. Bills are not among the booked cost entries: without them it would pass 100 %.
+  // The base of the outflow percentage. Bills are not among the booked cost entries, so without them it could exceed 100 %.
   const totalCost = total.outflowPlanned + paidOnBills;
   return { rows, total, totalCost };
 }

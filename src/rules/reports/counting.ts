@@ -3,7 +3,7 @@ import { claimSettlement, entriesOf, type SettledDocument, type SettlementEntry 
 import { isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, scopeKey, sumOf } from '../values/values.ts';
 
-/** What several reports count in the same way. */
+/** Counting rules shared by several reports. */
 
 /** The row of a report that a scope belongs to. */
 export const scopeRowName = (scope: Stored): string => scopeKey(scope) || '— Unscoped —';

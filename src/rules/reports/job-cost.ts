@@ -5,7 +5,7 @@ import { isActualCostEntry, isApprovedCo } from '../values/statuses.ts';
 import { normalized, num, percentShare, type Stored, sumOf } from '../values/values.ts';
 import { scopeRowName } from './counting.ts';
 
-/** Wider than the commitments of cost control by drafts, narrower by closed orders and subcontracts. */
+/** Unlike the commitments in cost control, this includes drafts and excludes closed orders and subcontracts. */
 const COMMITTED_ORDER_STATUSES = ['approved', 'issued', 'partial', 'received', 'draft'];
 
 export interface JobCostRecords {

@@ -82,7 +82,7 @@ export function wipOfRecords(
   });
 }
 
-/** The inputs that a schedule lacks, as sentences. */
+/** Warnings about inputs that the schedule lacks. */
 export const missingFromWip = (figures: Wip): string[] =>
   [
     figures.contractValue === 0 && 'No contract value is set: revenue, backlog and profit cannot be relied on.',

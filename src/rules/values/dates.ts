@@ -1,10 +1,10 @@
 /**
- * A business date is `YYYY-MM-DD` text: the calendar day where the company works. Day counts are whole calendar days,
- * the same in every time zone and across changes of daylight-saving time. Today and now are the caller's to give.
+ * A business date is `YYYY-MM-DD` text: the calendar day where the company works. Day counts are whole calendar days, the same in
+ * every time zone and across daylight-saving changes. Callers pass in the current date and time.
  */
 export type DateLike = string | Date | null | undefined;
 
-/** Local midnight of the day that the first ten characters name; none when they name none. */
+/** Local midnight of the date in the first ten characters; no value if they are not a date. */
 export function parseIsoDate(value: DateLike): Date | null {
   if (value instanceof Date) {
     return Number.isNaN(value.getTime()) ? null : new Date(value.getFullYear(), value.getMonth(), value.getDate());
@@ -13,13 +13,13 @@ export function parseIsoDate(value: DateLike): Date | null {
   return read && new Date(Number(read[1]), Number(read[2]) - 1, Number(read[3]));
 }
 
-/** Whether a text begins with a `YYYY-MM-DD` that the calendar has. */
+/** Whether a text begins with a valid `YYYY-MM-DD`. */
 export const beginsWithDate = (text: string): boolean =>
   /^[1-9]\d{3}-\d\d-\d\d(?!\d)/.test(text) && toIsoDate(parseIsoDate(text)) === text.slice(0, 10);
 
 const two = (n: number) => String(n).padStart(2, '0');
 
-/** The local calendar day of a moment: `toIsoDate(new Date())` is today. */
+/** The local calendar day of a timestamp: `toIsoDate(new Date())` is today. */
 export function toIsoDate(date: Date): string;
 export function toIsoDate(date: Date | null | undefined): string | null;
 export function toIsoDate(date: Date | null | undefined): string | null {
@@ -44,13 +44,13 @@ export function daysBetween(from: DateLike, to: DateLike): number | null {
 /** Calendar days left: 0 today, negative when past. */
 export const daysUntil = (value: DateLike, today: DateLike): number | null => daysBetween(today, value);
 
-/** A day on its own is its local midnight, everything else a moment. What cannot be read gives an invalid date. */
+/** Parses a bare date as local midnight and anything else as a timestamp. Unparsable text gives an invalid date. */
 export function parseDateLoose(value: DateLike | number): Date {
   const text = typeof value === 'string' ? value.trim() : '';
   return (text.length === 10 && parseIsoDate(text)) || new Date(value || Number.NaN);
 }
 
-/** The moment that a stored text names. The database writes its own in UTC without saying so. */
+/** Parses a stored timestamp. SQLite writes its own in UTC without a zone suffix. */
 export const storedMoment = (value: string | null | undefined): Date =>
   /^\d{4}-\d\d-\d\d \d\d:\d\d(:\d\d)?$/.test(value ?? '') ? new Date(`${value!.replace(' ', 'T')}Z`) : parseDateLoose(value);
 
@@ -63,7 +63,7 @@ export function quarterStart(today: DateLike): string | null {
   return date && toIsoDate(new Date(date.getFullYear(), Math.floor(date.getMonth() / 3) * 3, 1));
 }
 
-/** A span from one date to a later one: its length in milliseconds and how much of it has passed, 0 to 1. None without two dates in their order. */
+/** The length of a date range in milliseconds and its elapsed fraction, 0 to 1. No value unless both dates are set and in order. */
 export function timeSpan(start: DateLike, end: DateLike, now: Date | number): { length: number; elapsed: number } | null {
   if (!start || !end) return null;
   const from = parseDateLoose(start).getTime();
@@ -85,7 +85,7 @@ export const promptPaymentDueDate = (invoiceDate: DateLike): string | null => ad
 /** The lien expiry suggested for a date of substantial performance, in every province. */
 export const lienExpiryFromSp = (date: DateLike): string | null => addDaysIso(date, PUBLICATION_DAYS + LIEN_DAYS);
 
-// Dates as text. The month names are ours, so that paper and screen agree whatever the platform's own tables say.
+// Date formats. Month names are hard-coded, so that print and screen agree whatever the platform's locale data says.
 
 const MONTHS = 'January February March April May June July August September October November December'.split(' ');
 
@@ -107,7 +107,7 @@ export const mediumDate = (value: DateLike): string =>
 export const longDate = (value: DateLike): string =>
   written(value, date => `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`);
 
-/** How long ago a moment was, in its largest unit; none when there was none. Both are milliseconds since 1970. */
+/** Relative time in its largest unit; no value without a timestamp. Both arguments are epoch milliseconds. */
 export function timeAgo(moment: number | null | undefined, now: number): string | null {
   if (!moment) return null;
   const seconds = Math.floor((now - moment) / 1000);

@@ -31,7 +31,7 @@ export function share(total: number, weights: readonly number[]): number[] {
   return shares;
 }
 
-// Money as text. Screens differ on purpose; each takes the named one.
+// Money formats. Screens use different ones on purpose.
 
 const formats = new Map<string, Intl.NumberFormat>();
 
@@ -57,7 +57,7 @@ export interface MoneyFormat {
   compact?: boolean;
 }
 
-/** An amount in the company's currency; what is no number shows as zero. A currency or locale that the platform does not know falls back to Canadian dollars. */
+/** An amount in the company's currency; a non-number shows as zero. An unknown currency or locale falls back to Canadian dollars. */
 export function formatCurrency(value: unknown, { currency = 'CAD', locale = 'en-CA', compact = false }: MoneyFormat = {}): string {
   const [least, most] = compact ? [0, 0] : [2, 3];
   const amount = strictNum(value);
@@ -99,7 +99,7 @@ export function formatMoneyShort(value: unknown): string {
   return `${amount < 0 && text !== '0' ? '-' : ''}$${text}`;
 }
 
-/** A percent with one decimal, halves away from zero: 12.3%, -3.3%; "—" for what is no number. */
+/** A percent with one decimal, halves away from zero: 12.3%, -3.3%; "—" for a non-number. */
 export function formatPct1(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value)) return '—';
   const text = inUnits(Math.abs(value), 1, 1);
@@ -127,7 +127,7 @@ export function chartThousands(value: unknown): string {
   return amount >= 1e3 ? `${Math.round(amount / 1e3)}k` : String(Math.round(amount) + 0);
 }
 
-/** A quantity with grouping and at most three decimals; "—" for what is no number. */
+/** A quantity with grouping and at most three decimals; "—" for a non-number. */
 export function formatQuantity(value: unknown): string {
   const quantity = Number(value);
   return Number.isFinite(quantity) ? numberFormat('en-CA', 0, 3).format(quantity) : '—';

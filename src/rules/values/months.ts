@@ -17,7 +17,7 @@ export const lastMonths = (until: Date, count = 6): Month[] =>
     return { key: monthKey(toIsoDate(first)), label: shortMonth(first) };
   });
 
-/** What the records of each month add up to; records of other months are passed over. */
+/** The total of each month; records of other months are ignored. */
 export function monthlySums<Item>(
   records: readonly Item[],
   months: readonly Month[],

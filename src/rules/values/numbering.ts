@@ -1,11 +1,11 @@
 import { shortMonth } from './dates.ts';
 
 export interface Series {
-  /** What the next number begins with. */
+  /** The prefix of the next number. */
   prefix: string;
-  /** Digits at least; more when they are needed. */
+  /** The minimum number of digits. */
   pad?: number;
-  /** Which numbers belong to the series, its first group being their place in it. By default those that begin with the prefix and digits. */
+  /** Matches the numbers of the series; its first group is the counter. By default, the prefix followed by digits. */
   pattern?: RegExp;
   /** The first number. */
   start?: number;
@@ -41,8 +41,8 @@ export const rfiNumbers: Series = { prefix: 'RFI-', pattern: /^(?:RFI[-\s#]*)?(\
 export const dailyReportNumbers: Series = { prefix: '' };
 
 /**
- * The next order number that the service gives, from a project's numbers in the order of their making: it follows the
- * latest one of the form PO-12, never one numbered by year (PO-2026-012), and skips what is taken.
+ * The next automatic order number, from a project's numbers in order of creation. It follows the latest of the form PO-12, ignores
+ * those numbered by year (PO-2026-012), and skips numbers in use.
  */
 export function nextOrderNumber(existing: readonly unknown[]): string {
   const numbers = existing.map(number => String(number ?? '').trim());

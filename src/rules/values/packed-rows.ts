@@ -1,11 +1,11 @@
-/** Records as their fields, told once, and bare values: so the database reads them fastest, and so long lists travel to a window. */
+/** Packs rows as one header and arrays of values: faster to read from the database, and smaller to send to a window. */
 export interface PackedRows {
   fields: string[];
   values: unknown[][];
 }
 
 export function unpackRows<Record = unknown>({ fields, values }: PackedRows): Record[] {
-  // A copy of a blank record is made at once, while one that grows field by field takes many times as long.
+  // Copying a template object is many times faster than adding fields one by one.
   const blank = Object.fromEntries(fields.map(field => [field, null as unknown]));
   return values.map(these => {
     const record = { ...blank };
@@ -14,7 +14,7 @@ export function unpackRows<Record = unknown>({ fields, values }: PackedRows): Re
   });
 }
 
-/** Nothing where some are no plain records, or have other fields than the first. */
+/** Packs a list, unless an item is not a plain record or has different fields from the first. */
 export function packRows(records: unknown[]): PackedRows | undefined {
   const fields = Object.keys(records[0] ?? {});
   const values: unknown[][] = [];
@@ -42,7 +42,7 @@ export function mapMembers(record: Record<string, unknown>, convert: (member: un
   return result;
 }
 
-/** A window sends a long list as `{ $slices }`, each slice packed or a plain list. This puts such lists in an argument together again. */
+/** A window sends a long list as `{ $slices }`, each slice packed or plain. This reassembles such lists in an argument. */
 export function joinSlices(value: unknown): unknown {
   if (!isPlainRecord(value)) return value;
   if (!Array.isArray(value.$slices)) return mapMembers(value, joinSlices);

@@ -1,2 +1,2 @@
-/** Stands for a stored secret in a window; coming back in a save it leaves the secret as it is. */
+/** Sent to windows in place of a stored secret. Saving it back leaves the secret unchanged. */
 export const SECRET_MASK = '********';

@@ -7,9 +7,9 @@ import { normalized, type Stored } from './values.ts';
 
 interface List {
   words: readonly string[];
-  /** What a record without the field counts as. */
+  /** The default for a record without the field. */
   none: string;
-  /** Whether a text is one of them, kept once it was read: records are many, their statuses few. */
+  /** Caches the result for each text: there are many records but few distinct statuses. */
   known: Map<Stored, boolean>;
 }
 
@@ -77,7 +77,7 @@ export const isExportedCost = (record: WithStatus): boolean => !!record && !isOn
 /** A vendor bill that the company accepts as cost. */
 export const isCountingBill = (bill: WithStatus): boolean => !!bill && isOne(countingBill, bill.status);
 
-/** A vendor bill that still stands in the way of a second one for the same order. */
+/** A vendor bill that blocks a second one for the same order. */
 export const isLiveBill = (bill: WithStatus): boolean => !!bill && !isOne(deadBill, bill.status);
 
 export const inPortfolio = (project: { status?: Stored; is_demo?: Stored } | null | undefined): boolean =>
@@ -87,7 +87,7 @@ export const isOpenRfi = (rfi: WithStatus): boolean => !!rfi && !isOne(settledRf
 
 export const isClosedLien = (lien: WithStatus): boolean => !!lien && isOne(closedLien, lien.status);
 
-/** By itself, SQL trims nothing but spaces. Texts pasted from sheets and mails bring tabs, line ends and fixed spaces along. */
+/** By default SQL trims only spaces. Pasted text also brings tabs, line breaks and non-breaking spaces. */
 const BLANKS = ' \t\n\r\u00a0\ufeff';
 
 /** The same rules as SQL conditions, over the columns of the table with this alias. */

@@ -6,7 +6,7 @@ export const plural = (n: number, singular: string, many = `${singular}s`): stri
 /** "cost-control" reads "Cost Control". */
 export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());
 
-/** Whether two texts say the same, whatever their case and the blanks around them. */
+/** Whether two texts are equal, ignoring case and surrounding whitespace. */
 export const sameText = (a: unknown, b: unknown): boolean => normalized(a) === normalized(b);
 
 type Settings = Readonly<Record<string, unknown>> | null | undefined;

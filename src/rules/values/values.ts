@@ -22,13 +22,13 @@ export function strictNum(value: unknown): number {
   return Number.isFinite(read) ? read : 0;
 }
 
-/** A status, type or category as it is compared. */
+/** Normalises a status, type or category for comparison. */
 export const normalized = (value: unknown): string =>
   String(value ?? '')
     .trim()
     .toLowerCase();
 
-/** A text as searches compare it: "beton" finds "Béton". */
+/** Normalises a text for searching: "beton" finds "Béton". */
 export const searchable = (value: unknown): string =>
   String(value ?? '')
     .normalize('NFD')
@@ -38,10 +38,10 @@ export const searchable = (value: unknown): string =>
 /** Scopes that differ in case are two scopes. */
 export const scopeKey = (value: unknown): string => String(value ?? '').trim();
 
-/** An invoice or order number as it is compared; the empty text is no number and must match nothing. */
+/** Normalises an invoice or order number for comparison. An empty result must match nothing. */
 export const docNumber = normalized;
 
-/** What a JSON column holds. Lists and records pass as they are; empty, unreadable and "null" give the fallback. */
+/** Parses a JSON column. Arrays and objects pass through; empty text, invalid JSON and "null" give the fallback. */
 export function safeJsonParse<Parsed = unknown[]>(value: unknown, fallback: Parsed = [] as Parsed): Parsed {
   if (isNothing(value)) return fallback;
   if (typeof value === 'object') return value as Parsed;
@@ -67,7 +67,7 @@ export function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) =>
 export const sumOf = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
   items.reduce((total, item) => total + amount(item), 0);
 
-/** Amounts added up under keys. */
+/** Sums amounts by key. */
 export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => string, amount: (item: Item) => number): Map<string, number> {
   const sums = new Map<string, number>();
   for (const item of items) {
@@ -79,8 +79,8 @@ export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => stri
 
 export const countOf = <Item>(items: readonly Item[], test: (item: Item) => unknown): number => items.filter(test).length;
 
-/** A share in percent, unrounded; 0 of a total that is not above 0. */
+/** A share in percent, unrounded; 0 unless the total is positive. */
 export const percentShare = (part: number, total: number): number => (total > 0 ? (part / total) * 100 : 0);
 
-/** A share as a whole percent, halves upward; 0 of nothing. */
+/** A share as a whole percent, halves upward; 0 without a total. */
 export const wholePercent = (part: number, total: number): number => (total > 0 ? Math.round((part * 100) / total) : 0);

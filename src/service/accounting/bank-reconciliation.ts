@@ -99,7 +99,7 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
         if (lock && found.statement_date <= lock) {
           throw new Error(`Books are closed through ${lock}. Reopen it in Accounting → Close books to undo this reconciliation.`);
         }
-        // A draft opened with the balance that goes now.
+        // A draft's opening balance came from the reconciliation being removed.
         dropDrafts(project);
       }
       run('delete from bank_reconciliations where id = ?', found.id);

@@ -14,7 +14,7 @@ function postAsset(project_id: Id, asset: Row<'assets'>, date: string) {
   const { journal, cost } = depreciationEntries(asset, date);
   const month = monthKey(date);
   const hasJournal = row('select id from journal_entries where project_id = ? and reference = ?', project_id, journal.reference);
-  // A cost entry does not name its asset, and two assets may share a name: it can only be this one's beside its journal entry.
+  // A cost entry has no asset id, and two assets may share a name, so it counts only if this asset's journal entry exists too.
   const hasCost =
     hasJournal &&
     row(

@@ -72,7 +72,7 @@ function sales(period: Period): ReturnItem[] {
   ];
 }
 
-/** A bill that also stands as a cost entry is claimed once: as the bill, in whichever period that falls. */
+/** A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. */
 function purchases(period: Period): ReturnItem[] {
   const common = 'invoice_number, amount, tax_amount, d.status';
   const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => docNumber(document.invoice_number);

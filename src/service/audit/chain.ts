@@ -43,7 +43,7 @@ export function appendAudit(record: AuditRecord): void {
     field_name: storedText(record.field_name),
     old_value: storedText(record.old_value),
     new_value: storedText(record.changes),
-    // Never the record's own: a window could sign as somebody else, at any time.
+    // User and time never come from the record: a window could forge them.
     user_name: caller().user ? callerName() : 'User',
     timestamp: new Date().toISOString(),
   };

@@ -47,7 +47,7 @@ async function verifyAuditChain() {
   return { ok: errors.length === 0, errors, rowsChecked };
 }
 
-/** What happened in the projects. */
+/** The audit log of project changes. */
 export const projectLog: Handlers<typeof audit> = {
   logAudit(record) {
     appendAudit(record ?? {});

@@ -14,7 +14,7 @@ interface Quote {
   description: string;
 }
 
-/** Without a bid, the one comparison that the company kept before each bid had its own. */
+/** Without a bid: the single company-wide comparison of older versions. */
 const comparisonRow = (bid: Id | null | undefined) =>
   row<Row<'bid_comparisons'>>('select * from bid_comparisons where bid_tracker_id is ? order by id limit 1', bid || null);
 
@@ -54,7 +54,7 @@ const quotesOf = (bid: Id): Quote[] =>
     { bid },
   ).map(quote => ({ ...quote, amount: num(quote.amount) }));
 
-/** Typed prices stay: a quoted total lies under the bidder's name alone, which is the key of no cell. */
+/** Typed prices are kept: a quoted total is keyed by the bidder's name alone, which collides with no cell key. */
 function addToComparison(bid: Id, quotes: Quote[]): void {
   const stored = comparisonOf(bid);
   storeComparison({
@@ -145,5 +145,5 @@ const workflows: Handlers<typeof wiring> = {
     }),
 };
 
-/** From inviting bidders to comparing and levelling what they quote. */
+/** Bid invitations, quote comparison and levelling. */
 export const bidQuotes = { ...records, wiring: workflows };

@@ -15,7 +15,7 @@ import { readSettings } from '../settings/store.ts';
 
 const WON = ['Won', 'won', 'Awarded', 'awarded'];
 
-/** Tables whose rows go with their bid. */
+/** Tables whose rows are deleted with their bid. */
 const BID_PARTS: TableName[] = [
   'bid_packages',
   'bid_attachments',
@@ -59,7 +59,7 @@ function projectOf(bid: Bid): { project_id: Id | null; autoCreatedProject?: true
   return { project_id, autoCreatedProject: true };
 }
 
-/** The bid stays deleted when its project cannot be. */
+/** The bid stays deleted even if deleting its project fails. */
 function deleteLinked(project: Id): Pick<BidDeleted, 'projectDeleted' | 'projectDeleteError'> {
   try {
     deleteProject(project);

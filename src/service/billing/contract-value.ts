@@ -16,8 +16,8 @@ const CLOSE_ENOUGH = 0.999;
 const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
 
 /**
- * Sets what a project's base scope is worth before GST/HST. The contract value is that and the change orders that stand
- * in the schedule of values; it is answered.
+ * Sets the value of a project's base scope before GST/HST. Returns the new contract value: that plus the change orders in the
+ * schedule of values.
  */
 export function setContractAmount(project: Id, amount: number): number {
   const contractValue = roundCents(amount + changeOrderLinesTotal(scheduleOf(project)));

@@ -23,7 +23,7 @@ interface ScopeValue {
 const scopesOf = (estimate: Id): TradeTotals[] => priceEstimate(estimate)?.totals.tradeTotals ?? [];
 const linesOf = (scope: TradeTotals): ComponentLine[] => scope.assemblies.flatMap(assembly => assembly.lines);
 
-/** Makes room for a new base scope. The lines of change orders stay, and nothing goes once a claim has billed against it. */
+/** Deletes the base scope's lines. Change order lines stay, and nothing is deleted once a claim has billed against it. */
 function clearBaseScope(project: Id): void {
   if (value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE}`, project)) {
     throw new Error(
@@ -99,5 +99,5 @@ const award: Handlers<typeof wiring> = {
     }),
 };
 
-/** The two roads from an estimate to the schedule of values. */
+/** The two ways to build a schedule of values from an estimate. */
 export const scheduleFromEstimate = { ...push, wiring: award };

@@ -11,7 +11,7 @@ type Claim = Pick<
   'id' | 'claim_number' | 'period_end' | 'gross_amount' | 'tax_amount' | 'holdback_amount' | 'net_amount' | 'paid_date' | 'status'
 >;
 
-/** Tells where a claim stands, for the claims of one project or of all. */
+/** Returns a settlement lookup for the claims of one project, or of all. */
 export function claimSettlements(project?: Id) {
   const entries = (table: string, amounts: string) =>
     project
@@ -34,7 +34,7 @@ export function billingPosition(project: Id) {
     billed: total(claim => num(claim.gross_amount) - num(claim.tax_amount)),
     paid: total(claim => settlementOf(claim).paid),
     held: total(claim => num(claim.holdback_amount)),
-    // What subcontractors were paid back is no part of what the owner holds.
+    // Releases to subcontractors do not reduce what the owner holds.
     released: roundCents(
       value(`select total(amount) from holdback_releases where project_id = ? and coalesce(sub_id, '') in ('', 0)`, project),
     ),

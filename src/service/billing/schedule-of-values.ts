@@ -11,7 +11,7 @@ export const scheduleOf = (project: Id) =>
   rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
 
 export const scheduleOfValues: Handlers<typeof billing> = {
-  /** One line, or all lines of a project in place of those it has. */
+  /** Saves one line, or replaces all lines of a project. */
   saveSOV(record) {
     assertProjectExists(record);
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);

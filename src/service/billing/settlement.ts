@@ -52,7 +52,7 @@ function syncDocument(kind: DocumentKind, id: Id, entryRemoved: boolean): void {
   updateRow(DOCUMENT_TABLES[kind], id, { status, ...paidDate });
 }
 
-/** Brings the status of the documents in step that an entry names now, or named before it was moved or deleted. */
+/** Updates the status of the documents that an entry refers to, or referred to before it was moved or deleted. */
 function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined): void {
   for (const kind of KINDS) {
     const [now, before] = [linkOf(entry, kind), linkOf(previous, kind)];

@@ -53,7 +53,7 @@ const records: Handlers<typeof changes> = {
       return { id, jeRemoved: 0, ceRemoved: 0, ...reverted };
     }),
 
-  /** Takes the postings back and leaves the status as it is. */
+  /** Reverses the postings without changing the status. */
   revertChangeOrderImpact: target =>
     inTransaction(() => {
       if (!target?.project_id || !target.id) return { success: false, error: 'project_id and id required' };
@@ -94,7 +94,7 @@ const fromRfi: Handlers<typeof documents> = {
       const changeOrder = upsert('change_orders', {
         project_id: rfi.project_id,
         co_number: `COR-from-RFI-${rfi.rfi_number || rfi.id}`,
-        // An addition counts upward whatever its sign, which would turn a saving into a charge.
+        // An addition always counts as positive, which would turn a saving into a charge.
         type: co_value < 0 ? 'Deduction' : 'Addition',
         description: `Converted from RFI ${rfi.rfi_number ?? ''}: ${rfi.question || rfi.description || ''}`.slice(0, LONGEST_DESCRIPTION),
         co_value,

@@ -47,7 +47,7 @@ function addToContract(project: Id | null, amount: number): void {
   );
 }
 
-/** Gives a posted line another value, and the contract the difference, which is answered. */
+/** Changes a posted line's value and adjusts the contract. Returns the difference. */
 function revalueLine(line: Line, value: number): number {
   const difference = roundCents(value - num(line.scheduled_value));
   if (difference === 0) return 0;
@@ -59,7 +59,7 @@ function revalueLine(line: Line, value: number): number {
   return difference;
 }
 
-/** The line makes the contract change happen once: with the line in place, a second approval adds nothing. */
+/** The line makes approval idempotent: if it exists, a second approval adds nothing. */
 export function postApproval(changeOrder: ChangeOrder): ChangeOrderPosting {
   const project = existing('projects', changeOrder.project_id, 'A change order needs a project to be approved');
   const date = changeOrder.approved_date || today();

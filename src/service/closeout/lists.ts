@@ -2,7 +2,7 @@ import type { closeout } from '../../contract/closeout.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { rows } from '../core/database.ts';
 
-/** Lists whose rows bear the name of what they belong to; what was deleted since leaves it empty. */
+/** Lists joined with the name of each row's parent; the name is empty if the parent was deleted. */
 export const closeoutLists: Handlers<typeof closeout, 'getRegulatoryInspections' | 'getWarrantyClaims'> = {
   getRegulatoryInspections: project =>
     rows(

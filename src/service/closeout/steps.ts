@@ -26,7 +26,7 @@ export const closeoutSteps: Handlers<typeof closeout> = {
     const steps = stepsOf(project);
     if (steps.length > 0 || !rowById('projects', project)) return steps;
     return inTransaction(() => {
-      // Asked again under the write lock: another computer may have been first.
+      // Check again under the write lock: another computer may have been first.
       if (stepsOf(project).length === 0) {
         Object.entries(STANDARD_STEPS).forEach(([step_key, label], index) => {
           insertRow('project_closeout_steps', { project_id: project, step_key, label, sort_order: index + 1 });

@@ -51,14 +51,14 @@ function tellWhatChanged(): void {
 
 const LONG_LIST = 100;
 
-/** Bytes cannot stand in JSON, and the names of its fields would be most of a long list. */
+/** JSON cannot hold bytes, and repeated field names would make up most of a long list. */
 function encodeValue(value: unknown): unknown {
   if (value instanceof Uint8Array) return { $bytes: Buffer.from(value).toString('base64') };
   const table = Array.isArray(value) && value.length > LONG_LIST && packRows(value);
   return table ? { $table: table } : value;
 }
 
-/** The answer as it travels. Of a record, such as an estimate with its lines, each member is encoded. */
+/** Encodes an answer for the socket. For an object, such as an estimate with its lines, each member is encoded. */
 const encodeAnswer = (answer: unknown): unknown => (isPlainRecord(answer) ? mapMembers(answer, encodeValue) : encodeValue(answer));
 
 const written = (answer: unknown, enveloped: boolean): string =>

@@ -38,7 +38,7 @@ const FILE_REASONS: Record<string, string> = {
 /** A readable reason for a file system error, without codes or paths. */
 export const fileReason = (error: unknown): string => FILE_REASONS[(error as NodeJS.ErrnoException).code ?? ''] ?? errorText(error);
 
-/** To catch what goes wrong with a file: `readFile(path).catch(couldNotBe('read', path))`. */
+/** A rejection handler for file errors: `readFile(path).catch(couldNotBe('read', path))`. */
 export const couldNotBe =
   (done: 'copied' | 'read' | 'saved', path: string) =>
   (error: unknown): never => {

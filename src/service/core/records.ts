@@ -13,13 +13,13 @@ function ordered(order: string | undefined): string {
 const limited = (limit: number | undefined) => (limit ? ` limit ${limit}` : '');
 
 interface SaveSteps<T extends TableName> {
-  /** Refuses by throwing, or answers the record to write. `stored` is the row that the record updates. */
+  /** Throws to refuse, or returns the record to write. `stored` is the row being updated. */
   before?(record: Saved<T>, stored?: Row<T>): Saved<T>;
   /** `saved` is the whole row as it is now, `stored` as it was. */
   after?(saved: Row<T>, stored?: Row<T>): void;
 }
 
-/** A save operation with steps of its own around the write, all in one transaction. */
+/** A save operation with hooks before and after the write, all in one transaction. */
 export function saving<T extends TableName>(table: T, { before, after }: SaveSteps<T> = {}) {
   return (record: Saved<T>): { id: Id } => {
     if (!record || typeof record !== 'object') throw new Error('Nothing to save');
@@ -40,7 +40,7 @@ interface RemoveSteps<T extends TableName> {
   after?(removed: Row<T>): void;
 }
 
-/** A delete operation with steps of its own, all in one transaction. A row that is gone already runs no step. */
+/** A delete operation with hooks, all in one transaction. No hook runs if the row is already gone. */
 export function removing<T extends TableName>(table: T, { before, after }: RemoveSteps<T> = {}) {
   return (id: Id): { id: Id } =>
     inTransaction(() => {

@@ -38,7 +38,7 @@ export function budgetOf(project: number): BudgetLine[] {
   );
 }
 
-/** What transfers have moved is theirs to write: a form that was loaded before a transfer must not take it back. */
+/** Only transfers write the transferred amounts: a form loaded before a transfer must not undo it. */
 function saveLine({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) {
   assertProjectExists(line);
   return upsert('masterformat_budget', line, line.id);

@@ -21,8 +21,8 @@ const divisionOf = ({ project_id, scope }: Placed): string =>
   scope ? divisionForScope(scope, budgetScopes(project_id, scopeKey(scope))) : '';
 
 /**
- * A cost or change order reaches its budget line by scope and division, so one without a division takes that of its scope.
- * A division that came with the scope also goes with it, or the record would reach no line at all.
+ * A cost or change order is matched to its budget line by scope and division, so a missing division defaults to that of its scope. A
+ * defaulted division follows a change of scope, or the record would match no line.
  */
 export function withDivision<Record extends Placed>(record: Record, stored?: Placed): Record {
   const placed = { ...stored, ...record };

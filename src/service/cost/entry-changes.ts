@@ -3,7 +3,7 @@ import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { database, rows, value } from '../core/database.ts';
 
-/** Temporary, so nothing of it reaches the company's file. Triggers see every write of this connection, and are rolled back with it. */
+/** A temporary table, so it is not stored in the database file. Triggers see every write of this connection and roll back with it. */
 const CHANGE_LOG = `
   create temp table if not exists cost_entry_log (position integer primary key, entry_id integer);
   create temp trigger if not exists log_added_cost after insert on main.cost_entries
@@ -18,7 +18,7 @@ const MOST_CHANGES = 1000;
 
 const logIds = new WeakMap<object, string>();
 
-/** Names the log, and changes when it may have missed something: with a new connection, and with any write of another computer. */
+/** The log's id. It changes when the log may be incomplete: on a new connection, and after any write by another computer. */
 function currentLog(): string {
   const connection = database();
   if (!logIds.has(connection)) {

@@ -7,8 +7,8 @@ import { withDivision } from './divisions.ts';
 type CostEntry = Partial<Row<'cost_entries'>> & { project_id: number };
 
 /**
- * A record that charges a project keeps the id of the cost entry that it posted. Every save replaces that entry, so that the
- * project is charged once. Books that are closed over either of the two refuse it before anything is written.
+ * A record that charges a project keeps the id of the cost entry that it posted. Every save replaces that entry, so that the project
+ * is charged once. If the old or the new entry is in a closed period, the save is refused before anything is written.
  */
 export function replacePostedCosts(posted: (number | null | undefined)[], entry?: CostEntry): number | null {
   const old = posted.filter(id => id);

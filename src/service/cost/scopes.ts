@@ -8,7 +8,7 @@ import { assertDeleteOpen, assertDeletesOpen } from '../core/books-lock.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { columns } from '../core/writer.ts';
 
-/** The tables that a scope's name ties together, by the key under which each is counted. */
+/** The tables that refer to a scope by name, keyed as in the returned counts. */
 const SCOPED_TABLES = {
   budget: 'masterformat_budget',
   cost_entries: 'cost_entries',
@@ -20,7 +20,7 @@ const SCOPED_TABLES = {
 
 const OF_SCOPE = 'project_id = ? and scope = ?';
 
-/** Acts on each table in turn; `act` answers how many rows it met. */
+/** Runs `act` on each table; it returns the number of rows affected. */
 function inEachTable(act: (table: TableName) => number): ScopeCounts {
   const counts = Object.entries(SCOPED_TABLES).map(([key, table]) => [key, columns(table).has('scope') ? act(table) : 0] as const);
   return { ...Object.fromEntries(counts), total: sumOf(counts, ([, count]) => count) } as ScopeCounts;

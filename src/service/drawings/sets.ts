@@ -9,7 +9,7 @@ import { errorText } from '../core/errors.ts';
 import { usableName } from '../files/paths.ts';
 import { drawingsDir, sheetFile, storedFile } from './files.ts';
 
-/** Makes the sheet the current one of its number in its set. Answers the ids of the sheets it replaces. */
+/** Makes the sheet the current one of its number in its set. Returns the ids of the sheets it replaces. */
 function publish(project: string, sheet: Row<'drawing_sheets'>, now: string): string[] {
   const replaced = rows<{ id: string }>(
     'select id from drawing_sheets where set_id = ? and sheet_number = ? and is_current = 1 and id <> ?',

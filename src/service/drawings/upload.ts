@@ -18,7 +18,7 @@ const LETTER: PdfSummary = { pageCount: 1, width: 612, height: 792 };
 
 const notify = <Name extends keyof Notices>(name: Name, payload: Notices[Name]) => caller().window?.notify(name, payload);
 
-/** A file that cannot be parsed is still kept: the viewer may make more of it. */
+/** A file that cannot be parsed is still kept: the viewer may be able to show it. */
 async function measure(file: string): Promise<PdfSummary> {
   const pdf = startPdfProcess(file);
   try {
@@ -32,7 +32,7 @@ async function measure(file: string): Promise<PdfSummary> {
   }
 }
 
-/** Answers the size of the copy. */
+/** Returns the size of the copy. */
 async function copy(source: string, target: string): Promise<number> {
   try {
     await mkdir(dirname(target), { recursive: true });

@@ -1,4 +1,4 @@
-/** What the company's saved estimates say about the rates of a new one. */
+/** Rate statistics from the company's saved estimates. */
 import type { ComparableBid, estimating, ProductivityStats, RateHistory } from '../../contract/estimating.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { rateHistoryKey } from '../../rules/estimating/benchmarks.ts';

@@ -5,7 +5,7 @@ import type { Row } from '../../schema/tables.ts';
 import { inTransaction } from '../core/database.ts';
 import { insertChildren, loadEstimateTree, writeHead } from './tree.ts';
 
-/** Copies an estimate with its whole tree as a new draft. Answers the new id with the fields that `changesTo` gave. */
+/** Copies an estimate with its whole tree as a new draft. Returns the new id and the fields from `changesTo`. */
 function copyEstimate<Changes extends Saved<'estimates'>>(sourceId: Id, changesTo: (source: Row<'estimates'>) => Changes) {
   return inTransaction(() => {
     const source = loadEstimateTree(sourceId);

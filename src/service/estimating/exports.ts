@@ -7,7 +7,7 @@ import { errorText } from '../core/errors.ts';
 import { sendEmail } from '../mail/send.ts';
 import { cleanName, pdfOf, saveAs } from '../printing/documents.ts';
 
-/** A refused sign-in or a full disk is the user's to hear about; it is no fault for the error log. */
+/** A refused sign-in or a full disk is reported to the user, but not written to the error log. */
 async function answered<Result>(work: () => Promise<Result>): Promise<Result | { success: false; error: string }> {
   try {
     return await work();

@@ -7,7 +7,7 @@ import { inTransaction, run } from '../core/database.ts';
 const REPAIRED = ['Cladding', 'Concrete', 'Earthworks', 'Civil', 'Waterproofing', 'Insulation', 'Roofing'];
 
 export const libraryScopeRepair: Handlers<typeof estimatingLibrary, 'repairLibraryScopes'> = {
-  /** Sorts rows of the rate library into the scopes that their names tell; with `force` also those that have another scope. */
+  /** Assigns library rates to scopes by their names; with `force`, also those that already have a scope. */
   repairLibraryScopes(options) {
     const moves = REPAIRED.flatMap(category =>
       Object.entries(libraryScopes[category]!).flatMap(([scope, names]) => names.map(name => ({ category, scope, name }))),

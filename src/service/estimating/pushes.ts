@@ -1,4 +1,4 @@
-/** What an estimate hands on to the rest of its project. */
+/** Pushes an estimate into other parts of its project. */
 import type { estimating } from '../../contract/estimating.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { componentQuantity, lineKind } from '../../rules/estimating/lines.ts';

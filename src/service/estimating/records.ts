@@ -24,7 +24,7 @@ const AUDITED_FIELDS = [
 
 const LISTED = `e.id, e.project_id, e.name, e.estimate_number, e.version, e.revision_no, e.status, e.estimate_date, e.expiry_date,
   e.prepared_by, e.total_amount, e.updated_at, e.created_at`;
-/** Stamps come in two forms, which do not sort together as text. */
+/** Timestamps are stored in two formats, which do not sort together as text. */
 const LAST_WORKED_ON_FIRST = 'order by datetime(e.updated_at) desc, e.id desc';
 
 const SNAPSHOT_FIELDS = [
@@ -41,7 +41,7 @@ const SNAPSHOT_FIELDS = [
   'total_amount',
 ] as const;
 
-/** The change itself stands even when it cannot be logged. */
+/** A logging failure does not fail the change. */
 export function logEstimateChange(entry: Saved<'estimate_audit_log'>): void {
   try {
     insertRow('estimate_audit_log', entry);

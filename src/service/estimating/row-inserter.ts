@@ -5,9 +5,9 @@ import { markWritten, statement } from '../core/database.ts';
 import { columns } from '../core/writer.ts';
 
 /**
- * Inserts rows of one table through one prepared statement, values by position: three times as fast as `upsert` for the thousands
- * of lines of an estimate. A field that is left out takes its column's default, one without a column is dropped, and `links` hold
- * over the row's own fields.
+ * Inserts rows of one table through one prepared statement, values by position: three times as fast as `upsert` for the thousands of
+ * lines of an estimate. A missing field takes its column's default, an unknown one is dropped, and `links` override the row's own
+ * fields.
  */
 export function rowInserter(table: TableName): (row: object, links: object) => Id {
   const stored = columns(table);

@@ -25,7 +25,7 @@ export const estimateTemplates: Handlers<typeof estimatingLibrary> = {
   },
   saveTradeTemplate: ({ template, assemblies = [], components = [] }) =>
     inTransaction(() => {
-      // What a user has saved is theirs: the next seed must not replace it.
+      // The next seed must not replace a template that a user has saved.
       const head = { ...knownFields('trade_templates', template), is_seeded: 0, id: template.id };
       const template_id = upsert('trade_templates', head, template.id).id;
       run('delete from template_components where template_id = ?', template_id);

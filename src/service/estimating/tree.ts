@@ -91,7 +91,7 @@ export function preTaxTotal(estimate: Row<'estimates'>): number {
   return roundCents(num(estimate.total_amount) / (1 + includedTaxRate(estimate, province)));
 }
 
-/** Until a contract is signed or changed, the project's first estimate tells what the project is worth. */
+/** Until a contract is signed or changed, the project's first estimate sets its contract value. */
 function followFirstEstimate(estimate: Row<'estimates'>): void {
   const price = preTaxTotal(estimate);
   if (!(price > 0)) return;

@@ -20,7 +20,7 @@ const userFolders = () => {
   return [home, documents, downloads, onDesktop, ...media, userData];
 };
 
-/** What users chose themselves may lie anywhere: on a stick, on another disk, on the office's server. */
+/** Paths picked by the user may be anywhere: a USB stick, another disk, a file server. */
 const chosen = new Set<string>();
 const chosenToSave = new Set<string>();
 

@@ -62,7 +62,7 @@ export const crewSheets: Handlers<typeof labour> = {
 
   getCertifiedPayroll: ({ projectId, weekEnding }) => payrollOf(projectId, weekEnding),
 
-  /** A project has one payroll a week: project and week choose the row, never an id. */
+  /** A project has one payroll a week: the row is found by project and week, never by id. */
   saveCertifiedPayroll: ({ project_id, week_ending, contractor_name, address, entries }) =>
     inTransaction(() =>
       saving('certified_payroll')({

@@ -11,7 +11,7 @@ const SIZE_LIMIT = 20 * 1024 * 1024;
 
 type Change = { put?: unknown; remove?: unknown[] };
 
-/** Null for a list that is missing or does not parse. A failed read throws: taken for an empty store, it would be filled from an old mirror. */
+/** Null if the list is missing or invalid. A failed read throws: mistaken for an empty store, it would be refilled from a stale mirror. */
 function stored(key: string): unknown {
   const text = value<string>('select data from time_clock_store where key = ?', key);
   try {
@@ -21,7 +21,7 @@ function stored(key: string): unknown {
   }
 }
 
-/** Answers the length of the stored text. */
+/** Returns the length of the stored text. */
 function store(key: TimeClockList, list: unknown): number {
   const text = JSON.stringify(list ?? null);
   run('insert or replace into time_clock_store (key, data, updated_at) values (?, ?, ?)', key, text, new Date().toISOString());

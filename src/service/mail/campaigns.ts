@@ -12,7 +12,7 @@ export const emailCampaigns: Handlers<typeof mail, 'saveEmailCampaign' | 'dueEma
       campaign.id,
     );
   },
-  /** Sending them is the caller's. */
+  /** The caller sends them. */
   dueEmailCampaigns: () =>
     rows(`select * from email_campaigns where status = 'scheduled' and send_date <> '' and send_date <= ?`, new Date().toISOString()),
 };

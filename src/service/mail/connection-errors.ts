@@ -14,7 +14,7 @@ const EXPLANATIONS: [RegExp, string][] = [
 ];
 const NOT_TLS = /SSL routines.*(wrong version number|packet length too long)/;
 
-/** A failed connection as a sentence, with the library's own words behind it for whoever runs the server. */
+/** A readable message for a failed connection, followed by the library's message for the server's administrator. */
 export function connectionErrorText(error: unknown): string {
   const text = errorText(error).trim();
   if (NOT_TLS.test(text))

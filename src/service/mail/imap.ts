@@ -42,16 +42,16 @@ async function connected<T>(work: (client: ImapFlow) => Promise<T>): Promise<T> 
     greetingTimeout: CONNECTION_TIMEOUT_MS,
     socketTimeout: INACTIVITY_TIMEOUT_MS,
   });
-  // A broken connection also fails the command under way; unheard, the event would end the process.
+  // A broken connection also fails the running command. Without a listener, the event would crash the process.
   client.on('error', () => {});
   try {
     await client.connect();
     return await work(client);
   } catch (error) {
-    // The library words every refusal "Command failed". Its error is not kept as the cause: it holds the command that was sent.
+    // The library reports every refusal as "Command failed". Its error is not kept as the cause, since it contains the command sent.
     throw new Error((error as { responseText?: string }).responseText || connectionErrorText(error));
   } finally {
-    // The answer does not wait for the server's goodbye.
+    // Do not wait for the logout.
     client.logout().catch(() => client.close());
   }
 }

@@ -14,7 +14,7 @@ const MAX_TIMEOUT_MS = 2_147_483_647;
 const ONE_DAY_MS = 86_400_000;
 
 let reportScheduleTimer: NodeJS.Timeout | undefined;
-/** Counts the changes of the schedule, so that a report under way does not arm the one it was started by. */
+/** Incremented on each schedule change, so that a running report does not re-arm an outdated schedule. */
 let generation = 0;
 
 /** Until next Monday, or the first of next month, at 07:00 local time. */

@@ -10,7 +10,7 @@ const MAX_ATTACHMENTS = 10;
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
-/** A line break in a header value would start a header of the caller's own. */
+/** A line break in a header value would allow header injection. */
 export const isOneLine = (value: unknown): value is string => typeof value === 'string' && !/[\r\n]/.test(value);
 export const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
@@ -66,7 +66,7 @@ export async function sendEmail(message: EmailMessage): Promise<SentEmail> {
       attachments: attachments.map(({ filename }) => filename).join(',') || null,
     });
   } catch (error) {
-    // The mail is out: told of a failure, the user would send it again.
+    // The mail was sent: reporting a failure would make the user send it again.
     recordFailure('email_log', error);
   }
   return sent;

@@ -5,7 +5,7 @@ import { connectionErrorText } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 15_000;
-/** The port that speaks nothing but TLS from the first byte, whatever the settings' tick box says. */
+/** This port always uses implicit TLS, whatever the setting says. */
 const SMTPS_PORT = 465;
 const LOOPBACK = /^(localhost|127(\.\d{1,3}){3}|::1)$/i;
 
@@ -28,7 +28,7 @@ export async function smtpClient({ host, port, secure, user, pass }: SmtpAccount
     host,
     port,
     secure: secure || port === SMTPS_PORT,
-    // Somebody in between could strip the offer of STARTTLS and read the password.
+    // A man in the middle could strip STARTTLS and read the password.
     requireTLS: Boolean(user) && !LOOPBACK.test(host),
     auth: user ? { user, pass } : undefined,
     connectionTimeout: CONNECTION_TIMEOUT_MS,

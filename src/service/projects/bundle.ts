@@ -87,7 +87,7 @@ export const projectLibrary: Handlers<typeof backup, 'browseProjectFolder' | 'pi
     }
   },
 
-  /** Only looks whether the file is a bundle; `importProject` then brings it in. */
+  /** Only checks that the file is a bundle; `importProject` imports it. */
   async importProjectFromPath(path) {
     if (typeof path !== 'string' || !existsSync(path)) return { ok: false, error: 'FILE_NOT_FOUND' };
     try {

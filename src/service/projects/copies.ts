@@ -42,7 +42,7 @@ export function insertCopies(rows: ProjectRows, ids: NewIds): number {
   const copied: ProjectRows = {};
   for (const table of belongingTables) {
     if (!rows[table]?.length || columns(table).size === 0) continue;
-    // Rows without an id are told apart by their place.
+    // Rows without an id are keyed by their index.
     const all = rows[table].map((row, index) => ({ ...row, id: row.id ?? `unnumbered ${index}` }));
     copied[table] = all;
     // Ids are assigned before any insert, so that rows can refer to each other in any order.

@@ -18,7 +18,7 @@ export function moveProjectFolder(before: Project, after: Project): void {
     inTransaction(() => {
       for (const table of belongingTables) {
         const known = columns(table);
-        // Rows of a project that once had the same name may lead there too.
+        // Rows of a project that once had the same name may also point into the folder.
         for (const column of filePathsOf(table).filter(name => known.has(name))) {
           run(
             `update ${table} set ${column} = @to || substr(${column}, length(@from) + 1) where substr(${column}, 1, length(@from)) = @from`,

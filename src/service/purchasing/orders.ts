@@ -25,7 +25,7 @@ export function orderNumberFor(project: number | null): string {
   return nextOrderNumber(orders.map(order => order.po_number));
 }
 
-/** The bill that stands in the way of a second one for this order, whether it names the order by its id or by its number. */
+/** The order's existing bill, matched by the order's id or number. */
 export const billOf = (order: Order) =>
   row<{ id: number; invoice_number: string | null }>(
     `select id, invoice_number from invoices

@@ -10,7 +10,7 @@ import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
 const existingOrder = (id: number) => existing('purchase_orders', id, `purchase_order ${id} not found`);
 
-/** From the item to buy over the order and the delivery to the vendor's bill, and what is used on site to its cost. */
+/** Requisitions, orders, deliveries and vendor bills, and the cost of stock used on site. */
 const chain: Handlers<typeof wiring> = {
   procurementToPO: id =>
     inTransaction(() => {

@@ -4,7 +4,7 @@ import { strictNum } from '../../rules/values/values.ts';
 import { inTransaction, rowById, run } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
 
-/** What a movement does to the quantity on hand; a transfer and every other type leave it. */
+/** The effect of a movement on the quantity on hand; transfers and other types have none. */
 const EFFECTS = new Map(Object.entries({ receipt: 1, adjust_in: 1, issue: -1, adjust_out: -1 }));
 
 function moveStock(id: number | undefined, direction: 1 | -1): void {
@@ -19,7 +19,7 @@ function moveStock(id: number | undefined, direction: 1 | -1): void {
 }
 
 export const stockMovements: Handlers<typeof purchasing, 'saveInventoryTransaction'> = {
-  /** A corrected movement first takes back what it did before. */
+  /** An edited movement first reverses its previous effect. */
   saveInventoryTransaction: movement =>
     inTransaction(() => {
       moveStock(movement.id, -1);

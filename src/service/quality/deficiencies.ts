@@ -4,7 +4,7 @@ import { inTransaction, row, run } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { upsert } from '../core/writer.ts';
 
-/** An active project is completed when the last item of its punch list is closed; nothing takes that back. */
+/** Closing the last punch list item completes an active project. This is never reversed automatically. */
 function completeProject(project: number): void {
   const items = row<{ all: number; closed: number }>(
     `select count(*) as "all", sum(lower(status) = 'closed') as closed from deficiency_items where project_id = ?`,

@@ -66,7 +66,7 @@ export const reportBundle: Handlers<typeof reports> = {
     if (!project) return null;
     const unread: string[] = [];
 
-    /** A member that cannot be read leaves the others standing. Between two members, other windows get their answers. */
+    /** A failing query does not fail the others. Other calls can run between two queries. */
     async function member<Value>(name: string, read: () => Value, fallback: Value): Promise<Value> {
       await setImmediate();
       try {

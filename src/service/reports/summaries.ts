@@ -11,7 +11,7 @@ import { inTimeSlices } from '../core/time-slices.ts';
 import { today } from '../core/today.ts';
 import { actualCostOf, INDEXED_ACTUAL_COSTS } from '../cost/budget.ts';
 
-/** Each answers some figures of every project that has rows for them. */
+/** Each query returns figures for every project that has matching rows. */
 const AGGREGATES = [
   `select project_id, total(original_budget) as original_budget,
      coalesce(total(percent_complete * original_budget) / nullif(total(original_budget), 0), 0) as pct_complete
@@ -23,7 +23,7 @@ const AGGREGATES = [
 /** Null without any actual cost. */
 const ACTUAL_COST = `select sum(amount) from ${INDEXED_ACTUAL_COSTS} where project_id = ? and ${SQL_COST_ACTUAL}`;
 
-/** A row without a status has the given one too. */
+/** A row without a status counts as having the given one. */
 const hasStatus = (status: string) => `lower(coalesce(nullif(trim(status), ''), '${status}')) = '${status}'`;
 
 function openItemsOf(project: Id): ProjectInHand['openItems'] {

@@ -5,7 +5,7 @@ import { strictNum } from '../../rules/values/values.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
 import { assertValidValues, insertRow } from '../core/writer.ts';
 
-/** The finish moved by these days; a text that names no calendar day stays. */
+/** The finish date moved by these days; an invalid date is left unchanged. */
 const moved = (end: string, days: number) => (addDaysIso(end, 0) === end.slice(0, 10) ? addDaysIso(end, days) : end);
 
 export const weatherDays: Handlers<typeof schedule, 'logWeatherDay'> = {

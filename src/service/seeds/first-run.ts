@@ -31,7 +31,7 @@ export function seedData(): void {
   );
 }
 
-/** A company that has deleted every project is offered the sample project, which the templates would stand in the way of. */
+/** A company that has deleted every project is offered the sample project; seeding the templates would suppress that offer. */
 function awaitsSampleOffer(): boolean {
   const settings = readSettings();
   return isCompletedFlag(settings[ONBOARDING_COMPLETED]) && isSampleOfferOpen(settings);

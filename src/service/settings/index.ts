@@ -4,7 +4,7 @@ import { apiKeys } from './api-keys.ts';
 import { readSettings, saveSettings, setting } from './store.ts';
 import { webhooks } from './webhooks.ts';
 
-/** The root folder counts as allowed for every path, so it passes the path guard by this road too. */
+/** Every path under the root folder is allowed, so the folder must pass the path guard here too. */
 function saveGuardedSettings(settings: Record<string, unknown>): { ok: true } {
   const root = settings['root_folder'];
   if (root && root !== setting('root_folder')) assertSafePath(root);

@@ -8,7 +8,7 @@ export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | '
     rows('select date, weather, workforce_count, hours_worked, delays from field_logs where project_id = ? order by date desc', project),
   getFieldLog: (project, date) => row('select * from field_logs where project_id = ? and date = ?', project, date) ?? null,
 
-  /** A project has one log a day: its date chooses the row, never an id. */
+  /** A project has one log a day: the row is found by date, never by id. */
   saveFieldLog(log) {
     const fields = knownFields('field_logs', log ?? {});
     const names = Object.keys(fields);

@@ -23,7 +23,7 @@ async function thumbnailOf(dataUrl: string): Promise<string | null> {
 }
 
 export const sitePhotos: Handlers<typeof site, 'getSitePhotos' | 'getSitePhotoThumbnail' | 'getSitePhoto' | 'saveSitePhoto'> = {
-  // Only columns of `idx_site_photos_list`: in the table they lie behind megabytes of picture.
+  // Only columns of `idx_site_photos_list`: reading them from the table means skipping megabytes of image data.
   getSitePhotos: project =>
     rows(
       `select id, project_id, taken_at, is_360, gps_lat, gps_lon, scope, phase, tags, notes

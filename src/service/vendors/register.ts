@@ -11,7 +11,7 @@ import { insertRow, knownFields, upsert } from '../core/writer.ts';
 const MAX_PAGE_SIZE = 1000;
 const MAX_IMPORT_ROWS = 5000;
 
-/** What keeps a vendor from being deleted, as it is counted in the refusal. */
+/** The references that block deleting a vendor, as named in the error message. */
 const USES: [TableName, string][] = [
   ['invoices', 'AP invoice'],
   ['purchase_orders', 'purchase order'],

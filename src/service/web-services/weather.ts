@@ -53,7 +53,7 @@ const positionServices: {
 
 const get = async (...request: Parameters<typeof requestTo>) => ((await fetchJson(requestTo(...request), USER_AGENT)) ?? {}) as Reply;
 
-/** A number, or the text of one; an empty field is none. */
+/** Parses a number or numeric text; an empty field has no value. */
 function degrees(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;
@@ -94,7 +94,7 @@ async function connectionPosition(city: string): Promise<Position | string[]> {
 interface CachedReading {
   data: WeatherReading;
   savedAt: number;
-  /** What was asked for. */
+  /** The request that this reading answers. */
   cacheKey: string | null;
 }
 /** The last reading, cached in a file so that frequent restarts do not exhaust the services' rate limits. */
@@ -119,7 +119,7 @@ function saveToCache(reading: CachedReading): void {
   try {
     atomicWriteSync(keptIn, JSON.stringify(reading));
   } catch {
-    // The next start asks anew.
+    // The next start fetches it again.
   }
 }
 

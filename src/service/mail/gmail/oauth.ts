@@ -58,7 +58,7 @@ async function authorizationCode(verifier: string): Promise<{ code: string; redi
     code_challenge: createHash('sha256').update(verifier).digest('base64url'),
     code_challenge_method: 'S256',
     access_type: 'offline',
-    // Only a consent given anew brings a refresh token.
+    // A refresh token is only issued with a fresh consent.
     prompt: 'consent',
     state,
   });

@@ -42,7 +42,7 @@ export function saveTokens(tokens: GmailTokens): void {
   held = { file: tokenFile(), tokens };
 }
 
-/** While the file stays, the account would be back after a restart: it then counts as connected still. */
+/** If the file cannot be deleted, the account would be back after a restart, so it still counts as connected. */
 export function forgetTokens(): void {
   try {
     rmSync(tokenFile(), { force: true });

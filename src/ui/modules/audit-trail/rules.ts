@@ -71,7 +71,7 @@ export function timeText(stored: unknown): string {
 export const cut = (value: string | null, length = 40): string =>
   !value ? '—' : value.length > length ? `${value.slice(0, length)}…` : value;
 
-/** Everything that the log keeps of an entry; with the hashes an auditor can follow the chain without the program. */
+/** Every stored field of an entry; with the hashes, an auditor can verify the chain without the program. */
 export const PAPER: CsvColumn<Entry>[] = [
   { label: 'ID', value: entry => entry.id },
   { label: 'Timestamp', value: entry => entry.timestamp },

@@ -10,9 +10,9 @@ import type { ModuleId } from '../../shell/index.ts';
 export type Severity = 'critical' | 'warn' | 'info';
 export const severityTones = { critical: 'red', warn: 'yellow', info: 'blue' } satisfies Record<Severity, Tone>;
 
-/** One short sentence about what needs somebody, with the module that deals with it. */
+/** A one-line alert, with the module that deals with it. */
 export interface AlertRow {
-  /** The same from day to day, so that it can be put aside. */
+  /** Stable from day to day, so that the alert can be dismissed. */
   id: string;
   severity: Severity;
   icon: LucideIcon;
@@ -23,7 +23,7 @@ export interface AlertRow {
   project?: Id | null;
 }
 
-/** Where something leads: a module, opened on the project that it is about. */
+/** A navigation target: a module and the project to open it on. */
 export type Target = Pick<AlertRow, 'cta' | 'project'>;
 
 export const row = (
@@ -36,14 +36,14 @@ export const row = (
   project?: Id | null,
 ): AlertRow => ({ id, severity, icon, cta, title, body, project });
 
-/** One row for a list, told by its first item; none for an empty list. */
+/** One alert for a whole list, worded from its first item; none for an empty list. */
 export const about = <Item>(items: readonly Item[] | undefined, tell: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
   items?.length ? [tell(items[0]!, items)] : [];
 
 export const firstTwo = <Item>(items: readonly Item[], name: (item: Item) => string): string => items.slice(0, 2).map(name).join(' · ');
 const moneyOf = (items: readonly { amount: unknown }[]): string => shortMoney(items.reduce((sum, item) => sum + num(item.amount), 0));
 
-/** What the service found over all projects. */
+/** Alerts for the service's needs-attention lists. */
 export function buildAttentionAlerts(attention: Partial<AttentionItems> | null | undefined): AlertRow[] {
   const { ownerOverdue, liensExpiring, holdbackReady, ownerDueSoon, unbilledCOs, bankRecOverdue } = attention ?? {};
   return [

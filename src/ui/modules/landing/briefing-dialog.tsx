@@ -10,15 +10,15 @@ const OPENS_AFTER = 600;
 const words = { critical: 'Urgent', warn: 'Attention', info: 'Info' };
 
 interface BriefingProps {
-  /** Missing until everything has been read. */
+  /** Missing until all data has loaded. */
   rows: AlertRow[] | undefined;
   today: string;
-  /** Counts how often the user has asked for it. */
+  /** Incremented each time the user opens the briefing. */
   openTrigger: number;
   onNavigate: (target: Target) => void;
 }
 
-/** What the day asks for, told once a day by itself. */
+/** The daily briefing, which opens automatically once a day. */
 export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: BriefingProps) {
   const [open, setOpen] = useState(false);
   const count = rows.length;

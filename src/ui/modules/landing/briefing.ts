@@ -34,7 +34,7 @@ export interface Briefed {
 
 type Dated<Item> = Item & { days: number };
 
-/** The items whose date lies so many days from today, with that number. */
+/** The items due within a range of days from today, each with its days left. */
 const within = <Item>(items: readonly Item[], dateOf: (item: Item) => string | null, today: string, from: number, to: number) =>
   items.flatMap((item): Dated<Item>[] => {
     const days = daysUntil(dateOf(item), today);
@@ -50,7 +50,7 @@ interface Paper {
   expiry: string | null;
 }
 
-/** All that the day asks for: projects, bids, bills, what the service found, and papers that run out. */
+/** Today's alerts: projects, bids, bills, the needs-attention lists and expiring documents. */
 export function buildBriefingItems({ summary = {}, atRiskCount, bids, projects }: Briefed, today: string): AlertRow[] {
   const considered = projects.filter(project => !project.is_demo && normalized(project.status) !== 'archived');
   const starting = (from: number, to: number) => soonestFirst(within(considered, project => project.start_date, today, from, to));

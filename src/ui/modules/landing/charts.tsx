@@ -3,7 +3,7 @@ import type { TrendPoint } from '../../../contract/projects.ts';
 
 const line = (points: readonly (readonly [x: number, y: number])[]) => points.map(point => point.map(at => at.toFixed(2)).join()).join(' ');
 
-/** Drawn in the colour of the text around it, fading towards the ground. */
+/** Drawn in `currentColor`, fading towards the baseline. */
 function Area({ points, width, height }: { points: readonly (readonly [number, number])[]; width: number; height: number }) {
   const fade = useId();
   return (
@@ -41,7 +41,7 @@ const SIZE = 36;
 const RADIUS = (SIZE - 6) / 2;
 const ROUND = 2 * Math.PI * RADIUS;
 
-/** How the projects stand, with the share on track in the middle. */
+/** A ring of project health, with the share on track in the middle. */
 export function HealthDonut({ onTrack, atRisk, delayed }: { onTrack: number; atRisk: number; delayed: number }) {
   const total = onTrack + atRisk + delayed || 1;
   const arcs = [
@@ -71,7 +71,7 @@ export function HealthDonut({ onTrack, atRisk, delayed }: { onTrack: number; atR
   );
 }
 
-/** The last months as a line as wide as its place, with the present one in words beside it. */
+/** A full-width line chart of recent months, with the current month's value beside it. */
 export function TrendChart({ data, format }: { data: readonly TrendPoint[]; format: (value: number) => string }) {
   const last = data.at(-1);
   if (!last) return null;

@@ -19,7 +19,7 @@ import { Trend } from './trend.tsx';
 import { WeatherChip } from './weather-chip.tsx';
 import { useNarrowWindow } from './window-width.ts';
 
-/** The present day. When it turns, everything is read again: what was due tomorrow is due today. */
+/** Today's date. At midnight all data is refetched, since due dates have moved. */
 function useToday(): string {
   const [today, setToday] = useState(() => toIsoDate(new Date()));
   useEffect(() => {

@@ -3,12 +3,12 @@ import { groupBy } from '../../../rules/values/values.ts';
 import { stored } from '../../kit/index.ts';
 import type { AlertRow } from './alerts.ts';
 
-/** The day planner lives on this computer only. Its alerts on the desktop read the same store. */
+/** The day planner is stored on this computer only. Its desktop notifications read the same store. */
 const KEY = 'hbk:my-day-v1';
 const DISMISSED = 'hbk:my-day-auto-dismissed';
 
 export interface Task {
-  /** When it was made, in milliseconds since 1970. */
+  /** Creation time, in epoch milliseconds. */
   id: number;
   text: string;
   done: boolean;
@@ -32,7 +32,7 @@ export function readMyDay(today: string): MyDay {
 }
 export const keepMyDay = (day: MyDay): void => stored.set(KEY, day);
 
-/** The alerts that the user has put aside until tomorrow. */
+/** The alerts that the user has dismissed until tomorrow. */
 export function dismissedAlerts(today: string): string[] {
   const { date, ids } = stored.get<{ date?: string; ids?: string[] } | null>(DISMISSED, null) ?? {};
   return date === today && Array.isArray(ids) ? ids : [];
@@ -41,7 +41,7 @@ export const keepDismissed = (today: string, ids: string[]): void => stored.set(
 
 export const openTasks = (tasks: readonly Task[]): Task[] => tasks.filter(task => !task.done);
 
-/** What the day holds: tasks due by now or at any time, and the alerts still shown. */
+/** Today's items: tasks that are due or undated, and alerts not dismissed. */
 export const dueCount = (tasks: readonly Task[], alerts: readonly AlertRow[], today: string): number =>
   openTasks(tasks).filter(task => !task.dueDate || task.dueDate <= today).length + alerts.length;
 
@@ -91,7 +91,7 @@ export function groupTasks(tasks: readonly Task[], today: string): TaskGroup[] {
   ].filter(one => one.tasks.length > 0);
 }
 
-/** The tasks of one day, done ones last and pressing ones first. */
+/** The tasks of one day: urgent ones first, completed ones last. */
 export const tasksOf = (tasks: readonly Task[], day: string): Task[] =>
   tasks
     .filter(task => task.dueDate === day)

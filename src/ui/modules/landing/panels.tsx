@@ -45,7 +45,7 @@ export const NewProject = ({ label = 'New Project' }) =>
   );
 
 export function QuickActions() {
-  // "New Project" alone stands in the heading already.
+  // Leave out "New Project": it is already in the page heading.
   return (
     <section className="card action-grid" data-no-print>
       <h2>Quick Actions</h2>
@@ -70,12 +70,12 @@ interface DueLineProps {
   detail: string;
   date: string | null;
   today: string;
-  /** From how many days ahead it is not pressing yet. */
+  /** The number of days ahead from which an item is not urgent. */
   calmFrom?: number;
   onClick: () => void;
 }
 
-/** Something with a day on which it is due: red once that is past, amber while it is near. */
+/** A row with a due date: red when overdue, amber when due soon. */
 function DueLine({ name, detail, date, today, calmFrom = Infinity, onClick }: DueLineProps) {
   const days = daysUntil(date, today);
   const urgency = days === null || days >= calmFrom ? 'later' : days < 0 ? 'past' : 'soon';
@@ -92,7 +92,7 @@ function DueLine({ name, detail, date, today, calmFrom = Infinity, onClick }: Du
   );
 }
 
-/** What has to be paid: the bills that are late, then those that soon are due. */
+/** Payables: overdue bills first, then those due soon. */
 export function BillsDue({ summary, today, open }: { summary?: DashboardSummary; today: string; open: Open }) {
   const bills = [...(summary?.overdueAPList ?? []), ...(summary?.upcomingAP ?? [])].slice(0, 5);
   if (bills.length === 0) return null;

@@ -8,7 +8,7 @@ import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
 
 const monthOf = (day: string) => parseIsoDate(`${day.slice(0, 7)}-01`)!;
 
-/** A month on which tasks can be planned for any day. */
+/** A month calendar for planning tasks. */
 export function PlanAhead({ tasks, today, add, toggle, remove }: TaskList) {
   const [month, setMonth] = useState(() => monthOf(today));
   const [selected, setSelected] = useState(today);

@@ -158,7 +158,7 @@ interface ProjectListProps {
   onAction: (action: ProjectAction, project: Project) => void;
 }
 
-/** Search, filters and the projects they leave, as a table or as cards. */
+/** The project list with its search and filters, as a table or as cards. */
 export function ProjectList({ projects, error, shown, view, onView, onAction }: ProjectListProps) {
   const [grid, setGrid] = useState(false);
   const { search, health, sortKey, sortDir } = view;

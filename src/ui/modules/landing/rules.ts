@@ -11,7 +11,7 @@ export const isAtRisk = ({ health }: Pick<Project, 'health'>): boolean => ['at-r
 const isActive = (project: Project) => normalized(project.status) === 'active';
 export const isListed = (project: Project): boolean => normalized(project.status) !== 'archived';
 
-/** What the tiles say of the projects. Templates are counted apart. */
+/** The project counts for the tiles. Templates are counted separately. */
 export function portfolioFigures(projects: readonly Project[]) {
   const real = projects.filter(project => !project.is_demo);
   const count = (...health: string[]) => real.filter(project => health.includes(healthOf(project))).length;
@@ -25,7 +25,7 @@ export function portfolioFigures(projects: readonly Project[]) {
   };
 }
 
-/** Bids in the running, a bid entered twice once; the first due comes first, those without a date last. */
+/** Active bids without duplicates, sorted by due date, undated ones last. */
 export function activeBids(bids: readonly Bid[]): Bid[] {
   const running = new Map<string, Bid>();
   for (const bid of bids) {
@@ -38,7 +38,7 @@ export function activeBids(bids: readonly Bid[]): Bid[] {
 }
 
 export type Health = 'all' | 'on-track' | 'at-risk' | 'delayed';
-/** What a tile leaves in the list, or puts first. */
+/** How clicking a tile filters or sorts the project list. */
 export type CardFilter = 'active' | 'value' | 'at-risk';
 
 export interface ListView {
@@ -75,7 +75,7 @@ export function shownProjects(projects: readonly Project[], { search, health, ca
 
 export const greeting = (hour: number): string => (hour < 12 ? 'Good morning' : hour < 18 ? 'Good afternoon' : 'Good evening');
 
-/** The line of a tile: a shape that ends at its value, not a history. */
+/** A tile's sparkline: a decorative shape that ends at its value, not real history. */
 export function decorativeSeries(total: number, length = 10, seed = 1): number[] {
   if (!total) return Array(length).fill(0);
   let at = total * 0.55;

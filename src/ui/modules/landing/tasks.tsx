@@ -2,7 +2,7 @@ import { Flag, Plus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Task } from './my-day.ts';
 
-/** What the tabs do to the tasks. */
+/** The task actions that the planner's tabs share. */
 export interface TaskList {
   tasks: Task[];
   today: string;

@@ -6,7 +6,7 @@ import { openModule } from '../../shell/index.ts';
 import { HealthDonut, Sparkline } from './charts.tsx';
 import { type CardFilter, decorativeSeries, type portfolioFigures } from './rules.ts';
 
-/** The names under which the style sheet knows the colours of tiles and lines. */
+/** The colour names defined in landing.css. */
 export type Paint = 'blue' | 'green' | 'red' | 'purple' | 'indigo' | 'gray';
 
 interface KpiTileProps {
@@ -34,7 +34,7 @@ const KpiTile = ({ label, value, sub, color, icon, sparkline, active, onClick }:
   </li>
 );
 
-/** An amount to the cent, whose cents stand back. */
+/** An amount with de-emphasised cents. */
 function Amount({ of }: { of: number }) {
   const [, whole, cents, rest] = /^(.*\d)([.,]\d\d)(\D*)$/.exec(formatCurrency(of)) ?? [];
   return whole ? (
@@ -50,7 +50,7 @@ function Amount({ of }: { of: number }) {
 
 interface TilesProps {
   figures: ReturnType<typeof portfolioFigures>;
-  /** Missing while they could not be read. */
+  /** Missing while loading or after a failed read. */
   value?: number;
   receivable?: number;
   bids?: number;

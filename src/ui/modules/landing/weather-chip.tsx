@@ -14,7 +14,7 @@ function keptReading(): WeatherReading | undefined {
   return kept?.savedAt && Date.now() - kept.savedAt <= FRESH_FOR ? kept : undefined;
 }
 
-/** The weather where the company is. Without a network it takes no room. */
+/** The weather at the company's location. Renders nothing when offline. */
 export function WeatherChip() {
   const { settings, loading } = useApp();
   const [reading, setReading] = useState(keptReading);

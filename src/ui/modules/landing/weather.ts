@@ -24,7 +24,7 @@ const kinds: [icon: LucideIcon, words: Record<string, string>][] = [
   [CloudLightning, { 95: 'Thunderstorm', 96: 'Storm + Hail', 99: 'Storm + Hail' }],
 ];
 
-/** What the code of present weather means. */
+/** Describes a weather code. */
 export function weatherCodeLabel(code: number | null | undefined): { words: string; icon: LucideIcon } {
   const kind = kinds.find(([, words]) => String(code) in words);
   return kind ? { words: kind[1][String(code)]!, icon: kind[0] } : { words: 'Weather', icon: Cloud };
@@ -38,7 +38,7 @@ export function windWord(kmh: number | null | undefined): string {
 const numberIn = (text: string | null | undefined): number | undefined =>
   text?.trim() && Number.isFinite(Number(text)) ? Number(text) : undefined;
 
-/** Where the settings say that the company is. */
+/** The company's location, from the settings. */
 export const weatherPlace = (settings: Settings): WeatherPlace => ({
   city: settings['weather_city'] || settings['company_city'] || '',
   lat: numberIn(settings['weather_lat']),
@@ -60,7 +60,7 @@ function sourceNote({ source, city }: WeatherReading): string {
   return 'using approximate IP location — set "weather_city" in Settings for accuracy';
 }
 
-/** All that is known of a reading, for its tooltip. */
+/** The details of a reading, for its tooltip. */
 export function weatherDetails(reading: WeatherReading, now: number): string {
   const { windKmh, humidity, fetchedAt, city } = reading;
   return [

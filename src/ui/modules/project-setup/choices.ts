@@ -9,7 +9,7 @@ export const PROJECT_STATUSES = choices({
   archived: ['Archived', 'gray'],
 });
 
-/** Archiving, and taking out of the archive, are for the roles that may set projects up. */
+/** Only roles that may set up projects can archive and unarchive. */
 export function offeredStatuses(current?: unknown) {
   if (appContext().canWrite('project-setup')) return PROJECT_STATUSES.options;
   return PROJECT_STATUSES.options.filter(({ value }) => (value === 'archived') === (current === 'archived'));

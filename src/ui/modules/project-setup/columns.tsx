@@ -16,7 +16,7 @@ const shortDay = (updated: unknown) => {
 
 interface Rights {
   mayWrite: boolean;
-  /** To archive and to delete. */
+  /** Whether the user may archive and delete. */
   mayRemove: boolean;
 }
 

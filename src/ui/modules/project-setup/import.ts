@@ -24,7 +24,7 @@ export interface ProjectFile {
   errors: RowError[];
 }
 
-/** The headings of a file, by the field that they fill. */
+/** The accepted CSV headings for each field. */
 const HEADINGS = {
   project_code: ['code', 'project_code', 'project_#', 'number'],
   name: ['name', 'project_name', 'project'],
@@ -61,7 +61,10 @@ const readDate = (text: string) => {
   return toIsoDate(parseIsoDate(day)) === day ? day : undefined;
 };
 
-/** The projects of a CSV file, each with the taxes, holdback and rates of its place and trade, and what is wrong with the other lines; the headings are row 1. */
+/**
+ * Parses a CSV file into projects, with default taxes, holdback and rates for their province and trade, and errors for invalid rows.
+ * The header is row 1.
+ */
 export function readProjects(
   text: string,
   settings: Record<string, string | null | undefined>,

@@ -32,14 +32,14 @@ import { type Template, templateFields } from './templates.ts';
 
 const NO_FILTER: Filter = { typed: '', status: '', health: '', archived: false };
 
-/** A project is created all the same when no code can be had. */
+/** The project can still be created if fetching a code fails. */
 async function nextCode(): Promise<string> {
   const answer = await api.getNextProjectCode().catch(() => undefined);
   const outcome = outcomeOf(answer);
   return (outcome.ok && outcome.value?.code) || '';
 }
 
-/** All projects of the company: where they are created, opened, changed and taken in. */
+/** The project list, where projects are created, opened, edited and imported. */
 export default function ProjectSetup() {
   const { projects, loading, error } = useProjects();
   const { settings } = useApp();

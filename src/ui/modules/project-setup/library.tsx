@@ -28,7 +28,7 @@ async function list(folder: string): Promise<Listing> {
   }
 }
 
-/** Whether a file is a project, and in words if it is not. */
+/** Checks whether a file is a project bundle, with the reason if it is not. */
 async function check({ path, filename }: BundleFile) {
   const answer = await api.importProjectFromPath(path);
   if (!answer.success || answer.data.ok) return answer;
@@ -58,7 +58,7 @@ const size = (bytes: number): string => {
 
 const moment = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: '2-digit', hour: '2-digit', minute: '2-digit' });
 
-/** Projects that other installations have put into a folder, each taken in with one click. */
+/** Lists the project bundles in a folder, for one-click import. */
 export function Library() {
   const [folder, setFolder] = useStored('hbk_project_browse_folder', '');
   const [round, setRound] = useState(0);

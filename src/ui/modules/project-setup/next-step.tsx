@@ -24,7 +24,7 @@ const STEPS: Step[] = [
   { label: 'Change Orders', about: 'Track changes & variations', Icon: GitPullRequestArrow, module: 'changes' },
 ];
 
-/** Where the work on a project that was just created begins. */
+/** Offers the next steps for a newly created project. */
 export function NextStep({ project, onClose }: { project: Project; onClose: () => void }) {
   const go = async ({ module, request }: Step) => {
     onClose();

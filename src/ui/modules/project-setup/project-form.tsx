@@ -9,7 +9,7 @@ import { SaveTemplate } from './template-dialogs.tsx';
 import { applyTemplate, type Template } from './templates.ts';
 
 export interface OpenedForm {
-  /** With an id: that project. */
+  /** With an id, the form edits that project. */
   start: Draft;
   template?: Template;
 }
@@ -24,7 +24,7 @@ export function ProjectForm({ start, template, market, onClose }: Props) {
   const form = useForm<Project>(start, {
     fields,
     refusal: ([first, ...more]) => (more.length > 0 ? `${first} (+${more.length} more)` : first!),
-    // Both columns of the client, and both forms of the holdback, always say the same.
+    // Keep the two client columns, and the holdback fraction and percent, in sync.
     send: (changes, { client, holdback_pct }) => ({
       ...changes,
       ...('client' in changes && { client_name: client }),

@@ -47,15 +47,15 @@ const FIRST_MODULE: Record<string, string> = {
   active: 'cost-control',
   completed: 'closeout',
 };
-/** Where the work on a project goes on. */
+/** The module in which a project opens. */
 export const moduleFor = (project: Draft): string => FIRST_MODULE[statusOf(project)] ?? 'landing';
 
-// What a place, a trade and a day decide
+// Defaults from province, trade and dates
 
 export const regionsOf = (market: Market) =>
   (market === 'US' ? getAllUSStates() : getAllProvinces()).map(({ code, label }) => ({ value: code, label: `${label} (${code})` }));
 
-/** The taxes and the holdback that a new contract in a province or state starts with, and how they are named. */
+/** The default taxes and holdback of a province or state, with their labels. */
 export function regionRules(region: string, market: Market) {
   const preset = regionPreset(region, market);
   return {
@@ -65,7 +65,7 @@ export function regionRules(region: string, market: Market) {
   };
 }
 
-/** A trade of one's own changes nothing. */
+/** A custom trade has no defaults. */
 export function tradePreset(trade: string | null | undefined, labourType: string | null | undefined): Draft {
   if (!trade || !TRADE_TYPES.includes(trade)) return {};
   const { union, nonUnion } = labourRatesForTrade(trade);
@@ -102,7 +102,7 @@ export const projectInForm = (project: Project, market: Market): Project => ({
   holdback_pct: project.holdback_pct ?? holdbackPercent(project.holdback_rate ?? 0.1),
 });
 
-// Lines under the fields
+// Field hints
 
 export function tradeHint(trade: string | null | undefined): string {
   if (!trade?.trim()) return 'Pick from the list or type your own — the list is just suggestions.';

@@ -54,7 +54,7 @@ export function TemplatePicker({ onClose }: { onClose: (picked?: Template) => vo
   );
 }
 
-/** Keeps the structure of a stored project for others. */
+/** Saves a project's structure as a template. */
 export function SaveTemplate({ project, onClose }: { project: Project; onClose: () => void }) {
   const [name, setName] = useState(`${project.name} Template`);
   const [description, setDescription] = useState('');

@@ -33,7 +33,7 @@ const answered = async <T>(answer: Promise<T>) => {
   return outcome.value;
 };
 
-/** Each list is written only where the project has none yet, so that a second try doubles nothing. */
+/** Each list is written only if the project has none yet, so that a retry creates no duplicates. */
 async function copyStructure(project_id: Id, template: Template): Promise<void> {
   const { budget, values, phases } = structureOf(template);
   if (budget.length > 0 && (await answered(api.getBudget(project_id))).length === 0) {

@@ -8,7 +8,7 @@ import { type Figure, figure } from '../../kit/data/figure.ts';
 
 type Permit = Row<'permits'>;
 
-/** Red once a permit has run out, yellow while it has less than 30 days left. */
+/** Red once a permit has expired, yellow while it has less than 30 days left. */
 export const expiryTone = (permit: Permit, today: Date): Tone | undefined => expiry(permit.expiry_date, deadlineBands.cover, today)?.tone;
 
 /** A permit that is over needs no attention any more. */

@@ -18,7 +18,7 @@ const ACCEPTED = {
   show: (row: { accepted: number | null }) => <Tick on={row.accepted} />,
 };
 
-/** A stored zero stands as an empty field. */
+/** A stored zero shows as an empty field. */
 const measure = { write: (value: unknown) => String(value || '') };
 const today = () => toIsoDate(new Date());
 

@@ -9,7 +9,7 @@ type Entry = Row<'admin_audit_log'>;
 const NEWEST = 200;
 const SHOWN_OF_VALUE = 80;
 
-/** "Apr 9, 2025, 02:05 p.m.", in the way of the user's own country. */
+/** "Apr 9, 2025, 02:05 p.m.", in the user's locale. */
 export function formatAdminTime(value: unknown): string {
   if (!value) return '—';
   const options = { year: 'numeric', month: 'short', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const;

@@ -139,7 +139,7 @@ export const LocalUsersTab = register(
       { label: 'Status', value: statusOf, show: LocalUserStatus },
       { key: 'last_login_at', label: 'Last Sign-In', as: formatAdminTime },
     ],
-    // There is always one account: an empty list is one that could not be read.
+    // At least one account always exists, so an empty list means that the read failed.
     figures: ({ rows }) => (rows.length > 0 ? [figure('Total accounts', rows.length)] : []),
     buttons: [{ label: 'Audit Log', icon: <History />, run: () => showDialog(close => <AdminAuditLogDialog onClose={close} />) }],
     actions: [{ label: 'Reset PW', icon: <KeyRound />, hint: 'Issue a temp password', run: resetLocalPassword }],

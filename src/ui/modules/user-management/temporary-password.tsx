@@ -6,7 +6,7 @@ async function copy(password: string): Promise<void> {
   else toast.error('Clipboard access denied');
 }
 
-/** The only time that anybody sees it. It stays over the sign-in, which comes at once where administrators reset their own password. */
+/** Shows a temporary password, once. It stays above the sign-in screen, which appears when administrators reset their own password. */
 export const showTemporaryPassword = (password: string, username: string, title: string) =>
   showDialog(close => (
     <ModuleVisible value>

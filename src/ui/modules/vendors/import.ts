@@ -23,7 +23,7 @@ const ALIASES = {
   notes: ['notes', 'comments', 'memo'],
 };
 
-/** The vendors of a CSV file, and the rows that cannot be taken; the header counts as row 1. */
+/** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. */
 export function readVendors(text: string): VendorFile {
   const file: VendorFile = { vendors: [], errors: [] };
   for (const [at, record] of csvRecords(text, ALIASES).entries()) {

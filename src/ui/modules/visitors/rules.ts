@@ -6,7 +6,7 @@ type Visit = Row<'site_visitors'>;
 
 export const isOnSite = (visit: Visit): boolean => Boolean(visit.check_in && !visit.check_out);
 
-/** The sign-in is the clock on the wall, the sign-out an instant; a visit that ends before it began has no duration. */
+/** The sign-in is local time, the sign-out a timestamp. A visit that ends before it begins has no duration. */
 export function timeOnSite({ check_in: from, check_out: to }: Visit): string {
   if (!from || !to) return '—';
   const minutes = Math.floor((new Date(to).getTime() - new Date(from).getTime()) / 60_000);

@@ -2,7 +2,7 @@ import type { Settings } from '../../kit/data/app-context.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type Frame, type PrintDocument, page } from '../../kit/print/page.ts';
 
-/** The pieces of claims, invoices and legal forms. These papers have heads and footers of their own, not the letterhead of reports. */
+/** Building blocks for printed claims, invoices and legal forms. These have their own headers and footers, not the report letterhead. */
 
 const FORM_CSS = `
 h1 { font-size: 1.5em; line-height: 1.2; }
@@ -55,13 +55,13 @@ export const sums = (rows: readonly (SumRow | false)[]): Html =>
 /** A line to sign on, with its caption beneath. */
 export const signLine = (...caption: unknown[]): Html => html`<div class="sign">${textLines(...caption)}</div>`;
 
-/** An amount that is taken off stands in parentheses. On a credit it is given back, and stands without them. */
+/** A deduction is printed in parentheses, except on a credit, where it is added back. */
 export const deducted = (amount: number, format: (amount: number) => string): string =>
   amount < 0 ? format(-amount) : `(${format(amount)})`;
 
 export const phoneAndEmail = (settings: Settings): string => joinFilled(' · ', settings['company_phone'], settings['company_email']);
 
-/** The company's signature. A document loads nothing, so only a picture kept as a data address can be shown. */
+/** The company's signature. Documents cannot load resources, so only a data URL can be shown. */
 export function signatureImage(settings: Settings, height: number): Html | false {
   const source = settings['signature_path']?.trim() ?? '';
   return /^data:image\//i.test(source) && html`<img src="${source}" alt="Signature" style="height:${height}px">`;

@@ -1,12 +1,12 @@
 import { stored } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 
-/** What another module knows of a contract that is to be drafted. */
+/** Values that another module passes in to prefill a new contract. */
 export interface CcdcPrefill {
   ccdc_type: string;
   owner_name?: string;
   contract_price?: number;
-  /** Where the values come from, as the user is told. */
+  /** The source of the values, shown to the user. */
   source?: string;
 }
 
@@ -17,7 +17,7 @@ export function openCcdcContract(prefill: CcdcPrefill): void {
   openModule('ccdc-contracts');
 }
 
-/** The waiting hand-over, which is given out only once. */
+/** Returns the pending prefill and clears it. */
 export function takeCcdcPrefill(): CcdcPrefill | undefined {
   const prefill = stored.get<CcdcPrefill | null>(KEY, null, { session: true });
   stored.set(KEY, undefined, { session: true });

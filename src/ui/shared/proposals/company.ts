@@ -4,7 +4,7 @@ import { logoOf } from '../../kit/print/page.ts';
 
 export type Company = ReturnType<typeof companyOf>;
 
-/** The letterhead and signer of proposals and contracts. What the settings lack is the empty text. */
+/** The letterhead and signer of proposals and contracts. Missing settings are empty strings. */
 export function companyOf(settings: Settings) {
   const first = (...keys: string[]) => keys.map(key => settings[key]?.trim()).find(Boolean) ?? '';
   const signature = first('signature_path');

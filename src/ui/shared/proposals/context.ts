@@ -125,7 +125,7 @@ export function proposalContext(input: ProposalInput, now: Date) {
     proposalNo: options.bidNumber || proposalBidNumber(project, {}, now),
     today: longDate(now),
     validUntil: longDate(addDaysIso(now, options.validityDays)),
-    /** Empty when nobody is named: each form has a word of its own for that. */
+    /** Empty when nobody is named: each form has its own fallback. */
     client: estimate.client_name?.trim() || clientOf(project),
     projectAddress: estimate.location || addressOf(project),
     drawingDate: formatLongDate(estimate.drawing_date || estimate.drawings_date || project.drawing_date || project.drawings_date),

@@ -6,7 +6,7 @@ import { renderTenderBidForm } from './tender-form.ts';
 
 const FORMS = { gc: renderGcProposal, sub: renderSubcontractProposal, tender: renderTenderBidForm };
 
-/** An estimate, or a bare bid amount, as a whole client proposal. It reads and stores nothing. */
+/** Renders a client proposal from an estimate or a bare bid amount. A pure function. */
 export function generateProposal(input: ProposalInput, now = new Date()) {
   const context = proposalContext(input, now);
   return {

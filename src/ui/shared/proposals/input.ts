@@ -74,7 +74,7 @@ export const PROPOSAL_DEFAULT_OPTIONS = {
   alternates: [] as { name?: string; description?: string; addDeduct?: string; amount?: number }[],
   defaultAssumptions: DEFAULT_ASSUMPTIONS,
   defaultExclusions: DEFAULT_EXCLUSIONS,
-  /** Sections run on, rather than each starting a sheet. */
+  /** No page break between sections. */
   compactPages: true,
   specSections: '',
   drawingList: '',

@@ -8,7 +8,7 @@ import type { Company } from './company.ts';
 /** Canadian dollars whatever the company's currency. Rounded as `amountInWords` rounds, so that figures and words always agree. */
 export const formatCadCents = (amount: unknown): string => formatLedgerCad(roundCents(amount));
 
-/** Nothing for no date; a text that is no date stays as it is. */
+/** Empty without a date; other text is returned unchanged. */
 export const formatLongDate = (date: string | null | undefined): string => (date ? longDate(date) : '');
 
 export const joinPresent = (separator: string, ...texts: (string | false | null | undefined)[]): string =>
@@ -50,7 +50,7 @@ export function renderLabelGrid(pairs: readonly [label: string, value: unknown][
   return html`<table class="bf-to" width="100%">${rows}</table>\n`;
 }
 
-/** An offer must name the dollars that its company means. */
+/** An offer must state its currency. */
 export const dollarsOf = (currency: string | undefined) =>
   currency === 'USD' ? { code: 'USD', country: 'US' } : { code: 'CAD', country: 'Canadian' };
 

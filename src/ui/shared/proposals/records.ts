@@ -5,11 +5,11 @@ import { act, cleanFileName, injectStyle } from '../../kit/index.ts';
 /** Without its extension. */
 export const proposalFileName = (name: string): string => `Proposal-${cleanFileName(name)}`;
 
-/** The PDF is always Letter. Left to ask for A4, the document would be shrunk onto it, out of line with its running heads. */
+/** The PDF is always Letter. An A4 document would be scaled to fit and no longer line up with its running headers. */
 export const exportProposalPdf = (html: string, name: string) =>
   api.exportPdf({ html: injectStyle(html, '@page { size: letter; }'), filename: proposalFileName(name) });
 
-/** Stores the row of a proposal that was printed or mailed. Answers whether it was stored; a failure is told. */
+/** Records a proposal that was printed or mailed. Returns whether it was stored, and reports a failure to the user. */
 export async function recordProposal(row: Saved<'proposals'>): Promise<boolean> {
   return (await act(() => api.saveProposal(row), { failed: () => 'The proposal could not be recorded in the Proposals tab' })).ok;
 }

@@ -12,11 +12,11 @@ import { renderBasisOfPrice } from './terms.ts';
 
 export interface Section {
   content: Html;
-  /** Starts a sheet also when the sections run on. */
+  /** Starts a new page even when sections otherwise run on. */
   newSheet?: true;
 }
 
-/** The sections of each sheet-starting block. */
+/** The sections, grouped by page break. */
 function flowPages(sections: readonly Section[], compact: boolean): Html[][] {
   const pages: Html[][] = [];
   for (const { content, newSheet } of sections) {

@@ -2,7 +2,7 @@ import { shortMonth } from '../../../rules/values/dates.ts';
 
 export type EntryKind = 'daily' | 'fieldlog' | 'safety' | 'deficiency';
 
-/** What a crew sent from the field. It comes from any device, so nothing in it can be taken for granted. */
+/** An entry sent from the field. It can come from any device, so it is untrusted. */
 export interface CloudEntry {
   id?: unknown;
   source?: unknown;
@@ -50,6 +50,6 @@ export function positionText(gps: unknown): string {
   return typeof lat === 'number' && typeof lng === 'number' ? `${lat.toFixed(3)}, ${lng.toFixed(3)}` : '';
 }
 
-/** The id is one path segment, whatever it holds. Dots alone cannot be encoded: a URL parser would still climb with them. */
+/** The id must stay one path segment. "." and ".." cannot be encoded: a URL parser would still resolve them. */
 export const photoPath = (id: string): string | undefined =>
   /^\.{0,2}$/.test(id) ? undefined : `/v1/field/photos/${encodeURIComponent(id)}`;

@@ -91,7 +91,7 @@ export function TeamActivityTab() {
 
 interface ReportProps {
   rows: readonly MemberActivity[];
-  /** In the order of the answer. */
+  /** Unsorted: in the order of the response. */
   users: readonly MemberActivity[];
   days: number;
   sorting: Sorting;
@@ -165,7 +165,7 @@ interface SortHeadProps {
   onSort: (sorting: Sorting) => void;
 }
 
-/** The busiest, the latest, the last of the alphabet first: that is what one looks for here. */
+/** Sort descending first, so that the busiest and most recent members are on top. */
 const SortHead = ({ label, column, sorting, onSort }: SortHeadProps) => {
   const sorted = sorting.key === column;
   return (

@@ -11,7 +11,7 @@ export interface Sorting {
   down: boolean;
 }
 
-/** Numbers by size, texts by their characters; rows that are alike keep their order. */
+/** A stable sort: numbers numerically, texts by character code. */
 export function sortedActivity(rows: readonly MemberActivity[], { key, down }: Sorting): MemberActivity[] {
   const isNumber = key === 'totalEvents' || key === 'modulesUsed';
   const value = (row: MemberActivity) => (isNumber ? Number(row[key] ?? 0) : (row[key] ?? ''));
@@ -39,7 +39,7 @@ export function activityFigures(rows: readonly MemberActivity[]) {
   };
 }
 
-/** What stands in the exported file. */
+/** The contents of the exported file. */
 export const activityPaper = (days: number): CsvColumn<MemberActivity>[] => [
   { label: 'Name', value: row => row.fullName },
   { label: 'Email', value: row => row.email },

@@ -10,7 +10,7 @@ const Team = recordScreen({ tabs: [TeamMembersTab, { title: 'Activity', Componen
 
 const MANAGERS = ['owner', 'admin'];
 
-/** Who works for the company over the maker's cloud service. */
+/** The company's team in the cloud service. */
 export function CloudTeamTab() {
   const { mode, user } = useAuth();
   if (mode === 'offline') {

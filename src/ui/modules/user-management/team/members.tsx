@@ -7,7 +7,7 @@ import { EditMemberDialog } from './edit-member.tsx';
 import { InviteMemberDialog } from './invite-member.tsx';
 import { answered, TEAM_ROLES } from './roles.ts';
 
-/** Ids are the service's own; lists only compare them. */
+/** The ids come from the cloud service and are only compared for equality. */
 type Member = Omit<TeamMember, 'id'> & { id: Id };
 
 async function listMembers(): Promise<Answer<Member[]>> {
@@ -35,7 +35,7 @@ const Name = ({ member }: { member: Member }) => (
   </span>
 );
 
-/** The company's team as the maker's service keeps it. */
+/** The team members, from the cloud service. */
 export const TeamMembersTab = register(
   { list: listMembers },
   {

@@ -10,11 +10,11 @@ const SAID = { true: 'on', false: 'off', undefined: 'not set' };
 interface ModuleGridProps {
   value: ModulePermissions;
   onChange: (permissions: ModulePermissions) => void;
-  /** Stands in the grid's place while the list of modules is not there. */
+  /** Shown instead of the grid until the module list has loaded. */
   waiting?: string;
 }
 
-/** Every module that the maker's service knows, to be turned on or off. */
+/** A toggle for every module that the cloud service lists. */
 export function ModuleGrid({ value, onChange, waiting }: ModuleGridProps) {
   const { accessToken } = useAuth();
   const { data } = useRead(usersApi.modules, accessToken ?? undefined);

@@ -1,13 +1,13 @@
-/** By module: on, off, or without a key as the role has it. */
+/** Overrides by module: true or false; a missing key inherits from the role. */
 export type ModulePermissions = Record<string, boolean>;
 
-/** One press further: unset, on, off, unset. */
+/** The next state of a toggle: unset, on, off, unset. */
 export function nextPermission(permissions: ModulePermissions, module: string): ModulePermissions {
   const { [module]: now, ...others } = permissions;
   return now === false ? others : { ...others, [module]: now === undefined };
 }
 
-/** What cannot be read grants nothing. */
+/** Invalid data grants nothing. */
 export function readPermissions(stored: string | null): ModulePermissions {
   try {
     const read: unknown = JSON.parse(stored ?? '');

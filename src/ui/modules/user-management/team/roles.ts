@@ -1,7 +1,7 @@
 import { choices } from '../../../kit/index.ts';
 import { ApiError } from '../../../shell/index.ts';
 
-/** What the members of the cloud team may do; the maker's service decides what each role grants. */
+/** The roles of the cloud team; the cloud service decides what each grants. */
 export const TEAM_ROLES = choices({
   owner: ['Owner', 'purple'],
   admin: ['Admin', 'indigo'],
@@ -33,7 +33,7 @@ export function teamErrorText(error: unknown): string {
   return (error as Error | undefined)?.message || 'Network error';
 }
 
-/** The answer of the maker's service as the kit reads it. */
+/** Converts a cloud response to the form that the kit expects. */
 export async function answered<T>(call: Promise<T>): Promise<{ success: true; data: T } | { success: false; error: string }> {
   try {
     return { success: true, data: await call };

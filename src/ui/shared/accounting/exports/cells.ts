@@ -7,7 +7,7 @@ export const twoDecimals = (amount: unknown): string => roundCents(amount).toFix
 
 type DateForm = (year: string, month: string, day: string) => string;
 
-/** A stored date in a program's form, cut from the text so that no time zone can move it. Empty when it is no date. */
+/** A stored date in the target program's format, built from the text so that time zones cannot shift it. Empty if invalid. */
 export const dateAs =
   (form: DateForm) =>
   (date: string | null | undefined): string =>
@@ -29,6 +29,6 @@ export const csvFormat =
       { ...RECORDS_CSV, verbatim: true },
     );
 
-/** IIF has no quoting: the caller's `clean` takes out of each field what would end it. */
+/** IIF has no quoting: the caller's `clean` removes delimiters from each field. */
 export const iifText = (lines: readonly (readonly Cell[])[], clean: (text: string) => string): string =>
   lines.map(fields => `${fields.map(field => clean(String(field ?? ''))).join('\t')}\r\n`).join('');

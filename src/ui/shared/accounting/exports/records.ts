@@ -15,7 +15,7 @@ export type Contact = Partial<Row<'vendors'>>;
 export const exportedClaims = <Record extends Claim>(claims: readonly Record[]): Record[] => claims.filter(isLiveClaim);
 export const exportedBills = <Record extends Bill>(bills: readonly Record[]): Record[] => bills.filter(isExportedCost);
 
-/** A cost entry that stands for one of the exported bills would be owed twice. */
+/** A cost entry that duplicates an exported bill would be owed twice. */
 export function exportedCostEntries(entries: readonly CostEntry[], bills: readonly Bill[]): CostEntry[] {
   const billsByNumber = groupBy(exportedBills(bills), bill => docNumber(bill.invoice_number));
   const isBilled = (entry: CostEntry) => billsByNumber.get(docNumber(entry.invoice_number))?.some(bill => isSameBill(entry, bill));
