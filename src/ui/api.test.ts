@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { contract, operationsOf } from '../contract/index.ts';
 import { apiOver } from './api.ts';
 
-test('each method hands over its answer in the form that its callers know', async () => {
+test('each method returns its answer in the declared form', async () => {
   let answer: unknown;
   const api = apiOver(async () => answer) as unknown as Record<string, Record<string, () => Promise<unknown>>>;
   const cases: [group: string, method: string, carried: unknown, given: unknown][] = [

@@ -120,7 +120,7 @@ describe('on a new installation', () => {
     backend?.close();
   });
 
-  it('an administrator and an estimator come in, and each sees what the role grants, without a mouse', async () => {
+  it('an administrator and an estimator sign in by keyboard, and each sees what the role grants', async () => {
     await createAdministrator();
     await shows('Welcome, Marie Tremblay');
     expect(await ribbonTabs()).toContain('Admin');
@@ -263,7 +263,7 @@ describe("with the maker's service", () => {
     expect(signInRequests().at(-1)).toBe('GET /v1/users/me');
   });
 
-  it('keeps the team: invitations, roles and what differs from them', async () => {
+  it('manages the team: invitations, roles and permission overrides', async () => {
     await openModule('Admin', 'Users &');
     await page.getByRole('tab', { name: 'Cloud team' }).click();
     const row = (text: string) => page.getByRole('row').filter({ hasText: text });

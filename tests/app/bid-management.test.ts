@@ -225,7 +225,7 @@ it("estimating a bid without a project makes one in the company's province, whic
   expect(await projectsNamed('Quayside Depot')).toEqual([]);
 });
 
-it('the bids that a search leaves are exported as a workbook', async () => {
+it('the filtered bids are exported as a workbook', async () => {
   await screen().getByPlaceholder('Search bids…').fill('milton');
   await screen().getByText('1 bid', { exact: true }).waitFor();
   await click('Export Excel');

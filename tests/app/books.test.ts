@@ -133,7 +133,7 @@ it('reconciles a month and closes it, after which nothing can be dated into it',
   }
 });
 
-it('tells of a failed read, and does not call the ledger empty', async () => {
+it('reports a failed read instead of an empty ledger', async () => {
   await ui.tab('General Ledger');
   await ui.withoutTable('holdback_releases', async () => {
     await switchProject(page, 'Annex');

@@ -98,7 +98,7 @@ it('takes the budget from the approved estimate, at the bid before tax', async (
   await everywhere({ revised: '$100,000', actual: '$0', eifs: '$60,000' });
 });
 
-it('warns of a cost that bursts its line, and stores the federal and provincial tax apart', async () => {
+it('warns of a cost that exceeds its budget line, and stores federal and provincial tax separately', async () => {
   await button('Add cost entry').first().click();
   const form = dialog('New Cost Entry');
   await form.getByLabel('Description').fill('Base coat and mesh');
@@ -310,7 +310,7 @@ it('records one snapshot a day, and moves a cash flow row without touching its n
   expect(await printed()).toMatch(/S-Curve — Performance Measurement Baseline.*Cash Flow Data.*\$700\.00/is);
 });
 
-it('links tasks, tells of a cycle and shifts what was under way on a weather day', async () => {
+it('links tasks, reports a cycle and shifts running tasks on a weather day', async () => {
   await showModule(page, 'schedule');
   const addTask = async (name: string, wbs: string, start: string, end: string) => {
     await button('Add Task').click();

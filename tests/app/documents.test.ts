@@ -108,11 +108,11 @@ test.each([
     '<head><base href="//a.b"><meta http-equiv=refresh content=0><style>p{color:red}</style></head><p>x</p>',
     '<style>p{color:red}</style><p>x</p>',
   ],
-])('foreign markup %s is left without what runs or leads astray', async (given, left) => {
+])('foreign markup %s is stripped of scripts and unsafe links', async (given, left) => {
   expect(await page.evaluate(text => String(window.paper.sanitizeHtml(text)), given)).toBe(left);
 });
 
-test('the screen as it stands becomes a document of texts, without what can only be pressed', async () => {
+test('printing the current view keeps its text and drops its controls', async () => {
   const shown = await page.evaluate(async () => {
     document.querySelector('main')!.innerHTML = `<section data-print-title="Costs"><h1>Cost control</h1>
       <p>Click a row to edit</p><p>Clicking a row edits it</p><div style="display:none">hidden</div>
@@ -135,7 +135,7 @@ test('the screen as it stands becomes a document of texts, without what can only
   );
 });
 
-test('a document for a word processor keeps its own look over that of a letter', async () => {
+test("a Word document's own styles override the default letter styles", async () => {
   const word = await page.evaluate(() => {
     const { html, page, wordDocument } = window.paper;
     return wordDocument(page({ title: 'Terms <1>', settings: {}, head: false, footer: false, css: 'p{margin:2pt}' }, [html`<p>Hi</p>`]));

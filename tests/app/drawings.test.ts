@@ -225,7 +225,7 @@ describe('the takeoff', () => {
     await expectQuantities(IN_METRES);
   });
 
-  it('undo, redo and a drag change the stored quantities; keys are not heard from another module', async () => {
+  it('undo, redo and a drag change the stored quantities; keys are ignored while another module is shown', async () => {
     for (let step = 0; step < 7; step++) await page.keyboard.press('Control+z');
     await expectQuantities({ 'Exterior Wall': 0, 'Concrete Slab': 0 });
     await page.keyboard.press('Control+y');

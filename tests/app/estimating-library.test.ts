@@ -165,7 +165,7 @@ it('saves the general notes that print, and loads templates as new scopes', asyn
   await expect.poll(() => read<StoredEstimate>('getEstimate', ids.estimate)).toMatchObject({ general_notes: 'Per addendum 2', notes: '' });
 });
 
-it('edits rates in place, adds one, and tells when a scope could not be removed whole', async () => {
+it('edits rates in place, adds one, and reports a scope that was only partly removed', async () => {
   await showModule(page, 'price-library');
   const library = page.locator('.price-library');
   await library.locator('tbody .editable').first().waitFor();

@@ -174,7 +174,7 @@ describe('an invoice', () => {
     await page.keyboard.press('Escape');
   });
 
-  test('that cannot be read is told by its reason', async () => {
+  test('that cannot be read shows the reason', async () => {
     await upload('Locked.pdf', await locked());
     await notice('Could not extract data: it is protected with a password').waitFor();
     await upload('Old.xls', Buffer.from('An old workbook'));

@@ -68,7 +68,7 @@ const SECOND = 'Lakeshore Condominium';
 /** Has no records yet. */
 const EMPTY = 'Harbour Office Fit-out';
 
-it('drops what arrives late for the project shown before', async () => {
+it('drops a late response for the previously selected project', async () => {
   await showModule(page, 'regulatory');
   await expect.poll(() => rows().count()).toBe(7);
   const first = await rows().first().innerText();
@@ -89,7 +89,7 @@ it('drops what arrives late for the project shown before', async () => {
   await expect.poll(() => rows().count()).toBe(7);
 });
 
-it('keeps the rows and tells why when a read fails, and never calls that an empty list', async () => {
+it('keeps the rows and shows the error when a read fails, never an empty state', async () => {
   line.refuse.set('getPermits', 'The disk cannot be read');
   await callService(page, 'savePermit', { id: 1, notes: 'Changed elsewhere' });
   await screen().getByRole('alert').getByText('The disk cannot be read').waitFor();
@@ -107,7 +107,7 @@ it('keeps the rows and tells why when a read fails, and never calls that an empt
   await pickProject(FIRST);
 });
 
-it('reads what others have changed at once, and in a module that is not shown when it shows again', async () => {
+it('shows changes by others at once, and in a hidden module when it is shown again', async () => {
   const reads = () => line.sent.filter(call => /^get(Permits|RegulatoryInspections)$/.test(call.method)).length;
   await screen().getByRole('tab', { name: 'Inspections' }).click();
   await expect.poll(() => rows().count()).toBe(7);
@@ -127,7 +127,7 @@ it('reads what others have changed at once, and in a module that is not shown wh
   await screen().getByRole('tab', { name: 'Permits' }).click();
 });
 
-it('takes a stored status that is written otherwise for the choice it stands for, and leaves it as it is', async () => {
+it('matches a differently spelled stored status to its choice, without rewriting it', async () => {
   await callService(page, 'savePermit', { id: 1, permit_number: 'B-LOWER', status: 'pending' });
   const row = rows().filter({ hasText: 'B-LOWER' });
   expect(await row.getByLabel('Change status').locator('option:checked').innerText()).toBe('Pending');
@@ -156,7 +156,7 @@ it('saves once however often Save is pressed, and sends a new record with its pr
   await expect.poll(() => rows().count()).toBe(8);
 });
 
-it('sends of an edited record what was changed, and leaves it in its project', async () => {
+it('sends only the changed fields of an edited record, and leaves it in its project', async () => {
   await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
   await dialog('Edit Permit').getByLabel('Cost (CAD)').fill('$1,234.5');
   await page.keyboard.press('Enter');

@@ -34,7 +34,7 @@ const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const briefing = () => page.getByRole('dialog', { name: 'Daily Briefing' });
 
-it('tells once a day what the day asks for', async () => {
+it('shows the daily briefing once a day', async () => {
   await briefing().getByText('Bid due today').waitFor();
   expect(await briefing().getByText('$50K overdue from owners · 1 claim').count()).toBe(1);
   await page.keyboard.press('Tab');
@@ -70,7 +70,7 @@ it('shows the figures of the records, and follows them', async () => {
   expect(await button(/^N-7/).count()).toBe(0);
 });
 
-it('stands still once it has appeared', async () => {
+it('stops animating once it has appeared', async () => {
   await page.addInitScript(() => {
     const moved: string[] = [];
     Object.assign(window, { moved });
@@ -87,7 +87,7 @@ it('stands still once it has appeared', async () => {
   expect(await page.evaluate(() => (window as unknown as { moved: string[] }).moved)).toEqual([]);
 });
 
-it('keeps the planner of the day', async () => {
+it("stores the day planner's tasks and notes", async () => {
   await button('My Day').click();
   await page.keyboard.type('Call the architect');
   await page.keyboard.press('Enter');
@@ -112,7 +112,7 @@ it('archives a project from the keyboard', async () => {
   await shows('1/1');
 });
 
-it('never takes figures that could not be read for none', async () => {
+it('never shows a failed read as zero', async () => {
   const database = new Database(join(application.userData, 'harbrook.db'));
   database.exec('drop table rfis');
   database.close();

@@ -131,7 +131,7 @@ it('a subcontractor is filled in from the vendor list, and a candidate is scored
 const certificate = (...lines: string[]) =>
   pdfOf([{ entries: '/MediaBox [0 0 612 792]', content: `BT /F 10 Tf 14 TL 20 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET` }]);
 
-it('the scanner tells what it cannot read, and saves what it finds without touching the rest', async () => {
+it('the scanner reports what it cannot read, and saves only the fields it finds', async () => {
   await showModule(page, 'insurance');
   await click('Scan PDF');
   const scanner = dialog('AI COI Scanner — Kingsway Glass');

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { removeUserData, startApplication } from '../support/application.ts';
 import { callService, startSampleApplication } from '../support/sample-application.ts';
 
-test('a program killed in the middle of writes has lost none that it answered', async () => {
+test('a program killed in the middle of writes loses no acknowledged write', async () => {
   const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
   const answered: number[] = [];
   await page.exposeFunction('answered', (ids: number[]) => void answered.push(...ids));
@@ -62,7 +62,7 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   await removeUserData(userData);
 });
 
-test('a crashed page is shown again, and what happened is kept', async () => {
+test('a crashed page is reloaded, and the crash is recorded', async () => {
   const { page, userData, close } = await startApplication();
   const crasher = await page.context().newCDPSession(page);
   const question = page.context().waitForEvent('page');

@@ -163,7 +163,7 @@ it('starts a project from the budget, schedule of values and phases of another',
   expect(tasks!.length).toBeLessThanOrEqual(sourceTasks!.length);
 });
 
-it('takes in projects from a CSV file, with the rules of their provinces, and says what is wrong with the others', async () => {
+it("imports projects from a CSV file with their provinces' defaults, and reports invalid rows", async () => {
   const file = `Code,Name,Client,Province,Status,Contract Value,Start Date
 ,Harbour Tower,Acme,MB,On Hold,"$1,250,000.50",2026-03-01
 X-1,Hill School,Acme,qc,,,
@@ -190,7 +190,7 @@ X-1,Hill School again,Acme,ON,,,
   expect(await stored('Odd one')).toBeUndefined();
 });
 
-it('takes in a project that lies in the library folder', async () => {
+it('imports a project from the library folder', async () => {
   await page.reload();
   await page.getByRole('navigation', { name: 'Modules' }).waitFor();
   await showModule(page, 'project-setup');

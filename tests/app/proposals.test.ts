@@ -158,7 +158,7 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   });
 });
 
-it('a Word file or a template takes the place of the document and brings nothing that runs or loads; a bad file leaves it', async () => {
+it('a Word file or a template replaces the document, without scripts or external resources; a bad file changes nothing', async () => {
   for (const [name, bytes, refusal] of [
     ['old.doc', Buffer.from('x'), 'Only .docx files are supported'],
     ['broken.docx', Buffer.from('no zip'), 'broken.docx is damaged'],

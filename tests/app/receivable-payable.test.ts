@@ -221,7 +221,7 @@ test('in the United States a vendor bill is not split; in British Columbia its P
   await press('Receivable');
 }, 60_000);
 
-test('a schedule that cannot be read or written costs neither the schedule nor a second claim', async () => {
+test('a failed read or write of the schedule neither loses the schedule nor duplicates the claim', async () => {
   await switchProject('School in BC');
   sql('alter table schedule_of_values rename to hidden');
   await press('New Claim');

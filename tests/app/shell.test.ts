@@ -191,7 +191,7 @@ describe('the window', () => {
     await page.getByRole('button', { name: 'Discard changes' }).click();
   });
 
-  it('goes on working, and keeps the error, when a module does not arrive', async () => {
+  it('keeps working, and records the error, when a module fails to load', async () => {
     await page.route(/assets\/specialty-logs/, route => route.abort());
     await page.reload();
     // The window reloads by itself once; after that the module says that it failed.
@@ -205,7 +205,7 @@ describe('the window', () => {
     await shows('vendors');
   });
 
-  it('tells when its line to the service breaks, and then reads what it could not', async () => {
+  it('reports a lost connection to the service, and refetches after reconnecting', async () => {
     let broken = false;
     const lines: WebSocketRoute[] = [];
     await page.routeWebSocket(/socket/, line => {
@@ -227,7 +227,7 @@ describe('the window', () => {
   });
 });
 
-it('tells who else works on the project where computers share their data', async () => {
+it('shows who else has the project open in shared mode', async () => {
   const shared = await startSampleApplication({
     prepare(userData) {
       const dataRoot = join(userData, 'company');

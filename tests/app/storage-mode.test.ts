@@ -13,7 +13,7 @@ async function press(context: BrowserContext, name: string): Promise<void> {
   for (const button of buttons()) if (await button.isVisible().catch(() => false)) await button.click();
 }
 
-test('a change of where the data lie ends the program in good order and starts it anew', async () => {
+test('changing the storage mode shuts the program down cleanly and restarts it', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'hbk-mode-'));
   const share = join(userData, 'share');
   mkdirSync(share);

@@ -53,7 +53,7 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
   await search('');
 });
 
-it('vendors come in from a file, with what cannot be taken told before', async () => {
+it('imports vendors from a file, with invalid rows shown in the preview', async () => {
   const text = 'Vendor,Company,Province\r\n"Beaver ""B"" Steel, Ltd.",,on\r\n,Maple Lumber,\r\n,,QC\r\nMaple Lumber,,\r\n';
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();

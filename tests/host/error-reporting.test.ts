@@ -6,7 +6,7 @@ import { startErrorReporting } from '../../src/host/error-reporting.ts';
 import { recordFailure, reportErrorsTo } from '../../src/service/core/errors.ts';
 import { startService } from '../support/service.ts';
 
-test('a failure leaves the computer only while the user agrees to it, and is kept in the local log otherwise', async () => {
+test('errors are sent only with consent, and logged locally otherwise', async () => {
   const received: string[] = [];
   const service = await startService();
   const server = createServer(async (request, response) => {

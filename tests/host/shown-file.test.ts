@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { shownFile } from '../../src/host/shown-file.ts';
 import { startService } from '../support/service.ts';
 
-test('a window is shown documents of the user, once someone is signed in', async () => {
+test("the user's documents are served to a window only after sign-in", async () => {
   const service = await startService();
   const plan = join(service.userData, 'Plan & section.pdf');
   writeFileSync(plan, '');

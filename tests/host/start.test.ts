@@ -88,7 +88,7 @@ function oldVersion(name: string, database: string, changed: number): string {
   return folder;
 }
 
-test('the data of the version used last is taken over once, and left where it was', () => {
+test('the data of the last used version is copied once, and the original is kept', () => {
   oldVersion('HBKS Estimator', 'older', 1000);
   const source = oldVersion('harbrook-desktop', 'newer', 2000);
   oldVersion('harbrook-empty', '', 3000);
@@ -104,7 +104,7 @@ test('the data of the version used last is taken over once, and left where it wa
   expect(readFileSync(join(path, 'harbrook.db'), 'utf8')).toBe('newer');
 });
 
-test('a copy that broke off is finished by the next start, and no empty database takes its place', () => {
+test('an interrupted copy is finished at the next start, never replaced by an empty database', () => {
   const source = oldVersion('harbrook-desktop', 'data', 1000);
   const path = join(root, 'harbrook-suite');
   // A folder stands where a file must go.

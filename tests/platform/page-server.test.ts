@@ -80,7 +80,7 @@ const open = (headers: object) =>
     socket.once('open', () => resolve(socket)).once('error', reject);
   });
 
-test('the line opens for our own origin only', async () => {
+test('the socket accepts our own origin only', async () => {
   const origin = 'http://localhost';
   const refused = [ours(), { ...ours(), origin: 'http://localhost:8080' }, { ...ours(), origin: 'null' }, { host: 'localhost', origin }];
   for (const headers of refused) await expect(open(headers)).rejects.toThrow('403');
@@ -98,7 +98,7 @@ test('an upgrade for an address that cannot be parsed, or one that is cut off, d
   expect((await ask('/secret.txt', ours())).status).toBe(200);
 });
 
-test('what cannot be read or is too large is refused by name, and the line goes on', async () => {
+test('an unreadable or oversized message is refused, and the socket stays open', async () => {
   const socket = await open({ ...ours(), origin: 'http://localhost' });
   const answerTo = (text: string) => {
     const answer = new Promise(resolve => socket.once('message', data => resolve(JSON.parse(String(data)))));

@@ -49,7 +49,7 @@ afterAll(async () => {
   await removeUserData(userData);
 });
 
-test('a page leads nowhere else and opens no window; the program hears where it wanted to go', async () => {
+test('a page can neither navigate nor open windows, and the attempt is reported', async () => {
   const home = page.url();
   const cases: [string, () => Promise<unknown>, [string, string] | undefined][] = [
     ['within the page', () => page.click('text=part'), undefined],
@@ -82,7 +82,7 @@ test('windows opened together are told apart, also when one waits for another', 
   await vi.waitFor(() => expect(desktop.windows()).toHaveLength(1));
 });
 
-test('a finished document prints alone: it reaches neither our storage nor our service', async () => {
+test('a printed document is isolated from our storage and our service', async () => {
   const opened = page.context().waitForEvent('page');
   await desktop.showDocument({ html: '<title>Invoice 12</title><script>document.title = isSecureContext + origin</script>' });
   const document = await opened;

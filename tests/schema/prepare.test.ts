@@ -99,7 +99,7 @@ test('a table that lacks a column which SQLite cannot add is made anew with all 
   expect(schemaOf(database)).toEqual(schema);
 });
 
-test('rows that break a new unique index keep nobody from working', () => {
+test('rows that violate a new unique index do not block startup', () => {
   const database = open();
   prepareSchema(database);
   database.exec(`

@@ -180,7 +180,7 @@ test.each([
   expect(calculationMode(name, unit)).toEqual(mode);
 });
 
-test('a repair that fails is undone, holds nothing up and is tried again', () => {
+test('a failing repair is rolled back, does not block startup and is retried', () => {
   const database = older(`
     insert into tax_configs (province, hst_rate) values ('NS', 0.15);
     create trigger broken before update on projects begin select raise(abort, 'out of order'); end;
@@ -204,7 +204,7 @@ test('a cost that somebody leaves pending is not approved by the next start', ()
   expect(database.prepare('select status from cost_entries order by id').pluck().all()).toEqual(['pending', 'approved']);
 });
 
-test('rows of a missing project are told and kept', () => {
+test('rows of a missing project are reported and kept', () => {
   const database = older(`insert into cost_entries (project_id) values (7), (7), (null); insert into invoices (project_id) values (7)`);
   prepareSchema(database);
   expect(console.warn).toHaveBeenCalledWith(

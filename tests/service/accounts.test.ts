@@ -198,7 +198,7 @@ describe('passwords', () => {
     await done(auth.login({ identifier: 'Max', password: 'brand new one' }));
   });
 
-  it('are kept on the computer for nobody who did not ask for it', async () => {
+  it('are remembered on the computer only on request', async () => {
     const { token } = await company();
     const added = await done(auth.createUser({ token, username: 'eve', display_name: 'Eve Ray', role_id: roleId('pm') }));
     const temporary = added.temp_password!;
@@ -274,7 +274,7 @@ describe('administrators', () => {
   });
 });
 
-it('lets administrators alone change how people get in', async () => {
+it('lets only administrators change the sign-in policy', async () => {
   const { token, temporary } = await company();
   await done(auth.login({ identifier: 'Max', password: temporary }));
   const save = (settings: object) => service.api.saveSettings({ company_name: 'Lee & Roy', ...settings });

@@ -71,7 +71,7 @@ async function restoreFrom(zip: string) {
   return service.api.restoreBackup();
 }
 
-it('writes one backup for all who ask at once, and keeps the newest thirty', async () => {
+it('writes one backup for concurrent requests, and keeps the newest thirty', async () => {
   mkdirSync(folder);
   const stamp = (day: number) => `backup-2026-01-${String(day).padStart(2, '0')}T00-00-00-000Z.zip`;
   for (let day = 2; day <= 30; day++) writeFileSync(join(folder, stamp(day)), Buffer.alloc(2000));
@@ -111,7 +111,7 @@ it('backs up into the folder that the user chose, as long as it can be written',
   expect(await service.api.getBackupFolder()).toMatchObject({ data: { folder, isDefault: true, exists: true, writable: true } });
 });
 
-it('removes what a power cut has left at the next start', async () => {
+it('removes partial backups at the next start', async () => {
   mkdirSync(folder);
   const left = ['harbrook.db.restore-tmp', 'backups/.staging-2026-01-01.db', 'backups/backup-2026-01-01.zip.tmp'];
   for (const name of [...left, 'backups/backup-2026-01-01.zip']) writeFileSync(join(userData, name), 'x');
@@ -168,7 +168,7 @@ it('brings a restored database of an older version to the present schema', async
   expect(await service.api.getProjects()).toMatchObject({ success: true, data: [{ name: 'Old', province: expect.anything() }] });
 });
 
-it('restores also what an older version had packed of the log, as long as it belongs to the database', async () => {
+it('restores the write-ahead log of an older backup, if it belongs to the database', async () => {
   const [file, stranger] = ['old.db', 'stranger.db'].map(name => join(userData, name)) as [string, string];
   const old = new Database(file);
   old.exec(
@@ -238,7 +238,7 @@ it.each<[string, () => Promise<string>, string | RegExp]>([
     },
     'ZIP does not contain harbrook.db',
   ],
-])('refuses a backup that %s, and works on', async (_fault, make, reason) => {
+])('refuses a backup that %s, and keeps working', async (_fault, make, reason) => {
   addProject('Tower');
   expect(await restoreFrom(await make())).toEqual({
     ok: false,

@@ -111,7 +111,7 @@ describe('payments', () => {
   });
 });
 
-it('credit notes need something to stand against, and keep their number and date', async () => {
+it('credit notes need a claim or bill, and keep their number and date', async () => {
   const claim_id = claim(1000);
   expect(await credit({ amount: 5 })).toEqual(refused('Pick the claim this credit is against'));
   expect(await credit({ amount: 5, kind: 'backcharge' })).toEqual(refused('Pick the invoice, vendor or sub this is against'));

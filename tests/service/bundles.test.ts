@@ -182,7 +182,7 @@ it('carries a project to another office that has one of the same name', async ()
   expect(await api.importProject(bundle)).toMatchObject({ success: true, newProjectId: 3 });
 });
 
-describe('a file that is no sound bundle', () => {
+describe('an invalid bundle', () => {
   async function zip(name: string, entries: Record<string, string>): Promise<string> {
     const archive = new ZipFile();
     for (const [entry, content] of Object.entries(entries)) archive.addBuffer(Buffer.from(content), entry);

@@ -13,7 +13,7 @@ const lines = () => rows('select description, scheduled_value, balance_to_finish
 const memos = () => rows('select reference, amount, debit_account from journal_entries order by id').map(Object.values);
 
 describe('a change order', () => {
-  it('posts on approval, and is stamped where its form left a blank', async () => {
+  it('posts on approval, and fills in the approval fields that were left blank', async () => {
     const { id } = await approved({ status: 'Pending', type: 'Deduction', co_value: 500, approved_date: '', contract_price_before: 0 });
     expect(await data(books.api.wiring.approveChangeOrder(id))).toMatchObject({ co_value: -500, je: 1, sov: 1, contract_after: 99_500 });
     expect(await books.api.wiring.approveChangeOrder(id)).toEqual(refused('change order already approved'));

@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-it('gives an API key away once and keeps its digest', async () => {
+it('returns an API key once and stores only its digest', async () => {
   const { raw, id } = await data(service.api.createApiKey({ label: 'Reports', scopes: 'read' }));
   expect(raw).toMatch(/^[\w-]{43}$/);
   expect(value('select key_hash from api_keys')).toBe(createHash('sha256').update(raw).digest('hex'));
@@ -21,7 +21,7 @@ it('gives an API key away once and keeps its digest', async () => {
   ]);
 });
 
-it('shows of a webhook secret only that there is one', async () => {
+it('masks a webhook secret', async () => {
   const { id } = await data(service.api.saveWebhook({ label: 'Site', url: 'https://example.com', secret: 's3cret' }));
   const stored = value('select secret from webhook_subscriptions');
   const [shown] = await data(service.api.getWebhooks());
@@ -52,7 +52,7 @@ it('reads the audit log of one project, newest first and no further than asked',
   expect(await data(service.api.getAuditLog(undefined as never))).toEqual([]);
 });
 
-it('answers plain registers by their declaration', async () => {
+it('serves generic registers from their declarations', async () => {
   const { api } = service;
   for (let i = 0; i < 201; i++) insertRow('ai_agent_runs', { agent_type: 'a', project_id: null, run_at: `2026-01-01 ${1000 + i}` });
   const runs = await data(api.getAiAgentRuns());

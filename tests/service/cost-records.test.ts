@@ -19,7 +19,7 @@ const closeBooks = (through: string) => setSetting('books_locked_through', throu
 const today = () => toIsoDate(new Date());
 
 describe('the budget', () => {
-  it('is answered with its changes, cost and commitments as they are now', async () => {
+  it('is returned with its current changes, cost and commitments', async () => {
     const drywall = line({ scope: 'Drywall', division_id: '09', original_budget: 1000, transfer_adj: -200, committed: 77 });
     const of = { project_id: project, scope: 'Drywall', division_id: '09' };
     insertRow('change_orders', { ...of, status: 'Approved', type: 'deduction', co_value: 300 });

@@ -13,7 +13,7 @@ const books = freshBooks();
 const { add } = books;
 
 describe('a cost entry', () => {
-  it('warns of the budget that it bursts, in the division of its scope', async () => {
+  it('warns of the budget that it exceeds, in the division of its scope', async () => {
     add('masterformat_budget', { scope: 'Drywall', division_id: '09', division_name: 'Finishes', original_budget: 10_000 });
     add('masterformat_budget', { scope: 'Steel', division_id: '05', original_budget: 100, actual_cost: 95 });
     const entry = { project_id: books.project, scope: 'Drywall' };
@@ -229,7 +229,7 @@ describe('registers beside the money', () => {
     expect(await data(books.api.getDocuments(books.project, 'Drawings'))).toHaveLength(2);
   });
 
-  it('keep one row where there is one: capacity, a payroll week, the scale of a page', async () => {
+  it('keep a single row for the capacity, a payroll week and the scale of a page', async () => {
     const session_id = (await data(books.api.takeoffSaveSession({ project_id: books.project, name: 'Level 1' }))).id;
     for (const figure of [1, 2]) {
       await data(books.api.saveBondingCapacity({ id: 99, single_limit: figure }));
@@ -251,7 +251,7 @@ describe('registers beside the money', () => {
     expect(await data(books.api.getBondedInFlight())).toEqual({ bonded_in_flight: 100_007 });
   });
 
-  it('cut a contract clause to size', async () => {
+  it('truncate an overlong contract clause', async () => {
     expect(await books.api.saveContractClause({ title: ' ' })).toEqual(refused('title required'));
     await data(books.api.saveContractClause({ title: ` ${'x'.repeat(300)}`, category: '' }));
     expect(await data(books.api.getContractClauses())).toMatchObject([{ title: 'x'.repeat(200), category: 'General', body: '' }]);

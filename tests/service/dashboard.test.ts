@@ -128,7 +128,7 @@ test('every figure follows from the records of a small company', async () => {
   expect(summary.trend.costs.at(-1)!.value).toBe(15.25);
 });
 
-test('a list that cannot be read leaves the others standing, a missing figure fails the summary', async () => {
+test('a failed list query does not affect the others; a failed figure fails the summary', async () => {
   smallCompany();
   const warned = vi.spyOn(console, 'warn').mockReturnValue();
   run('drop table lien_holdback_releases');

@@ -31,7 +31,7 @@ async function upload(name = 'A-101.pdf', content?: string) {
 
 const uploadNotices = () => service.window.notices.filter(({ name }) => name.startsWith('drawings:'));
 
-it('an upload keeps the PDF whole as one sheet and tells its progress', async () => {
+it('an upload keeps the PDF whole as one sheet and reports progress', async () => {
   const { setId, pageCount, sheet } = await upload();
   expect(pageCount).toBe(2);
   expect(sheet).toMatchObject({ sheet_number: 'A-101', discipline: null, width_pt: 600, height_pt: 400 });

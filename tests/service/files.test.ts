@@ -42,7 +42,7 @@ describe('attachments', () => {
     ]);
   });
 
-  it('refuses ids and sources that are none, and then writes nothing', async () => {
+  it('refuses invalid ids and sources, and writes nothing', async () => {
     writeFileSync(join(home, 'Documents', 'harbrook.db'), 'not a database');
     const sourcePath = join(home, 'Documents', 'harbrook.db');
     const cases: [object, string | RegExp][] = [
@@ -107,7 +107,7 @@ describe('project folders', () => {
     expect(await data(service.api.resetRootFolder())).toBe(join(home, 'Documents', 'Harbrook'));
   });
 
-  it('leaves no path part that leads elsewhere or names a device', () => {
+  it('sanitises path segments that escape the folder or name a device', () => {
     const cases: [string, string | undefined][] = [
       ['Drawings/A 101.pdf', 'Drawings/A 101.pdf'],
       ['Drawings\\nul.txt', 'Drawings/_nul.txt'],
@@ -184,7 +184,7 @@ describe('files and dialogs', () => {
     expect(await data(service.api.getFileSize('/etc/hostname'))).toBe(0);
   });
 
-  it('answers a path, a list or nothing, as was asked for', async () => {
+  it("returns a path, a list or nothing, according to the dialog's options", async () => {
     service.window.choose('/a.pdf');
     expect(await data(service.api.openFileDialog())).toBe('/a.pdf');
     service.window.choose('/a.pdf');

@@ -56,7 +56,7 @@ it('reads a message without the contents of its attachments, and marks it', asyn
   expect(await imap.getMessage({ uid: 0 })).toEqual({ success: false, error: 'uid required' });
 });
 
-it('moves a message to the trash of any name, and keeps it when the move is refused or the line drops', async () => {
+it('moves a message to the trash of any name, and keeps it when the move is refused or the connection drops', async () => {
   const { imap, list, server } = await mailboxWith([[NOTE]], { trash: 'Bin of ours' });
   server.intercept = (command, socket) => command.includes('MOVE') && socket.write(`${command.split(' ')[0]} NO Try later\r\n`);
   expect(await imap.delete({ uid: 1 })).toMatchObject({ success: false });

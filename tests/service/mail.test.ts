@@ -88,7 +88,7 @@ describe('sending', () => {
     expect(smtp.received).toHaveLength(1);
   });
 
-  it('sends nothing to a server with the wrong certificate, and nothing twice when the line drops', async ({ skip }) => {
+  it('sends nothing to a server with the wrong certificate, and nothing twice when the connection drops', async ({ skip }) => {
     skip(!testCertificate(), 'This machine has no openssl to make a certificate.');
     let attempts = 0;
     const dropping = await startSmtpServer({
@@ -169,7 +169,7 @@ describe('the scheduled report', () => {
     expect((await data(service.api.getReportSchedule())).lastSent).not.toBeNull();
   });
 
-  it('waits out a month longer than a timer can, goes on after a failure, and stops when cleared', async () => {
+  it('handles delays beyond the timer limit, continues after a failure, and stops when cleared', async () => {
     addProjects();
     await service.api.saveSettings({ report_schedule: 'monthly', report_schedule_email: 'boss@x.example', smtp_pass: 'wrong' });
     vi.useFakeTimers({ now: new Date('2027-01-01T06:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });

@@ -81,7 +81,7 @@ it.each([
   if (left !== false) expect(statSync(join(userData, aside[0]!)).size).toBe(left);
 });
 
-it('goes back to an older backup when the newest is of no use, and touches nothing while none is', async () => {
+it('falls back to an older backup when the newest is unusable, and changes nothing without a usable one', async () => {
   await companyWithBackup();
   const [sound] = names(/^backup-/, join(userData, 'backups'));
   await writeZip(join(userData, 'backups', 'backup-2998.zip'), zip => zip.addBuffer(Buffer.from('x'), 'notes.txt'));
@@ -106,7 +106,7 @@ it('goes back to an older backup when the newest is of no use, and touches nothi
   });
 });
 
-it('begins anew where nothing is left, if the user wants that', async () => {
+it('starts with an empty company when nothing can be recovered, if the user agrees', async () => {
   await companyWithBackup();
   rmSync(database());
   await start('Start with an empty company');
@@ -145,7 +145,7 @@ it('brings a shared company back, and none that this computer had before it join
   expect(names(/^corrupted-/, share)).toHaveLength(1);
 });
 
-it('begins no other company while the network drive is away', async () => {
+it('creates no new company while the network drive is unavailable', async () => {
   const share = join(userData, 'share');
   const away = join(userData, 'away');
   mkdirSync(share);
@@ -183,7 +183,7 @@ it('leaves a database alone that was repaired while the question was open', asyn
   expect(value("select count(*) from projects where name = 'Since the repair'")).toBe(1);
 });
 
-it('knows the backups in the folder that the user chose, though the database no longer tells it', async () => {
+it("finds backups in the user's chosen folder even when the database is unreadable", async () => {
   await start();
   run("insert into projects (name) values ('Tower')");
   service!.window.choose(join(userData, 'usb'));
@@ -195,7 +195,7 @@ it('knows the backups in the folder that the user chose, though the database no 
   expect(value('select name from projects')).toBe('Tower');
 });
 
-it('tells what keeps it from starting, and makes no other company in the place of the one out of reach', async () => {
+it('reports why it cannot start, and creates no new company in place of an unreachable one', async () => {
   const settings = join(userData, 'local.json');
   const share = join(userData, 'share');
   const shared = JSON.stringify({ mode: 'shared', dataRoot: share });
@@ -219,7 +219,7 @@ it('tells what keeps it from starting, and makes no other company in the place o
   expect(isDatabaseOpen()).toBe(false);
 });
 
-it('keeps the database as the last three versions left it', async () => {
+it('keeps pre-migration snapshots of the last three versions', async () => {
   await companyWithBackup();
   const snapshots = join(userData, 'backups', 'pre-migration');
   expect(existsSync(snapshots)).toBe(false);

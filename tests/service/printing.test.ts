@@ -60,7 +60,7 @@ test('a PDF for a message lies in the temporary folder under a name that any sys
   expect(readdirSync(desktop().folders.temp).map(name => join(desktop().folders.temp, name))).toEqual([filePath]);
 });
 
-test('a word-processor document keeps its ending and its letters, and has a largest size', async () => {
+test('a Word document keeps its extension and encoding, and has a size limit', async () => {
   const { api, window } = service;
   window.choose(inside('Contract.txt'));
   const path = await data(api.saveWordDoc({ html: '<p>Île</p>', defaultName: 'a/b.docx' }));

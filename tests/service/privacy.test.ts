@@ -94,7 +94,7 @@ it('deletes only with a token of the last minute', async () => {
   expect(existsSync(join(service.userData, 'harbrook.db'))).toBe(false);
 });
 
-it('tells what it could not delete', async () => {
+it('reports what it could not delete', async () => {
   mkdirSync(join(service.userData, 'drawings'));
   const { token } = await service.api.privacyRequestDeleteToken();
   held.name = 'drawings';

@@ -24,7 +24,7 @@ afterEach(() => {
 const lockedBy = (project: number, lock: object | string) =>
   writeFileSync(join(service.userData, 'locks', `project-${project}.lock`), typeof lock === 'string' ? lock : JSON.stringify(lock));
 
-it('keeps a project for whoever took it, until it is given back', async () => {
+it("holds a project's lock until it is released", async () => {
   expect(await locks.status(1)).toEqual({ ok: true, held: false });
   expect(await locks.heartbeat(1)).toEqual({ ok: false, error: 'NOT_HELD' });
   const taken = await locks.acquire(1);
@@ -46,7 +46,7 @@ it.each([
   ['a moment longer ago', { ...ann, heartbeatAt: ago(LOCK_STALE_MS + 1) }, true],
   ['at a time that cannot be read', { ...ann, heartbeatAt: 'soon' }, false],
   ['never', ann, true],
-])('gives a project to another when its holder was heard %s: %s', async (_when, lock, isStale) => {
+])('hands a lock over when its holder was last seen %s: %s', async (_when, lock, isStale) => {
   for (const project of [1, 2]) lockedBy(project, lock);
   expect(await locks.status(1)).toEqual({ ok: true, held: true, lock, stale: isStale });
   const [acquired, forced] = [await locks.acquire(1), await locks.forceTake(2)];
@@ -59,7 +59,7 @@ it.each([
   }
 });
 
-it('is not kept from a project by a damaged lock, nor led elsewhere by an odd id', async () => {
+it('takes over a damaged lock, and is safe against path traversal in the id', async () => {
   lockedBy(1, '{"pid": 7');
   expect(await locks.status(1)).toEqual({ ok: true, held: false });
   expect(await locks.forceTake(1)).toMatchObject({ ok: true, lock: { forcedFrom: null } });

@@ -215,7 +215,7 @@ describe('deletion and duplication', () => {
   });
 });
 
-it('knows what every id column of a project table names', () => {
+it('every id column of a project table has a known target', () => {
   // These number rows of several tables, or of none that is kept.
   const open = ['notifications.record_id', 'email_log.record_id', 'cost_entries.wbs_id', 'scenarios.baseline_id'];
   const unknown = belongingTables.flatMap(table =>

@@ -208,7 +208,7 @@ test('a reseed replaces its own templates and keeps what users saved and priced'
   ]).toEqual(['17', '3']);
 });
 
-test('of the first releases only templates that were their own go', () => {
+test('removes only the built-in templates of the first releases', () => {
   const [unmarked, own] = [saveTemplate('Concrete', 'Slab on Grade — Standard', 'Old'), saveTemplate('Concrete', 'Own slab', 'Own')];
   templateVersion('2');
   seedCompany();
@@ -231,7 +231,7 @@ test.each([
 const refuse = (line: string) =>
   run(`create trigger refusal before insert on template_components when new.name = '${line}' begin select raise(abort, 'refused'); end`);
 
-test('a reseed that breaks off leaves the old set whole', () => {
+test('an interrupted reseed leaves the old set intact', () => {
   seedCompany();
   const before = rows('select id, template_name from trade_templates');
   templateVersion('16');

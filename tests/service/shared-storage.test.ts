@@ -110,7 +110,7 @@ describe('two computers on one shared folder', () => {
   });
 });
 
-it('works on when the shared folder comes back, and puts nothing in its place meanwhile', async () => {
+it('resumes when the shared folder is back, and creates no replacement meanwhile', async () => {
   writeFileSync(join(here(), 'local.json'), JSON.stringify({ mode: 'shared', dataRoot: share }));
   service = await startService({ userData: here() });
   const save = () => service.api.saveVendor({ name: 'Typed while the network was down' } as never);
@@ -125,7 +125,7 @@ it('works on when the shared folder comes back, and puts nothing in its place me
   expect(await save()).toMatchObject({ success: true });
 });
 
-it('stores where the data lie from the next start on, once the folder has proved fit', async () => {
+it('validates a storage folder, and uses it from the next start', async () => {
   service = await startService({ userData: here() });
   const { storage } = service.api;
   const local = { mode: 'local', dataRoot: here(), isShared: false };

@@ -251,7 +251,7 @@ it('presses, undo and redo that do not wait for each other leave the store equal
   expect(page.objects[1]).toMatchObject({ conditionId: doors.id, meta: { label: 'Opening' } });
 });
 
-it('a refused write is told, and the page shows what the store holds', async () => {
+it('a refused write is reported, and the page shows the stored state', async () => {
   const { key, page, errors, contents } = await openPage();
   const { id } = (await page.add(line(1, 2)))!;
   await page.calibrate({ unitsPerFoot: 18 });

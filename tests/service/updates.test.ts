@@ -119,7 +119,7 @@ it.each<[string, () => typeof answers, string]>([
   await expect(updater.install('/opt')).rejects.toThrow('Update not downloaded yet');
 });
 
-it('does not wait for a server that falls silent', async () => {
+it('times out on a server that stops responding', async () => {
   const whole = get(`${feedUrl}/silent`, { timeoutMs: 50 }).then(text);
   await expect(whole).rejects.toThrow('Update server did not respond');
 });
@@ -136,7 +136,7 @@ it('knows the newer of two versions', async () => {
   expect(notices).toEqual([['updater:not-available', undefined]]);
 });
 
-it('leaves a program alone that no installer has put there', async () => {
+it('does not update a program that was not installed by an installer', async () => {
   const service = await startService();
   expect(await service.api.checkForUpdate()).toEqual({ ok: false, reason: 'updates are off in this build' });
   expect(await service.api.downloadUpdate()).toEqual({ ok: false });

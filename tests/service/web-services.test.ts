@@ -63,7 +63,7 @@ test.each([
   expect(asked[0]!.agent).toBe('HarbrookSuite/1.0');
 });
 
-test('a reading serves for ten minutes, also after a restart, and stands in for an unknown place', async () => {
+test('a reading is cached for ten minutes, also across a restart, and is the fallback for an unknown place', async () => {
   const first = await data(service.api.getWeather({ city: 'Montreal' }));
   asked = [];
   const restarted = mkdtempSync(join(tmpdir(), 'hbk-weather-'));
@@ -148,7 +148,7 @@ test('addresses of the province that is asked for come first, then those that be
   expect(askedFor('q')).toBe('main');
 });
 
-test('address searches take turns, and a refused one is asked again', async () => {
+test('address searches are queued, and a refused one is retried', async () => {
   replies['/streets/search'] = 429;
   const answers = await Promise.all(['first street', 'second street', 'third street'].map(query => service.api.geocodeSearch(query)));
   expect(answers).toEqual(Array(3).fill({ success: false, error: 'geocode 429' }));
@@ -160,7 +160,7 @@ test('address searches take turns, and a refused one is asked again', async () =
   expect(paths()).toHaveLength(4);
 });
 
-test('the health check of the cloud answers an outcome, never a failure', async () => {
+test('the cloud health check returns a result and never throws', async () => {
   vi.stubEnv('TESSALINE_CLOUD_URL', process.env.TESSALINE_OUTSIDE_URL);
   replies['/health'] = 503;
   expect(await data(service.api.checkCloudHealth())).toEqual({ ok: false, status: 503 });

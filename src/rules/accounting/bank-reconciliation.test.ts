@@ -18,7 +18,7 @@ const january = {
   cleared_items: JSON.stringify([lines[0]]),
 };
 
-it('opens with the last statement and counts only the ticks on lines of this one', () => {
+it("opens with the previous ending balance and counts only ticks on this statement's lines", () => {
   const period = statementPeriod(lines, [january], '2025-02-28');
   expect(period).toMatchObject({ candidates: [{ amount: -250.1 }, { amount: 80 }], bookBalance: 829.9, dateError: undefined });
 
@@ -35,7 +35,7 @@ it('opens with the last statement and counts only the ticks on lines of this one
   );
 });
 
-it('takes an ending balance of 0, and none that is empty', () => {
+it('accepts an ending balance of 0 but not an empty one', () => {
   const balanced = (ending: number | null) =>
     computeReconciliation(statementPeriod([], [], ''), { ending, opening: 0, ticked: new Set() }).balanced;
   expect([balanced(0), balanced(null)]).toEqual([true, false]);

@@ -47,7 +47,7 @@ it.each<[string, AssetFields]>([
   expect(posted).toBeCloseTo(computeDepreciation(asset, '2033-01-01').totalDepreciation, 0);
 });
 
-it('words the entries of a month', () => {
+it('builds the journal and cost entries of a month', () => {
   const { journal, cost } = depreciationEntries({ ...lift, cca_class: '43', declining_rate: 0.3, category: 'Vehicle' }, '2025-06-10');
   expect(journal).toMatchObject({
     reference: 'DEPR-2025-06-7',

@@ -60,7 +60,7 @@ const filing: T5018Return = {
 };
 const now = new Date(2026, 1, 3, 9, 0, 0, 42);
 
-it('writes the return, whatever signs the names hold', () => {
+it('writes the return with special characters in names', () => {
   const phone = '<cntc_nm>DANA</cntc_nm><cntc_area_cd>416</cntc_area_cd><cntc_phn_nbr>5550100</cntc_phn_nbr>';
   const email = '<cntc_email_area>d@acme.example</cntc_email_area>';
   expect(buildT5018Xml(filing, now).xml).toBe(`<?xml version="1.0" encoding="UTF-8"?>

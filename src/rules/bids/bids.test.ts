@@ -28,7 +28,7 @@ test('win rate and gaps to the winner', () => {
   expect([4.2, -1, 0, null].map(formatSignedPercent)).toEqual(['+4.2%', '-1%', '0%', '']);
 });
 
-test('the reason given most often, of equals the first', () => {
+test('the most frequent reason for losing, the first one on a tie', () => {
   const lost = (loss_reason: string) => ({ status: 'Lost', loss_reason });
   expect(topLossReason([lost(''), lost(''), lost('Schedule'), lost('Price'), lost('Price'), lost('Schedule')])).toEqual({
     reason: 'Schedule',

@@ -13,7 +13,7 @@ test.each([
   ['more credited than it billed', { net_amount: 100, settled: 130 }, 0],
   ['a credit', { net_amount: -2_060, settled: 0 }, -2_060],
   ['from before net amounts were stored', { net_amount: null, gross_amount: 1_000, holdback_amount: 100 }, 900],
-])('what a claim still asks for: %s', (_name, claim, owed) => expect(claimOwed(claim)).toBe(owed));
+])('the balance of a claim: %s', (_name, claim, owed) => expect(claimOwed(claim)).toBe(owed));
 
 test.each([
   [{ due_date: '2026-02-03T00:00', invoice_date: '2026-01-01' }, 'ON', '2026-02-03'],

@@ -77,7 +77,7 @@ describe('an invoice as a spreadsheet', () => {
     ['Colour', undefined],
   ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
 
-  it('adds up its lines, and takes neither its sums nor what was not delivered for more', () => {
+  it('adds up its lines, skipping total rows and undelivered items', () => {
     const headers = ['Invoice #', 'Invoice Date', 'Description', 'Qty', 'Unit Price', 'Line Total'];
     const cells = [
       ['A-7', '2026-03-14', 'Cap sheet', 40, 92.5, '$3,700.00'],

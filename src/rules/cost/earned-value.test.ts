@@ -120,7 +120,7 @@ test('why there is no planned value', () => {
   expect(reason(span, 100)).toBeNull();
 });
 
-test('indices from totals; what cannot be formed is none', () => {
+test('indices from totals have no value when they cannot be calculated', () => {
   const metrics = calcEVM({ bac: 1000, pv: 500, ev: 400, ac: 500, holdbackHeld: '100' });
   const expected = { cpi: 0.8, spi: 0.8, cv: -100, sv: -100, eac: 1250, eac2: 1250, eac3: 1100, eac4: 1437.5, tcpi: 1.2, tcpiEac: 0.8 };
   for (const [name, value] of Object.entries({ ...expected, etc: 750, vac: -250, pct: 40, evCollectible: 300, cpiCollectible: 0.6 }))

@@ -134,7 +134,7 @@ test('a bid in a state of the United States carries no Canadian tax, and none is
   expect(includedTaxRate(tree.estimate)).toBe(0);
 });
 
-test('a copy stands behind its source, empty, and a copy of a copy stays in the family', () => {
+test('a copy is empty and sorts after its source, and a copy of a copy stays in the family', () => {
   const tree = treeOfScopes({}, [
     {},
     [{ sn: 1 }],

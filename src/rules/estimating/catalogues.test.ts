@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { compRateForTrade, divisionsForTrade, labourRatesForTrade, scopeColour } from './catalogues.ts';
 
-test('what a trade brings to a project', () => {
+test('the defaults that a trade gives a project', () => {
   expect(divisionsForTrade('Roofing').map(division => division.id)).toEqual(['01', '07']);
   expect(divisionsForTrade('General Contracting')).toHaveLength(24);
   expect(divisionsForTrade('Ice rinks')).toHaveLength(26);

@@ -38,7 +38,7 @@ test.each([
   expect(getProvinceTaxRules(code)).not.toBeNull();
 });
 
-test('a code outside the datasets gets what each question needs', () => {
+test('an unknown jurisdiction code gets the fallback of each lookup', () => {
   expect([holdbackRateFor('PEI'), lienPeriodDaysFor('on'), statuteCitationFor('TX'), isPromptPaymentInForce(null)]).toEqual([
     null,
     null,

@@ -77,7 +77,7 @@ describe('money as text', () => {
     expect(formatMoneyShort(-0.004)).toBe('$0');
   });
 
-  test('decimals, currencies and what the platform does not know', () => {
+  test('decimals, currencies, and an unknown currency or locale', () => {
     expect([formatMoneyShort(1_150), compactMoney(1_150_000), formatMoneyShort(999_960)]).toEqual(['$1.2K', '$1.2M', '$1000.0K']);
     expect(formatCurrency(12.345)).toBe('$12.345');
     expect(formatLedgerCad(12.345)).toBe('$12.35');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { packRows, unpackRows } from './packed-rows.ts';
 
-test('a list of like records is told as a table and read back; any other list is none', () => {
+test('rows with the same fields are packed and unpacked; other lists are not packed', () => {
   const costs = [
     { id: 1, amount: 12.5, notes: null },
     { id: 2, amount: 0, notes: '' },

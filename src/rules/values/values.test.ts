@@ -14,7 +14,7 @@ test.each([
   expect(strictNum(value)).toBe(strict);
 });
 
-test('a JSON column always gives something to work with', () => {
+test('parsing a JSON column falls back on empty or invalid text', () => {
   expect(safeJsonParse('[1,2]')).toEqual([1, 2]);
   const list = ['as it is'];
   expect(safeJsonParse(list)).toBe(list);

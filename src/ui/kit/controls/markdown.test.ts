@@ -19,7 +19,7 @@ describe('the Markdown of the legal texts', () => {
     expect(markdownBlocks('| only a head |')).toEqual([]);
   });
 
-  it('takes spans from left to right and leaves other signs alone', () => {
+  it('parses inline spans from left to right and leaves other characters alone', () => {
     const drawn = renderInlineMarkdown('See **bold** and `code` *it* **a*').map(part =>
       typeof part === 'object' && part && 'type' in part ? [part.type, (part.props as { children: string }).children] : part,
     );

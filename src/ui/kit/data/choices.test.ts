@@ -14,12 +14,12 @@ it.each([
   expect([STATUSES.label(stored), STATUSES.tone(stored)]).toEqual([label, tone]);
 });
 
-it('finds the rows of a picked choice however they are written', () => {
+it('matches rows to a choice regardless of spelling', () => {
   const rows = ['open', 'Open ', 'Opened', null].map(status => ({ status }));
   const kept = keptRows(rows, { ...startState(), picked: { status: 'Open' } }, { filters: { status: 'All' } });
   expect(kept).toEqual([{ status: 'open' }, { status: 'Open ' }]);
 });
 
-it('offers names out of other records once, and none that is empty', () => {
+it('offers distinct, non-empty names from other records', () => {
   expect(asOptions(['Acme', null, option(null), '', 'Acme', option(3, 'Three')])).toEqual([option('Acme'), option(3, 'Three')]);
 });

@@ -18,7 +18,7 @@ it.each([
   ['1.2.3', undefined],
 ])('reads %j as %j', (typed, number) => expect(readNumber(typed)).toBe(number));
 
-it('cuts what must be whole', () => expect(readNumber('12.7', true)).toBe(12));
+it('truncates values for integer fields', () => expect(readNumber('12.7', true)).toBe(12));
 
 it.each([
   ['1,200', 1200],

@@ -29,7 +29,7 @@ it('takes a field from the best column that has a value, whatever the marks and 
   ]);
 });
 
-it('reads what older programs of French computers write', () => {
+it('reads files saved by older French-locale programs', () => {
   const bytes = Buffer.from('Vendor;Notes\r\n"Façades; Côté";12,5 m\r\n', 'latin1');
   const text = decodeText(new Uint8Array(bytes).buffer);
   expect(csvRecords(text, { name: ['vendor'], notes: ['notes'] })).toEqual([{ name: 'Façades; Côté', notes: '12,5 m' }]);
@@ -49,7 +49,7 @@ it('takes a quote inside a cell for an inch mark', () => {
   ]);
 });
 
-it('keeps a spreadsheet from running a text, and leaves numbers alone', () => {
+it('escapes text that a spreadsheet would run as a formula, and leaves numbers alone', () => {
   const cells = ['=1+1', '@SUM(A1)', '-2+3', '-12.50', -7];
   expect(csvText([{ label: 'Cell', value: (cell: string | number) => cell }], cells).split('\r\n')).toEqual([
     'Cell',

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fillText, html, safeLink } from './html.ts';
 import { textToWordParagraphs } from './word.ts';
 
-test('only what html made passes as markup', () => {
+test('only output of the html tag is treated as markup', () => {
   const inner = html`<b>${'a<b'}</b>`;
   expect(String(html`<p title="${`"'`}">${inner}${[1, inner]}${null}${undefined}${false}${0}</p>`)).toBe(
     '<p title="&quot;&#39;"><b>a&lt;b</b>1<b>a&lt;b</b>0</p>',
@@ -20,7 +20,7 @@ test.each([
   ['file:///etc', false],
 ])('a link to %s is safe: %s', (address, safe) => expect(safeLink(address)).toBe(safe ? address : ''));
 
-test('fields of a text take their values as they are; those without one stay', () => {
+test('merge fields are replaced literally; those without a value stay', () => {
   const values = { name: '$& Co', amount: 0, none: '' };
   expect(fillText('{{name}} {{amount}} {{none}} {{toString}} {{na me}}', values)).toBe('$& Co 0 {{none}} {{toString}} {{na me}}');
   expect(fillText('Dear [name]', values, '[]')).toBe('Dear $& Co');

@@ -9,7 +9,7 @@ const entry = (id: number, timestamp: string, more: Partial<Entry> = {}) =>
   ({ id, timestamp, user_name: 'Marie', action: 'UPDATE', module: 'vendors', record_id: 7, ...more }) as Entry;
 const ids = (entries: readonly Entry[]) => entries.map(({ id }) => id);
 
-it('keeps whole local days, whichever way a moment was stored', () => {
+it('filters by whole local days, whatever the timestamp format', () => {
   const entries = [
     entry(1, '2026-04-10T03:59:00.000Z'),
     entry(2, '2026-04-10T04:00:00.000Z'),

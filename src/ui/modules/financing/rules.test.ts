@@ -22,7 +22,7 @@ it('warns of a draw beyond the credit left by the other approved draws', () => {
   );
 });
 
-it("tells a draw's entry from that of another source's draw of the same number", () => {
+it('distinguishes draws of the same number from different sources', () => {
   const has = (source: typeof other, description?: string) => hasDrawEntry(draw, loan, [drawEntry({ ...draw, description }, source)]);
   expect([has(loan), has(loan, 'Framing'), has(other)]).toEqual([true, true, false]);
 });

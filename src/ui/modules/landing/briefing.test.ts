@@ -19,7 +19,7 @@ const project = (name: string, start: number | null, end: number | null, more: P
   ...more,
 });
 
-test('projects are told on the day they start, in the week before, and when their end is near or past', () => {
+test('alerts on projects starting today or within a week, and on those ending soon or overdue', () => {
   const projects = [
     project('Mill', 8, 4),
     project('Depot', 3, 0, { status: 'cancelled' }),
@@ -40,7 +40,7 @@ test('projects are told on the day they start, in the week before, and when thei
   ]);
 });
 
-test('bids are told until they are submitted, and on their day whatever they are', () => {
+test('alerts on bids until they are submitted, and on their due date in any status', () => {
   const bid = (id: number, days: number, status: string) => ({ id, project_name: `Bid ${id}`, status, bid_due_date: inDays(days) });
   const bids = [
     bid(1, -2, 'Active'),
@@ -57,7 +57,7 @@ test('bids are told until they are submitted, and on their day whatever they are
   ]);
 });
 
-test('money, approvals and papers follow in a fixed order', () => {
+test('money, approvals and expiring documents follow in a fixed order', () => {
   const of = { project_id: 1, project: 'Mill' };
   const paper = (project_name: string | null, days: number) => ({ project_name, expiry_date: inDays(days) }) as never;
   const summary: Briefed['summary'] = {

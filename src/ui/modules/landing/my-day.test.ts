@@ -11,7 +11,7 @@ const task = (id: number, dueDate?: string, more: Partial<Task> = {}): Task => (
   ...more,
 });
 
-test('open tasks stand in groups by when they are due', () => {
+test('open tasks are grouped by due date', () => {
   const tasks = [
     task(1, '2026-01-30'),
     task(2, '2026-01-29'),
@@ -43,7 +43,7 @@ test.each([
   expect(dayLabel(date, TODAY)).toBe(label);
 });
 
-test('a day lists what is open and pressing first; another year is told', () => {
+test('a day lists open and urgent tasks first; dates in another year show the year', () => {
   const tasks = [task(1, TODAY, { done: true, priority: 'high' }), task(2, TODAY), task(3, TODAY, { priority: 'high' }), task(4)];
   expect(tasksOf(tasks, TODAY).map(one => one.id)).toEqual([3, 2, 1]);
   expect([dueText('2025-12-31', TODAY), dueText('2026-12-31', TODAY)]).toEqual(["Dec 31 '25", 'Dec 31']);

@@ -51,7 +51,7 @@ test('a bid entered twice is one bid, and those without a date come last', () =>
   expect(activeBids(bids).map(one => one.id)).toEqual([4, 2, 1]);
 });
 
-test('the line of a tile ends at its value', () => {
+test("a tile's sparkline ends at its value", () => {
   expect(decorativeSeries(0)).toEqual(Array(10).fill(0));
   const series = decorativeSeries(12, 10, 1);
   expect([series.length, series.at(-1), Math.min(...series) >= 0]).toEqual([10, 12, true]);

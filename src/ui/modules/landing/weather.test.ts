@@ -22,7 +22,7 @@ test.each([
   expect(condition({ ...reading, code, windKmh })).toBe(words);
 });
 
-test('the details tell what is known, how old it is and whose place it is', () => {
+test('the tooltip shows the reading, its age and its location', () => {
   expect(weatherDetails(reading, 1_090_000)).toBe(
     'Light Rain · Breezy · Laval · Wind 30 km/h · Humidity 81% · Updated 2 min ago · using your saved city "Laval"',
   );

@@ -23,7 +23,7 @@ it('starts a project where the company usually works', () => {
   expect(blankProject({ market: 'US', default_state: 'CA' }, today)).toMatchObject({ province: 'CA', holdback_pct: 5 });
 });
 
-it('takes the rates of a known trade and leaves them for one of its own', () => {
+it('applies the rates of a known trade, and none for a custom trade', () => {
   expect(tradePreset('Roofing', 'Non-Union')).toMatchObject({ wsib_rate: 4.12 });
   expect(tradePreset('Roofing', 'Union').labour_rate).toBeGreaterThan(tradePreset('Roofing', '').labour_rate!);
   expect(tradePreset('Thatching', 'Union')).toEqual({});
@@ -47,7 +47,7 @@ describe('the list', () => {
   ])('%s', (_, filter, names) => {
     expect(filterProjects(projects, { ...all, ...filter }).map(one => one.name)).toEqual(names);
   });
-  it('opens a project where its work goes on', () => {
+  it('opens a project in the module for its status', () => {
     expect(['Tender', 'Active', 'completed', 'on-hold', null].map(status => moduleFor({ status }))).toEqual([
       'estimating',
       'cost-control',

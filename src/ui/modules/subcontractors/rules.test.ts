@@ -17,7 +17,7 @@ it.each([
   ['2026-03-31', 'Expires in 30d (2026-03-31)'],
   ['2026-04-01', '2026-04-01'],
   ['', 'No date'],
-])('a paper that runs to %s reads %s', (date, text) => expect(expiryBadge(date, today).text).toBe(text));
+])('a document that expires on %s reads %s', (date, text) => expect(expiryBadge(date, today).text).toBe(text));
 
 it('warns of the most urgent subcontractor, and counts a clearance that ends today as not compliant', () => {
   const soon = { company_name: 'Soon', wsib_expiry: '2026-03-01' };

@@ -15,7 +15,7 @@ function Screen({ take }: { take: (financials: Financials) => void }) {
   return null;
 }
 
-test('a failed read is told and never passes for a project without costs', () => {
+test('a failed read is an error, not a project without costs', () => {
   const take = vi.fn<(financials: Financials) => void>();
   reads.mockReturnValue({ costEntries: [{ status: 'approved', amount: 40 }], loading: false });
   renderToStaticMarkup(createElement(Screen, { take }));

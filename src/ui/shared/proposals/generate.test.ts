@@ -167,7 +167,7 @@ it.each([
   for (const piece of expected) expect(text).toContain(piece);
 });
 
-it('the stock exclusions give way to a permit or bond that the price carries; the own ones do not', () => {
+it('standard exclusions are dropped for a permit or bond in the price; custom ones stay', () => {
   const estimate = { allowance_items: [{ name: 'Building Permit', amount: 0 }], assumptions: 'Permit by others' };
   const text = textOf({ estimate, lineItems: [{ name: 'Performance bond', total: 10 }] });
   expect(text).toContain('Permit by others');

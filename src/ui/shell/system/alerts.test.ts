@@ -3,7 +3,7 @@ import { bidAlerts, taskAlerts } from './alerts.ts';
 
 const at = (hour: number) => new Date(2026, 4, 12, hour);
 
-it('tells what is overdue and due, and in the late afternoon what is urgent tomorrow', () => {
+it('notifies of overdue and due tasks, and in the late afternoon of urgent ones for tomorrow', () => {
   const tasks = [
     { text: 'Call the inspector', dueDate: '2026-05-10' },
     { text: 'Order anchors', dueDate: '2026-05-12', priority: 'high' },

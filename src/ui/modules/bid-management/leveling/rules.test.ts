@@ -18,7 +18,7 @@ it.each([
   ['Total station survey $800', 'Total station survey', 800],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
-it('passes over blank lines, sums and taxes, and is not stalled by a huge line', () => {
+it('skips blank lines, totals and taxes, and is not stalled by a huge line', () => {
   expect(parseQuoteText('\n x \nSubtotal $100\nHST (13%) $13\nGRAND TOTAL: $113.00\nTax\t13')).toEqual([]);
   expect(parseQuoteText(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
 });
@@ -40,7 +40,7 @@ it('lines up items by their words, and prices each item in one row only', () => 
   ]);
 });
 
-it('gives an item to the row that fits best, also a later one, and of two as good to the earlier', () => {
+it('assigns an item to the best matching row, the earlier one on a tie', () => {
   expect(table('roof deck', 'roof deck steel joist $1\nroof $2', 'deck steel joist $4\nroof hatch $8')).toEqual([
     ['roof deck', null, 2, null],
     ['deck steel joist', null, 1, 4],

@@ -33,7 +33,7 @@ describe('templates', () => {
     expect([listed('cladd'), listed('EIFS')]).toEqual([[['Cladding', 2]], [['Cladding', 1]]]);
   });
 
-  it('falls back to trades of a like name only when none has the very name', () => {
+  it('falls back to similar trade names only without an exact match', () => {
     const walls = heads(['Drywall', 'P2'], ['Interior Drywall', 'P9', { is_default: 1 }], ['Roofing', 'TPO']);
     expect(['Drywall', 'drywall'].map(name => templatesOfTrade(walls, name).map(({ id }) => id))).toEqual([[1], [2, 1]]);
   });

@@ -4,7 +4,7 @@ import { SheetEngine } from './engine.ts';
 import { emptyGrid, rowsToPush } from './grid.ts';
 import { readWorkbook, worksheetOf } from './workbook.ts';
 
-it('imports each filled-down formula as its own, a merged value once, and tells what lay beyond the grid', async () => {
+it('imports filled-down formulas and merged cells, and reports what lay beyond the grid', async () => {
   const bytes = await workbookBytes([
     {
       name: 'Walls',

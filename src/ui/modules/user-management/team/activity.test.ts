@@ -13,7 +13,7 @@ const order = (key: Parameters<typeof sortedActivity>[1]['key'], down: boolean) 
     .map(({ userId }) => userId)
     .join('');
 
-it('sorts numbers by size and texts by letters, and leaves what is alike in its order', () => {
+it('sorts numbers numerically and texts alphabetically, and is stable', () => {
   expect([order('totalEvents', true), order('totalEvents', false)]).toEqual(['bcad', 'dabc']);
   expect([order('fullName', true), order('fullName', false)]).toEqual(['cabd', 'bdac']);
 });
