@@ -133,11 +133,20 @@ export type MethodOf<O> =
 
 type Own<O> = O extends { sameAs: string } ? never : O;
 
+/** A handler's answer that is JSON text already. The dispatcher sends it as it is. */
+export class EncodedAnswer<Value> {
+  declare readonly decoded?: Value;
+  readonly json: string;
+  constructor(json: string) {
+    this.json = json;
+  }
+}
+
 /** The handlers that an area must provide. Plain record operations need none. */
 export type Handlers<Area, Names extends keyof Area = keyof Area> = {
   [K in Names]?: Own<Area[K]> extends Operation<infer Call, unknown>
     ? Call extends (...args: infer Args) => infer Value
-      ? (...args: Args) => Value | Promise<Awaited<Value>>
+      ? (...args: Args) => Value | Promise<Awaited<Value>> | EncodedAnswer<Value>
       : never
     : never;
 };

@@ -70,6 +70,16 @@ describe('a change order', () => {
     expect([contractValue(), lines().length]).toEqual([99_500, 1]);
   });
 
+  it('gets no second prefix, and still finds the postings that an older version gave one', async () => {
+    const id = add('change_orders', { co_number: 'CO-004', description: 'Doors', status: 'approved', co_value: 500 });
+    add('schedule_of_values', { description: 'CO-CO-004: Doors', scheduled_value: 500 });
+    add('journal_entries', { reference: 'CO-CO-004', amount: 500, entry_date: '2026-01-05' });
+    await save({ id, status: 'pending' });
+    expect([contractValue(), lines(), memos()]).toEqual([99_500, [], []]);
+    await save({ id, status: 'approved' });
+    expect([lines(), memos()]).toEqual([[['CO-004: Doors', 500, 500]], [['CO-004', 500, 'Approved Change Orders (memo)']]]);
+  });
+
   it('leaves a billed line in the contract, and raises it no second time', async () => {
     const { id } = await approved({ co_value: 500 });
     run('update schedule_of_values set prev_billed = 100');

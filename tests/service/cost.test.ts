@@ -40,7 +40,7 @@ describe('a cost entry', () => {
     const [first, second] = ['2026-01-05', '2026-02-05', null].map(entry_date => add('cost_entries', { scope: 'EIFS', entry_date }));
     const otherComputer = new Database(database().name);
     const writes = [
-      () => api.addCostEntry({ project_id: project, amount: 7, entry_date: '2026-01-05' }),
+      () => api.addCostEntry({ project_id: project, amount: 0.1 + 0.2, description: '["2×4"]\n', entry_date: '2026-01-05' }),
       () => api.updateCostEntry(first!, { amount: 12, entry_date: '2026-03-01' }),
       () => api.renameScopeCascade(project, 'EIFS', 'Stucco'),
       () => run('update cost_entries set project_id = ? where id = ?', otherProject, second),

@@ -21,8 +21,13 @@ export const coValue = (changeOrder: ChangeOrderFields | null | undefined): numb
 
 export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
 
-/** How a change order is named in the schedule of values and the journal. */
-export const coReference = (changeOrder: ChangeOrderFields): string => `CO-${changeOrder.co_number || changeOrder.id}`;
+/** How a change order is named in the schedule of values and the journal: "CO-4" for the numbers "4", "CO-4" and "co 4". */
+export const coReference = ({ co_number, id }: ChangeOrderFields): string =>
+  `CO-${
+    String(co_number ?? '')
+      .trim()
+      .replace(/^CO(-|[\s#]*(?=\d))/i, '') || id
+  }`;
 
 /**
  * Whether approving a change order created this line of the schedule of values. Older rows have no link and are recognised by their

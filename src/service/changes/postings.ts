@@ -17,11 +17,14 @@ import { insertRow, updateRow } from '../core/writer.ts';
 type ChangeOrder = Row<'change_orders'>;
 type Line = Row<'schedule_of_values'>;
 
+/** Rows from before the link put the prefix before any number, also one that had it: "CO-CO-004". */
+const formerReference = ({ co_number, id }: ChangeOrder) => `CO-${co_number || id}`;
+
 /** The rows that carry the change order's id; failing those, rows from before the link that carry its reference. */
 function postedRows<Posted extends { co_id: Id | null }>(table: string, hasReference: string, changeOrder: ChangeOrder): Posted[] {
   const found = rows<Posted>(
     `select * from ${table} where project_id = @project and (co_id = @id or (co_id is null and ${hasReference})) order by id`,
-    { project: changeOrder.project_id, id: changeOrder.id, reference: coReference(changeOrder) },
+    { project: changeOrder.project_id, id: changeOrder.id, reference: formerReference(changeOrder) },
   );
   const linked = found.filter(posted => posted.co_id);
   return linked.length > 0 ? linked : found;

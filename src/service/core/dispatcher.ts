@@ -1,5 +1,5 @@
 import { contract, operationsOf } from '../../contract/index.ts';
-import type { Operation } from '../../contract/operation.ts';
+import { EncodedAnswer, type Operation } from '../../contract/operation.ts';
 import { isPlainRecord, joinSlices, mapMembers, packRows } from '../../rules/values/packed-rows.ts';
 import { accessOf, refusal } from '../accounts/access.ts';
 import { asCaller, type Connection } from './caller.ts';
@@ -61,8 +61,10 @@ function encodeValue(value: unknown): unknown {
 /** Encodes an answer for the socket. For an object, such as an estimate with its lines, each member is encoded. */
 const encodeAnswer = (answer: unknown): unknown => (isPlainRecord(answer) ? mapMembers(answer, encodeValue) : encodeValue(answer));
 
-const written = (answer: unknown, enveloped: boolean): string =>
-  enveloped ? JSON.stringify({ success: true, data: encodeAnswer(answer) }) : (JSON.stringify(encodeAnswer(answer)) ?? 'null');
+function written(answer: unknown, enveloped: boolean): string {
+  if (answer instanceof EncodedAnswer) return enveloped ? `{"success":true,"data":${answer.json}}` : answer.json;
+  return enveloped ? JSON.stringify({ success: true, data: encodeAnswer(answer) }) : (JSON.stringify(encodeAnswer(answer)) ?? 'null');
+}
 
 const NOT_UNDERSTOOD = 'The program could not make sense of this request. The error log says more.';
 

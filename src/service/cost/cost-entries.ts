@@ -2,6 +2,7 @@ import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
 import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
+import { encodedRows } from '../core/encoded-rows.ts';
 import { clampInteger, pageOf } from '../core/page.ts';
 import { upsert } from '../core/writer.ts';
 import { assertProjectExists } from '../projects/existing.ts';
@@ -41,8 +42,9 @@ const saveEntry = (record: Entry) =>
 
 export const costEntries: Handlers<typeof cost> = {
   getCostEntries: (project, page) =>
-    rows(
-      'select * from cost_entries where project_id = ? order by entry_date desc, id desc limit ? offset ?',
+    encodedRows(
+      'cost_entries',
+      'where project_id = ? order by entry_date desc, id desc limit ? offset ?',
       project,
       ...pageOf({ ...page, limit: clampInteger(1, LARGEST_PAGE, page?.limit, USUAL_PAGE) }, LARGEST_PAGE),
     ),
