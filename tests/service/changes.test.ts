@@ -73,7 +73,14 @@ describe('a change order', () => {
   it('gets no second prefix, and still finds the postings that an older version gave one', async () => {
     const id = add('change_orders', { co_number: 'CO-004', description: 'Doors', status: 'approved', co_value: 500 });
     add('schedule_of_values', { description: 'CO-CO-004: Doors', scheduled_value: 500 });
-    add('journal_entries', { reference: 'CO-CO-004', amount: 500, entry_date: '2026-01-05' });
+    add('journal_entries', {
+      reference: 'CO-CO-004',
+      description: 'Doors',
+      debit_account: 'A',
+      credit_account: 'B',
+      amount: 500,
+      entry_date: '2026-01-05',
+    });
     await save({ id, status: 'pending' });
     expect([contractValue(), lines(), memos()]).toEqual([99_500, [], []]);
     await save({ id, status: 'approved' });

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { toIsoDate } from '../../src/rules/values/dates.ts';
+import { type PackedRows, unpackRows } from '../../src/rules/values/packed-rows.ts';
 import { database } from '../../src/service/core/database.ts';
 import { type RunningApplication, removeUserData, startApplication } from './application.ts';
 import { FIRST_USE_DONE } from './sample/settings.ts';
@@ -64,8 +65,8 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
 }
 
 /** Calls an operation from the window, over a separate socket. */
-export function callService<Answer>(page: Page, method: string, ...args: unknown[]): Promise<Answer> {
-  return page.evaluate(
+export async function callService<Answer>(page: Page, method: string, ...args: unknown[]): Promise<Answer> {
+  const answer = await page.evaluate(
     call =>
       new Promise<Answer>((resolve, reject) => {
         const socket = new WebSocket(`ws://${location.host}/socket${location.search}`);
@@ -80,6 +81,8 @@ export function callService<Answer>(page: Page, method: string, ...args: unknown
       }),
     [method, args] as const,
   );
+  const packed = (answer as { data?: { $table?: PackedRows } } | null)?.data?.$table;
+  return packed ? { ...answer, data: unpackRows(packed) } : answer;
 }
 
 /** Shows a module, whether or not the ribbon has it. */
