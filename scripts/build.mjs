@@ -83,7 +83,11 @@ async function buildAll() {
       transform: {
         define: Object.fromEntries(BUILD_SETTINGS.map(name => [`process.env.${name}`, JSON.stringify(process.env[name] ?? '')])),
       },
-      input: { main: join(root, 'src/host/main.ts'), ingest: join(root, 'src/engine/ingest/main.ts') },
+      input: {
+        main: join(root, 'src/host/main.ts'),
+        ingest: join(root, 'src/engine/ingest/main.ts'),
+        'user-units': join(root, 'src/engine/ingest/user-units.ts'),
+      },
       output: {
         dir: join(dist, 'service'),
         format: 'esm',

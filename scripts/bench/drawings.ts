@@ -9,6 +9,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { PointPair } from '../../src/contract/tile.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
+import type { PageJob } from '../../src/service/drawings/pdf-process.ts';
 import { data } from '../../tests/support/answer.ts';
 import { buildPdfReader, pdfOf } from '../../tests/support/drawing.ts';
 import { scannedSheet, vectorSheet } from '../../tests/support/heavy-drawing.ts';
@@ -43,22 +44,28 @@ interface Cost {
 const USAGE =
   "import{writeSync}from'node:fs';process.on('SIGTERM',()=>{writeSync(1,JSON.stringify(process.resourceUsage()));process.exit()})";
 
-async function ourCost(pdf: string, dpi: number): Promise<Cost> {
-  const staging = mkdtempSync(join(folder, 'ours-'));
-  const child = fork('dist/service/ingest.js', [pdf], { execArgv: ['--import', `data:text/javascript,${USAGE}`], silent: true });
+/** Runs one child of the import until it has opened the file and done its job, if it has one. */
+async function childCost(script: string, pdf: string, job?: PageJob): Promise<Omit<Cost, 'bytes'>> {
+  const child = fork(`dist/service/${script}`, [pdf], { execArgv: ['--import', `data:text/javascript,${USAGE}`], silent: true });
   await once(child, 'message');
-  child.send({ pageIndex: 0, dpi, staging, folder: '1', logPath: join(folder, 'log') });
-  const [reply] = await once(child, 'message');
-  if (reply.error) throw new Error(reply.error);
+  if (job) {
+    child.send(job);
+    const [reply] = await once(child, 'message');
+    if (reply.error) throw new Error(reply.error);
+  }
   // On Linux the peak in `resourceUsage` includes that of this process at the fork.
   const peak = /VmHWM:\s*(\d+)/.exec(process.platform === 'linux' ? readFileSync(`/proc/${child.pid}/status`, 'utf8') : '')?.[1];
   child.kill();
   const usage = JSON.parse(String(await once(child.stdout!, 'data'))) as NodeJS.ResourceUsage;
-  return {
-    seconds: (usage.userCPUTime + usage.systemCPUTime) / 1e6,
-    megabytes: Number(peak ?? usage.maxRSS) / 1024,
-    bytes: bytesIn(staging),
-  };
+  return { seconds: (usage.userCPUTime + usage.systemCPUTime) / 1e6, megabytes: Number(peak ?? usage.maxRSS) / 1024 };
+}
+
+/** The two children run one after the other, as pdftoppm and vips do. */
+async function ourCost(pdf: string, dpi: number): Promise<Cost> {
+  const staging = mkdtempSync(join(folder, 'ours-'));
+  const units = await childCost('user-units.js', pdf);
+  const tiles = await childCost('ingest.js', pdf, { pageIndex: 0, dpi, userUnit: 1, staging, folder: '1', logPath: join(folder, 'log') });
+  return { seconds: units.seconds + tiles.seconds, megabytes: Math.max(units.megabytes, tiles.megabytes), bytes: bytesIn(staging) };
 }
 
 /** Runs a command and prints its processor seconds and peak kilobytes. */

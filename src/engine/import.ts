@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
 import type { ImportProgress, ImportRequest, QualityPreset } from '../contract/tile.ts';
 import { errorText, fileReason } from '../service/core/errors.ts';
-import { type PageJob, type PdfProcess, startPdfProcess, type TiledPage } from '../service/drawings/pdf-process.ts';
+import { type PageJob, type PdfProcess, readUserUnits, startPdfProcess, type TiledPage } from '../service/drawings/pdf-process.ts';
 import { tileLog } from './log.ts';
 import { isProjectFolder, MANIFEST_FILE, openProjectStore } from './projects.ts';
 import { openStore, type Source } from './store.ts';
@@ -45,8 +45,10 @@ async function copySource({ pdfPath, name, staging, signal }: Import): Promise<S
 
 /** Hands the pages to a few child processes, one page at a time each. The first failure ends them all. */
 async function tilePages({ staging, generation, dpiHigh, signal, report }: Import): Promise<TiledPage[]> {
+  const file = join(staging, SOURCE_FILE);
+  const userUnits = await readUserUnits(file, signal);
   const processes: PdfProcess[] = [];
-  const start = () => processes.push(startPdfProcess(join(staging, SOURCE_FILE)));
+  const start = () => processes.push(startPdfProcess(file));
   const stopAll = () => Promise.all(processes.map(pdf => pdf.stop()));
   signal.throwIfAborted();
   signal.addEventListener('abort', stopAll);
@@ -63,7 +65,14 @@ async function tilePages({ staging, generation, dpiHigh, signal, report }: Impor
       await pdf.summary;
       while (next < pageCount) {
         const pageIndex = next++;
-        const job: PageJob = { pageIndex, dpi: dpiHigh, staging, folder: `${generation}/${pageIndex + 1}`, logPath: tileLog().path };
+        const job: PageJob = {
+          pageIndex,
+          dpi: dpiHigh,
+          userUnit: userUnits[pageIndex] ?? 1,
+          staging,
+          folder: `${generation}/${pageIndex + 1}`,
+          logPath: tileLog().path,
+        };
         const page = await pdf.tilePage(job).catch(error => Promise.reject(new Error(`${errorText(error)} (page ${pageIndex + 1})`)));
         report({ stage: 'rendering', page: pages.push(page), pages: pageCount });
       }

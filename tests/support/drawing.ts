@@ -40,13 +40,14 @@ export interface PageBox {
   rotate?: 0 | 90 | 180 | 270;
   origin?: [x: number, y: number];
   cropped?: boolean;
+  userUnit?: number;
 }
 
 /**
  * However it is stored, the page shows as 600 × 400 points with squares of 100 points in three corners: red top left,
  * green top right, blue bottom left. What lies outside of it is magenta.
  */
-export function cornersPage({ rotate = 0, origin: [x, y] = [0, 0], cropped }: PageBox = {}): PdfPage {
+export function cornersPage({ rotate = 0, origin: [x, y] = [0, 0], cropped, userUnit = 1 }: PageBox = {}): PdfPage {
   const [w, h] = rotate % 180 ? [400, 600] : [600, 400];
   const upright = {
     0: `1 0 0 1 ${x} ${y}`,
@@ -54,10 +55,10 @@ export function cornersPage({ rotate = 0, origin: [x, y] = [0, 0], cropped }: Pa
     180: `-1 0 0 -1 ${x + w} ${y + h}`,
     270: `0 -1 1 0 ${x} ${y + h}`,
   };
-  const shown = `[${x} ${y} ${x + w} ${y + h}]`;
+  const shown = `[${[x, y, x + w, y + h].map(points => points / userUnit).join(' ')}]`;
   return {
-    entries: `${cropped ? `/MediaBox [0 0 1000 1000] /CropBox ${shown}` : `/MediaBox ${shown}`} /Rotate ${rotate}`,
-    content: `1 0 1 rg -2000 -2000 4000 4000 re f ${upright[rotate]} cm 1 g 0 0 600 400 re f
+    entries: `${cropped ? `/MediaBox [0 0 1000 1000] /CropBox ${shown}` : `/MediaBox ${shown}`} /Rotate ${rotate} /UserUnit ${userUnit}`,
+    content: `${1 / userUnit} 0 0 ${1 / userUnit} 0 0 cm 1 0 1 rg -2000 -2000 4000 4000 re f ${upright[rotate]} cm 1 g 0 0 600 400 re f
       1 0 0 rg 0 300 100 100 re f 0 1 0 rg 500 300 100 100 re f 0 0 1 rg 0 0 100 100 re f`,
   };
 }

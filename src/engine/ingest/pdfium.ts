@@ -8,7 +8,7 @@ const RENDER_FLAGS = 0x11;
 const WHITE = 0xffffffff;
 
 export interface PdfPage {
-  /** In PDF points, as the page is shown: rotated and cropped. */
+  /** In the page's own units (`/UserUnit` is not applied), as it is shown: rotated and cropped. */
   width: number;
   height: number;
   rotation: number;

@@ -12,6 +12,8 @@ export interface PdfSummary {
 export interface PageJob {
   pageIndex: number;
   dpi: number;
+  /** The page's `/UserUnit`: how many points of paper one unit of its coordinates is. Nearly always 1. */
+  userUnit: number;
   /** The unfinished project folder. The child removes it when the service dies. */
   staging: string;
   /** Where the page's tiles go, relative to the project's `tiles` folder. */
@@ -32,6 +34,7 @@ export interface TileLevel {
 
 export interface TiledPage {
   pageIndex: number;
+  /** In points of paper, 72 to the inch, whatever the page's own unit: the scale presets rely on it. */
   width: number;
   height: number;
   rotation: number;
@@ -49,30 +52,44 @@ export interface PdfProcess {
   stop(): Promise<void>;
 }
 
-/** Opens a PDF in a child process (`engine/ingest`), so that a huge or hostile file can neither block nor crash the service. */
-export function startPdfProcess(file: string): PdfProcess {
-  const script = join(desktop().folders.resources, 'dist', 'service', 'ingest.js');
-  const child = fork(script, [file], { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
+/** Runs a script of `engine/ingest` on a file, in a child process: a huge or hostile PDF can neither block nor crash the service. */
+function startChild(script: string, file: string) {
+  const path = join(desktop().folders.resources, 'dist', 'service', script);
+  const child = fork(path, [file], { execArgv: [], stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
   const ended = new Promise<void>(resolve => {
     child.on('error', () => resolve()).once('close', () => resolve());
   });
-
-  const nextReply = <Value>() =>
-    new Promise<Value>((resolve, reject) => {
-      child.once('message', (reply: Reply<Value>) => ('error' in reply ? reject(new Error(reply.error)) : resolve(reply.value)));
-      void ended.then(() => reject(new Error('the PDF reader stopped unexpectedly')));
-    });
-
   return {
-    summary: nextReply(),
-    tilePage(job) {
-      // A job that cannot be sent fails through the end of the process.
-      child.send(job, () => {});
-      return nextReply();
-    },
+    // A job that cannot be sent fails through the end of the process.
+    send: (job: PageJob) => child.send(job, () => {}),
+    nextReply: <Value>() =>
+      new Promise<Value>((resolve, reject) => {
+        child.once('message', (reply: Reply<Value>) => ('error' in reply ? reject(new Error(reply.error)) : resolve(reply.value)));
+        void ended.then(() => reject(new Error('the PDF reader stopped unexpectedly')));
+      }),
     stop() {
       child.kill('SIGKILL');
       return ended;
     },
   };
+}
+
+export function startPdfProcess(file: string): PdfProcess {
+  const { send, nextReply, stop } = startChild('ingest.js', file);
+  return {
+    summary: nextReply(),
+    tilePage(job) {
+      send(job);
+      return nextReply();
+    },
+    stop,
+  };
+}
+
+/** Each page's `/UserUnit`, by page index; empty when the file cannot be parsed. Its process is gone before the tiling needs the memory. */
+export async function readUserUnits(file: string, signal: AbortSignal): Promise<number[]> {
+  signal.throwIfAborted();
+  const { nextReply, stop } = startChild('user-units.js', file);
+  signal.addEventListener('abort', stop);
+  return nextReply<number[]>().finally(stop);
 }
