@@ -134,7 +134,9 @@ it('paper, workbook and mail carry that bid', async () => {
   expect(book.worksheets[3].lastRow!.getCell(4).value).toBe(BID.amount);
 
   await choose('Export', 'Email Bid');
-  await keys(' owner@client.example {Enter}');
+  await keys(' owner@client.example {Escape}');
+  await button('Keep editing').click();
+  await button('Send').click();
   await notice('Bid emailed to');
   expect((await pdfPages(smtp.received[0].attachments[0].content))[0]).toContain(BID.text);
 });
@@ -162,6 +164,17 @@ it('pushed, the budget holds the direct cost and the contract the bid before tax
   await page.getByRole('dialog').getByRole('button', { name: 'Convert to Contract' }).click();
   await notice('baseline locked');
   expect(await read('getProject', ids.project)).toMatchObject({ contract_value: BID.beforeTax, contract_baseline_amount: BID.beforeTax });
+});
+
+it('the note of an outcome outlasts its dialog, and is saved at once', async () => {
+  await button('Set outcome').click();
+  await page.getByLabel('Notes (optional)').fill('Lost on price');
+  await keys('{Escape}');
+  await button('Set outcome').click();
+  await button('Lost').click();
+  await button('Save outcome').click();
+  await notice('Bid marked lost');
+  expect(await read('getEstimate', ids.fitOut)).toMatchObject({ bid_outcome: 'lost', outcome_notes: 'Lost on price' });
 });
 
 it('a deleted scope comes back as it was, and leaving asks about unsaved changes', async () => {
@@ -201,6 +214,20 @@ it('in a long scope, Enter walks on, a number that is scrolled away is kept, and
   expect((await names()).length).toBeLessThan(40);
   await tab('All Scopes').click();
   await bidIs('$725.00');
+});
+
+it('no field of a line hides digits, and a usual line fits between the side panels', async () => {
+  await tab('Steel').click();
+  const isCut = (elements: Element[]) => elements.some(element => element.scrollWidth > element.clientWidth);
+  const typeFirstLine = async (figures: string) => {
+    await field('Qty').first().focus();
+    await keys(`${figures.replaceAll(' ', '{Tab}')}{Tab}`);
+  };
+  await typeFirstLine('128450.75 12.5 7.25 112.125 1250000');
+  expect(await screen().locator('.line-row .number').evaluateAll(isCut)).toBe(false);
+  await typeFirstLine('1 0 0 2 0');
+  expect(await screen().locator('.estimate-scroller').evaluateAll(isCut)).toBe(false);
+  await tab('All Scopes').click();
 });
 
 it('an edit during a save stays unsaved, and so does a tree whose save is refused', async () => {

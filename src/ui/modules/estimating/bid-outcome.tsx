@@ -4,7 +4,7 @@ import type { Estimate } from '../../../rules/estimating/tree.ts';
 import { formatQuantity } from '../../../rules/values/money.ts';
 import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { ActionButton, act, FormField, Input, Modal, NumberInput, useBusy, useMayWrite } from '../../kit/index.ts';
+import { ActionButton, act, FormField, Input, Modal, NumberInput, useBusy, useMayWrite, useUnsaved } from '../../kit/index.ts';
 import { BID_OUTCOMES } from './choices.ts';
 import { patchEstimate } from './edits.ts';
 import { useEditor } from './store.ts';
@@ -21,11 +21,23 @@ function OutcomeLabel({ outcome }: { outcome: string }) {
   );
 }
 
-function BidOutcomeDialog({ estimate, onClose }: { estimate: Estimate; onClose: () => void }) {
+interface Details {
+  actualCost: number | null;
+  notes: string;
+}
+
+interface DialogProps {
+  estimate: Estimate;
+  details: Details;
+  onDetails: (details: Details) => void;
+  onClose: () => void;
+}
+
+function BidOutcomeDialog({ estimate, details, onDetails, onClose }: DialogProps) {
   const editor = useEditor();
   const [outcome, setOutcome] = useState(normalized(estimate.bid_outcome));
-  const [actualCost, setActualCost] = useState(estimate.actual_cost);
-  const [notes, setNotes] = useState(estimate.outcome_notes ?? '');
+  const { actualCost, notes } = details;
+  useUnsaved(actualCost !== estimate.actual_cost || notes !== (estimate.outcome_notes ?? ''));
   const [save, saving] = useBusy(async () => {
     if (!outcome) return;
     const values = {
@@ -43,6 +55,7 @@ function BidOutcomeDialog({ estimate, onClose }: { estimate: Estimate; onClose: 
     );
     if (!saved.ok) return;
     editor.change(patchEstimate(values));
+    onDetails({ actualCost: values.actual_cost, notes });
     onClose();
   });
   return (
@@ -80,14 +93,14 @@ function BidOutcomeDialog({ estimate, onClose }: { estimate: Estimate; onClose: 
             label="Actual final cost (optional, fill at closeout)"
             hint="Feeds back into Comparable Bids — bid vs actual closeout variance."
           >
-            <NumberInput live prefix="$" placeholder="0.00" value={actualCost} onChange={setActualCost} />
+            <NumberInput live prefix="$" placeholder="0.00" value={actualCost} onChange={cost => onDetails({ actualCost: cost, notes })} />
           </FormField>
         )}
         <FormField label="Notes (optional)">
           <Input
             placeholder={outcome === 'lost' ? 'Winning bid $X, lost on price' : undefined}
             value={notes}
-            onChange={event => setNotes(event.target.value)}
+            onChange={event => onDetails({ actualCost, notes: event.target.value })}
           />
         </FormField>
       </div>
@@ -98,6 +111,8 @@ function BidOutcomeDialog({ estimate, onClose }: { estimate: Estimate; onClose: 
 /** How the bid ended. It is saved at once, without the rest of the estimate. */
 export function BidOutcomeBadge({ estimate }: { estimate: Estimate }) {
   const [isOpen, setOpen] = useState(false);
+  // Kept here, since a press beside the dialog closes it.
+  const [details, setDetails] = useState<Details>({ actualCost: estimate.actual_cost, notes: estimate.outcome_notes ?? '' });
   const mayWrite = useMayWrite();
   const outcome = normalized(estimate.bid_outcome);
   const actual = estimate.actual_cost ? ` · Actual: $${formatQuantity(estimate.actual_cost)}` : '';
@@ -123,7 +138,7 @@ export function BidOutcomeBadge({ estimate }: { estimate: Estimate }) {
           </>
         )}
       </button>
-      {isOpen && <BidOutcomeDialog estimate={estimate} onClose={() => setOpen(false)} />}
+      {isOpen && <BidOutcomeDialog estimate={estimate} details={details} onDetails={setDetails} onClose={() => setOpen(false)} />}
     </>
   );
 }

@@ -5,6 +5,8 @@ import {
   ActionButton,
   act,
   Banner,
+  confirm,
+  DISCARD,
   FormField,
   Input,
   Modal,
@@ -58,15 +60,16 @@ function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => vo
     if (!host || !user) return toast.error('SMTP not configured — go to Settings → Email to set up your server');
     if (await sendBid(editor, mail)) onClose();
   });
+  const cancel = async () => !sending && (mail === blank || (await confirm(DISCARD))) && onClose();
   return (
     <Modal
       title="Email Bid / Proposal"
       confirmDisabled={sending}
-      onClose={onClose}
+      onClose={cancel}
       onConfirm={host ? send : undefined}
       footer={
         <>
-          <ActionButton label="Cancel" run={onClose} />
+          <ActionButton label="Cancel" run={cancel} />
           <ActionButton label={sending ? 'Sending…' : 'Send'} tone="main" icon={<Send />} disabled={sending || !host} run={send} />
         </>
       }

@@ -7,6 +7,7 @@ import { familyKey } from '../../../../rules/estimating/tree.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
+import { figureWidths } from './column-widths.ts';
 import { handleLineKey } from './keys.ts';
 import { Line } from './line.tsx';
 import { useRateHistory } from './rate-history.tsx';
@@ -95,6 +96,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   const pstRate = useEditorState(state => state.totals.summary.pstRate);
   const stats = useRateHistory(state => state.stats);
   const rows = useMemo(() => worksheetRows(scope, folded), [scope, folded]);
+  const widths = useMemo(() => figureWidths(scope, pstRate), [scope, pstRate]);
   const { list, virtualizer, scrollMargin } = useRowsInView(rows);
 
   const isDrywall = isDrywallTrade(scope.trade);
@@ -157,7 +159,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   }
 
   return (
-    <div className={`row-list ${pstLabel === undefined ? '' : 'with-pst'} ${isDrywall ? 'drywall' : ''}`}>
+    <div className={`row-list ${pstLabel === undefined ? '' : 'with-pst'} ${isDrywall ? 'drywall' : ''}`} style={widths}>
       <ColumnHeads pstLabel={pstLabel} />
       <div ref={list} role="list" className="rows" style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown} onFocus={onFocus}>
         {virtualizer.getVirtualItems().map(({ index, start }) => (

@@ -1,0 +1,60 @@
+import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import { num } from '../../../../rules/values/values.ts';
+
+/** Pixels of a digit in the worksheet's type; a comma or a point takes half. */
+const DIGIT = 7;
+
+// Counted, not formatted: this runs for every line at every key.
+const wholeDigits = (value: number) => Math.floor(Math.log10(Math.max(1, Math.abs(value)))) + 1;
+
+function decimalsOf(value: number): number {
+  const thousandths = Math.round(value * 1000);
+  return thousandths % 10 ? 3 : thousandths % 100 ? 2 : thousandths % 1000 ? 1 : 0;
+}
+
+/** With thousands separators. */
+function moneyWidth(value: number, decimals = 2): number {
+  const digits = wholeDigits(value);
+  return (digits + decimals + Math.ceil(digits / 3) / 2) * DIGIT;
+}
+
+const rateWidth = (rate: number) => moneyWidth(rate, Math.max(2, decimalsOf(rate)));
+
+/** Of a number that is shown as typed. */
+function plainWidth(value: number): number {
+  const decimals = decimalsOf(value);
+  return (Number(value < 0) + wholeDigits(value) + (decimals && decimals + 0.5)) * DIGIT;
+}
+
+/**
+ * The room that the longest figure of each column takes, as CSS variables. Each row is a grid of its own and most are not drawn,
+ * so the browser cannot size the columns by their content; a field that is too narrow would hide the last digits of a rate.
+ */
+export function figureWidths(scope: TradeTotals, pstRate: number): Record<string, string> {
+  let [qty, labourWastage, materialWastage, labourRate, materialRate, labour, material, total] = [0, 0, 0, 0, 0, 0, 0, 0];
+  for (const { lines } of scope.assemblies) {
+    for (const { component, kind, effectiveQty, labourTotal, materialTotal, total: lineTotal } of lines) {
+      qty = Math.max(qty, plainWidth(effectiveQty));
+      labour = Math.max(labour, Math.abs(labourTotal));
+      material = Math.max(material, Math.abs(materialTotal));
+      total = Math.max(total, Math.abs(lineTotal));
+      // The single rate of equipment and of an allowance has two columns to itself.
+      if (kind !== 'priced') continue;
+      labourWastage = Math.max(labourWastage, plainWidth(num(component.labour_wastage_pct)));
+      materialWastage = Math.max(materialWastage, plainWidth(num(component.material_wastage_pct)));
+      labourRate = Math.max(labourRate, rateWidth(num(component.labour_rate)));
+      materialRate = Math.max(materialRate, rateWidth(num(component.material_rate)));
+    }
+  }
+  return {
+    '--qty-text': `${qty}px`,
+    '--labour-wastage-text': `${labourWastage}px`,
+    '--material-wastage-text': `${materialWastage}px`,
+    '--labour-rate-text': `${labourRate}px`,
+    '--material-rate-text': `${materialRate}px`,
+    '--labour-text': `${moneyWidth(labour)}px`,
+    '--material-text': `${moneyWidth(material)}px`,
+    '--pst-text': `${moneyWidth(material * pstRate)}px`,
+    '--total-text': `${moneyWidth(total)}px`,
+  };
+}
