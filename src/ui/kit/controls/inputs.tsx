@@ -71,7 +71,7 @@ export function refuseIncompleteDate(): boolean {
  * The browser reports a half-typed date as empty, which would wipe the stored one. This field reports only complete dates and a
  * field that was really emptied. It reads year, month, day, as all lists do, whatever the language of the computer.
  */
-function DateInput({ error, className, value, onChange, onBlur, onKeyUp, ...rest }: InputProps) {
+function DateInput({ error, className, value, onChange, onFocus, onBlur, onKeyUp, ...rest }: InputProps) {
   const [typing, setTyping] = useState<{ text: string; over: typeof value }>();
   const [marked, setMarked] = useState(false);
   const pending = typing?.over === value ? typing : undefined;
@@ -82,6 +82,13 @@ function DateInput({ error, className, value, onChange, onBlur, onKeyUp, ...rest
     setMarked(false);
     // Clearing the last part of a half-typed date fires no change event.
     if (event.type === 'change' || (pending && field.value !== (value ?? ''))) onChange?.(event as ChangeEvent<HTMLInputElement>);
+  };
+  const valueAtFocus = useRef(value);
+  /** Typing 2027-04-31 reports 2027-04-03 on the way. A screen that saves by itself must not be left with that date. */
+  const undoPartialChange = (field: HTMLInputElement) => {
+    if (value === valueAtFocus.current) return;
+    setTyping({ text: field.value, over: valueAtFocus.current });
+    onChange?.({ target: { value: valueAtFocus.current } } as ChangeEvent<HTMLInputElement>);
   };
   const wrong = error || (marked && pending);
   return (
@@ -98,9 +105,14 @@ function DateInput({ error, className, value, onChange, onBlur, onKeyUp, ...rest
         follow(event);
         onKeyUp?.(event);
       }}
+      onFocus={event => {
+        valueAtFocus.current = value;
+        onFocus?.(event);
+      }}
       onBlur={event => {
         follow(event);
         if (isIncomplete(event.currentTarget)) {
+          undoPartialChange(event.currentTarget);
           setMarked(true);
           toast.error(INCOMPLETE);
         }

@@ -13,6 +13,7 @@ import {
   Modal,
   type Project,
   page,
+  refuseIncompleteDate,
   StatusBadge,
   Table,
   Textarea,
@@ -106,6 +107,7 @@ export function TransmittalLetterDialog({
     onChange: (event: { target: { value: string } }) => onChange({ ...letter, [key]: event.target.value }),
   });
   const print = () => {
+    if (refuseIncompleteDate()) return;
     onClose();
     return deliver(
       page({ title: 'Transmittal Letter', settings, head: block.heading(sender), footer: false }, paragraphs.map(block.paragraph)),

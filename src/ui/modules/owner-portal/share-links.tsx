@@ -11,6 +11,7 @@ import {
   FormField,
   Input,
   type Project,
+  refuseIncompleteDate,
   Table,
   toast,
   useAppContext,
@@ -60,7 +61,7 @@ export function ShareCard({
 
   const saveAddress = () => address !== undefined && host !== settings[HOST_SETTING] && saveSettings({ [HOST_SETTING]: host });
   const create = () => {
-    if (!recipient?.recipient_email.trim()) return;
+    if (!recipient?.recipient_email.trim() || refuseIncompleteDate()) return;
     const [now, token] = [new Date(), randomToken(24)];
     const url = linkTo(host, token);
     onCreate({

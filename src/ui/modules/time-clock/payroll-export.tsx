@@ -15,6 +15,7 @@ import {
   Input,
   Modal,
   NumberInput,
+  refuseIncompleteDate,
   Select,
   Table,
 } from '../../kit/index.ts';
@@ -95,7 +96,9 @@ export function PayrollExport({
 
   const empty = !period?.summary.length;
   const download = (name: string, write: (period: PayrollPeriod) => string) =>
-    period && downloadFile(write(period), `${name}_${period.periodStart}_to_${period.periodEnd}.csv`, 'text/csv');
+    period &&
+    !refuseIncompleteDate() &&
+    downloadFile(write(period), `${name}_${period.periodStart}_to_${period.periodEnd}.csv`, 'text/csv');
   return (
     <Modal
       size="lg"
