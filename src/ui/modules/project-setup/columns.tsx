@@ -32,12 +32,13 @@ export function projectColumns(edit: (project: Project) => void, { mayWrite, may
     {
       key: 'name',
       label: 'Project Name',
+      least: '150px',
       show: project => (isArchived(project) ? <s className="quiet">{project.name}</s> : project.name),
     },
-    { value: clientOf, label: 'Client' },
-    { key: 'location', label: 'Location' },
+    { value: clientOf, label: 'Client', least: '80px' },
+    { key: 'location', label: 'Location', least: '72px' },
     { key: 'province', label: 'Prov' },
-    { key: 'trade_type', label: 'Trade' },
+    { key: 'trade_type', label: 'Trade', least: '60px' },
     { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
     {
       value: statusOf,
@@ -69,7 +70,6 @@ export function projectColumns(edit: (project: Project) => void, { mayWrite, may
         <ActionButton iconOnly label="Duplicate project" icon={<Copy />} run={() => duplicateProject(project)} />
         {mayRemove && (
           <>
-            {' '}
             <ActionButton
               iconOnly
               label={isArchived(project) ? 'Unarchive' : 'Archive'}
