@@ -39,10 +39,13 @@ it('shows the daily briefing once a day', async () => {
   expect(await briefing().getByText('$50K overdue from owners · 1 claim').count()).toBe(1);
   await page.keyboard.press('Tab');
   await briefing().getByRole('button', { name: 'Got it' }).press('Enter');
+  await page.clock.install();
   await page.reload();
   await button(/Total Projects/).waitFor();
-  // The briefing opens on a timer: only time can show that it stays away.
-  await page.waitForTimeout(1000);
+  await settled(page);
+  // The briefing opens on a timer.
+  await page.clock.runFor(1000);
+  await settled(page);
   expect(await briefing().count()).toBe(0);
 });
 
@@ -70,7 +73,7 @@ it('shows the figures of the records, and follows them', async () => {
   expect(await button(/^N-7/).count()).toBe(0);
 });
 
-it('stops animating once it has appeared', async () => {
+it('has no layout shift while it loads', async () => {
   await page.addInitScript(() => {
     const moved: string[] = [];
     Object.assign(window, { moved });

@@ -14,7 +14,7 @@ interface Served {
 }
 
 const served = new Map<string, Served>();
-let tellWindows: (tables: string[]) => void = () => {};
+let notifyWindows: (tables: string[]) => void = () => {};
 let explain: (error: unknown) => string = errorText;
 
 /** Handlers by method path: `getPermits`, `projectLock.acquire`. */
@@ -27,9 +27,9 @@ function flat(table: HandlerTable, prefix = ''): [string, Handle][] {
 }
 
 /** Binds the declared operations to their handlers. A missing handler stops startup. */
-export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = () => {}, explainFailure = errorText): void {
+export function serve(handlers: HandlerTable[], onWritten: typeof notifyWindows = () => {}, explainFailure = errorText): void {
   served.clear();
-  tellWindows = onWritten;
+  notifyWindows = onWritten;
   explain = explainFailure;
   const own = new Map(handlers.flatMap(table => flat(table)));
   const missing: string[] = [];
@@ -44,9 +44,9 @@ export function serve(handlers: HandlerTable[], onWritten: typeof tellWindows = 
   if (undeclared.length > 0) throw new Error(`Handlers of operations that are not declared: ${undeclared.join(', ')}`);
 }
 
-function tellWhatChanged(): void {
+function notifyChanges(): void {
   const tables = takeWrittenTables();
-  if (tables.length > 0) tellWindows(tables);
+  if (tables.length > 0) notifyWindows(tables);
 }
 
 const LONG_LIST = 100;
@@ -101,12 +101,12 @@ export function dispatch(connection: Connection, method: string, args: unknown[]
           value => written(value, enveloped),
           error => fail(error),
         )
-        .finally(tellWhatChanged);
+        .finally(notifyChanges);
     }
-    tellWhatChanged();
+    notifyChanges();
     return written(answer, enveloped);
   } catch (error) {
-    tellWhatChanged();
+    notifyChanges();
     return fail(error);
   }
 }

@@ -45,9 +45,9 @@ export const budgetTransfers: Handlers<typeof cost> = {
       if (!from || !to || from === to) throw new Error('Pick two different budget lines');
 
       const lines = budgetOf(project);
-      const giving = lines.find(line => line.id === from);
-      if (!giving || !lines.some(line => line.id === to)) throw new Error('Budget line not found on this project');
-      const available = availableToTransfer(giving);
+      const sourceLine = lines.find(line => line.id === from);
+      if (!sourceLine || !lines.some(line => line.id === to)) throw new Error('Budget line not found on this project');
+      const available = availableToTransfer(sourceLine);
       if (!reverses_id && amount > available + 0.005) throw new Error(`Only $${available.toFixed(2)} available on that line to move`);
 
       const saved = upsert('budget_transfers', {

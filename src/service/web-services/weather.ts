@@ -99,12 +99,12 @@ interface CachedReading {
 }
 /** The last reading, cached in a file so that frequent restarts do not exhaust the services' rate limits. */
 let cached: CachedReading | undefined;
-let keptIn = '';
+let cacheFile = '';
 
 function lastReading(): CachedReading | undefined {
   const file = join(desktop().folders.userData, 'weather-cache.json');
-  if (cached && keptIn === file) return cached;
-  keptIn = file;
+  if (cached && cacheFile === file) return cached;
+  cacheFile = file;
   try {
     const read = safeJsonParse<Partial<CachedReading>>(readFileSync(file, 'utf8'), {});
     cached = read.data && read.savedAt ? { data: read.data, savedAt: read.savedAt, cacheKey: read.cacheKey ?? null } : undefined;
@@ -117,7 +117,7 @@ function lastReading(): CachedReading | undefined {
 function saveToCache(reading: CachedReading): void {
   cached = reading;
   try {
-    atomicWriteSync(keptIn, JSON.stringify(reading));
+    atomicWriteSync(cacheFile, JSON.stringify(reading));
   } catch {
     // The next start fetches it again.
   }

@@ -37,8 +37,8 @@ export const row = (
 ): AlertRow => ({ id, severity, icon, cta, title, body, project });
 
 /** One alert for a whole list, worded from its first item; none for an empty list. */
-export const about = <Item>(items: readonly Item[] | undefined, tell: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
-  items?.length ? [tell(items[0]!, items)] : [];
+export const about = <Item>(items: readonly Item[] | undefined, toAlert: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
+  items?.length ? [toAlert(items[0]!, items)] : [];
 
 export const firstTwo = <Item>(items: readonly Item[], name: (item: Item) => string): string => items.slice(0, 2).map(name).join(' · ');
 const moneyOf = (items: readonly { amount: unknown }[]): string => shortMoney(items.reduce((sum, item) => sum + num(item.amount), 0));

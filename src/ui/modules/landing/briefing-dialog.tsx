@@ -6,8 +6,8 @@ import { usePromptPending } from '../../shell/index.ts';
 import { type AlertRow, severityTones, type Target } from './alerts.ts';
 
 const SHOWN_ON = 'hbk:briefing-shown-on';
-const OPENS_AFTER = 600;
-const words = { critical: 'Urgent', warn: 'Attention', info: 'Info' };
+const OPEN_DELAY = 600;
+const SEVERITY_LABELS = { critical: 'Urgent', warn: 'Attention', info: 'Info' };
 
 interface BriefingProps {
   /** Missing until all data has loaded. */
@@ -25,7 +25,7 @@ export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: Bri
   const waiting = usePromptPending();
   useEffect(() => {
     if (waiting || count === 0 || stored.get(SHOWN_ON, '') === today) return;
-    const timer = setTimeout(() => setOpen(true), OPENS_AFTER);
+    const timer = setTimeout(() => setOpen(true), OPEN_DELAY);
     return () => clearTimeout(timer);
   }, [waiting, count, today]);
   useEffect(() => {
@@ -76,7 +76,7 @@ export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: Bri
               </i>
               <span>
                 <b>{row.title}</b>
-                <em className={`tone-${severityTones[row.severity]}`}>{words[row.severity]}</em>
+                <em className={`tone-${severityTones[row.severity]}`}>{SEVERITY_LABELS[row.severity]}</em>
                 <small>{row.body}</small>
               </span>
               <ArrowRight aria-hidden="true" />

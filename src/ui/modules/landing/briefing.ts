@@ -42,7 +42,7 @@ const within = <Item>(items: readonly Item[], dateOf: (item: Item) => string | n
   });
 const soonestFirst = <Item>(items: Dated<Item>[]) => items.toSorted((a, b) => a.days - b.days);
 
-const when = (count: number | undefined, tell: (count: number) => AlertRow): AlertRow[] => (count && count > 0 ? [tell(count)] : []);
+const when = (count: number | undefined, toAlert: (count: number) => AlertRow): AlertRow[] => (count && count > 0 ? [toAlert(count)] : []);
 
 interface Paper {
   project?: number | null;

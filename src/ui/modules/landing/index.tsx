@@ -71,12 +71,12 @@ export default function PortfolioDashboard() {
   const act = useCallback(
     async (action: ProjectAction, project: Project) => {
       if (action !== 'archive') return open({ cta: action === 'view' ? 'cost-control' : 'ar', project: project.id });
-      const sure = await confirm({
+      const confirmed = await confirm({
         title: `Archive "${project.name}"?`,
         message: 'The project moves to archived status. You can restore it later from Project Setup.',
         confirmLabel: 'Archive',
       });
-      if (sure) await updateProject(project.id, { status: 'archived' });
+      if (confirmed) await updateProject(project.id, { status: 'archived' });
     },
     [open, updateProject],
   );

@@ -71,14 +71,14 @@ interface DueLineProps {
   date: string | null;
   today: string;
   /** The number of days ahead from which an item is not urgent. */
-  calmFrom?: number;
+  urgentDays?: number;
   onClick: () => void;
 }
 
 /** A row with a due date: red when overdue, amber when due soon. */
-function DueLine({ name, detail, date, today, calmFrom = Infinity, onClick }: DueLineProps) {
+function DueLine({ name, detail, date, today, urgentDays = Infinity, onClick }: DueLineProps) {
   const days = daysUntil(date, today);
-  const urgency = days === null || days >= calmFrom ? 'later' : days < 0 ? 'past' : 'soon';
+  const urgency = days === null || days >= urgentDays ? 'later' : days < 0 ? 'past' : 'soon';
   return (
     <li>
       <button type="button" className={`due-line ${urgency}`} onClick={onClick}>
@@ -209,7 +209,7 @@ export const Bids = ({ bids, error, today }: { bids: readonly Bid[]; error?: str
           detail={dayAndMonth(bid.bid_due_date)}
           date={bid.bid_due_date}
           today={today}
-          calmFrom={8}
+          urgentDays={8}
           onClick={() => openModule('bid-management')}
         />
       ))}

@@ -6,45 +6,45 @@ import { outcomeOf, stored } from '../../kit/index.ts';
 import { useApp } from '../../shell/index.ts';
 import { condition, weatherCodeLabel, weatherDetails, weatherPlace } from './weather.ts';
 
-const KEPT = 'hbk:weather-v1';
-const FRESH_FOR = 10 * 60_000;
+const CACHE_KEY = 'hbk:weather-v1';
+const CACHE_TTL = 10 * 60_000;
 
-function keptReading(): WeatherReading | undefined {
-  const kept = stored.get<(WeatherReading & { savedAt?: number }) | null>(KEPT, null);
-  return kept?.savedAt && Date.now() - kept.savedAt <= FRESH_FOR ? kept : undefined;
+function cachedReading(): WeatherReading | undefined {
+  const cached = stored.get<(WeatherReading & { savedAt?: number }) | null>(CACHE_KEY, null);
+  return cached?.savedAt && Date.now() - cached.savedAt <= CACHE_TTL ? cached : undefined;
 }
 
 /** The weather at the company's location. Renders nothing when offline. */
 export function WeatherChip() {
   const { settings, loading } = useApp();
-  const [reading, setReading] = useState(keptReading);
-  const [asking, setAsking] = useState(false);
+  const [reading, setReading] = useState(cachedReading);
+  const [fetching, setFetching] = useState(false);
   const place = JSON.stringify(weatherPlace(settings));
-  const askedFor = useRef<string>(undefined);
-  const latest = useRef(0);
+  const fetchedFor = useRef<string>(undefined);
+  const latestRequest = useRef(0);
 
-  const ask = useCallback(async () => {
-    const mine = ++latest.current;
-    setAsking(true);
+  const refresh = useCallback(async () => {
+    const request = ++latestRequest.current;
+    setFetching(true);
     const outcome = outcomeOf(
       await api.getWeather(JSON.parse(place) as WeatherPlace).catch(() => ({ success: false as const, error: '' })),
     );
-    if (mine !== latest.current) return;
-    setAsking(false);
+    if (request !== latestRequest.current) return;
+    setFetching(false);
     setReading(outcome.ok ? outcome.value : undefined);
-    if (outcome.ok) stored.set(KEPT, { ...outcome.value, savedAt: Date.now() });
+    if (outcome.ok) stored.set(CACHE_KEY, { ...outcome.value, savedAt: Date.now() });
   }, [place]);
 
   useEffect(() => {
-    if (loading || askedFor.current === place) return;
-    const kept = askedFor.current === undefined && keptReading();
-    askedFor.current = place;
-    if (kept) return;
+    if (loading || fetchedFor.current === place) return;
+    const cached = fetchedFor.current === undefined && cachedReading();
+    fetchedFor.current = place;
+    if (cached) return;
     setReading(undefined);
-    void ask();
-  }, [loading, place, ask]);
+    void refresh();
+  }, [loading, place, refresh]);
 
-  if (!reading) return asking ? <span className="weather-chip">Weather…</span> : null;
+  if (!reading) return fetching ? <span className="weather-chip">Weather…</span> : null;
   const { icon: Icon } = weatherCodeLabel(reading.code);
   return (
     <span className="weather-chip" title={weatherDetails(reading, Date.now())}>
@@ -54,7 +54,14 @@ export function WeatherChip() {
         {condition(reading)}
         {reading.city && <span className="weather-city"> · {reading.city}</span>}
       </span>
-      <button type="button" className="icon-button" title="Refresh weather" aria-label="Refresh weather" aria-busy={asking} onClick={ask}>
+      <button
+        type="button"
+        className="icon-button"
+        title="Refresh weather"
+        aria-label="Refresh weather"
+        aria-busy={fetching}
+        onClick={refresh}
+      >
         <RefreshCw />
       </button>
     </span>

@@ -18,11 +18,11 @@ export async function changeArchived(project: Project): Promise<void> {
 }
 
 export async function removeProject(project: Project): Promise<void> {
-  const sure = await confirm({
+  const confirmed = await confirm({
     title: 'Delete Project',
     message: `Delete "${project.name}"? All data including budgets, costs, documents and reports will be permanently removed.\n\nThis action cannot be undone.`,
     confirmLabel: 'Yes, Delete',
     danger: true,
   });
-  if (sure) await deleteProject(project.id);
+  if (confirmed) await deleteProject(project.id);
 }

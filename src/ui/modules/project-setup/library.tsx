@@ -33,8 +33,9 @@ async function check({ path, filename }: BundleFile) {
   const answer = await api.importProjectFromPath(path);
   if (!answer.success || answer.data.ok) return answer;
   const { error, message } = answer.data;
-  const told = error === 'NOT_A_VALID_PROJECT_BUNDLE' ? `${filename} is not a valid project bundle.` : message || 'Could not open project.';
-  return { success: false as const, error: told };
+  const reason =
+    error === 'NOT_A_VALID_PROJECT_BUNDLE' ? `${filename} is not a valid project bundle.` : message || 'Could not open project.';
+  return { success: false as const, error: reason };
 }
 
 async function importBundle(file: BundleFile): Promise<void> {

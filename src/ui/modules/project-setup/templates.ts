@@ -48,8 +48,8 @@ async function copyStructure(project_id: Id, template: Template): Promise<void> 
   if (values.length > 0 && (await answered(api.getSOV(project_id))).length === 0) {
     await answered(api.saveSOV({ project_id, rows: values }));
   }
-  const there = phases.length > 0 ? (await answered(api.getScheduleTasks(project_id))).length : 0;
-  for (const phase of phases.slice(there)) {
+  const existingTasks = phases.length > 0 ? (await answered(api.getScheduleTasks(project_id))).length : 0;
+  for (const phase of phases.slice(existingTasks)) {
     await answered(api.saveScheduleTask({ ...phase, project_id, remaining_duration: phase.duration }));
   }
 }

@@ -1,9 +1,8 @@
 import type { ComponentType } from 'react';
-import { reloadOnce } from '../system/reload.ts';
+import { isChunkLoadError, reloadOnce } from '../system/reload.ts';
 import { isModuleId, loadModule, type ModuleId, prefetchModules } from './registry.ts';
 
 const ATTEMPTS = 3;
-const CHUNK_LOAD_ERROR = /Loading chunk|Failed to fetch dynamically imported module|importing/;
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
 
@@ -14,7 +13,7 @@ async function loadWithRetry<Screen>(load: () => Promise<Screen>, name = 'module
       return await load();
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
-      if (!CHUNK_LOAD_ERROR.test(message)) throw error;
+      if (!isChunkLoadError(message)) throw error;
       console.warn(`[modules] ${name} attempt ${attempt}/${ATTEMPTS} failed: ${message}`);
       await pause(250 * 2 ** (attempt - 1));
       if (attempt < ATTEMPTS) continue;

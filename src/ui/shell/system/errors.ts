@@ -1,7 +1,5 @@
 import { api } from '../../api.ts';
-import { reloadOnce } from './reload.ts';
-
-const CHUNK_LOAD_ERROR = /ChunkLoadError|Loading chunk \d+ failed|Failed to fetch dynamically imported module/i;
+import { isChunkLoadError, reloadOnce } from './reload.ts';
 
 /** Writes an error of the window into the service's log. */
 export function logError(error: unknown, fallback = 'renderer unhandled'): void {
@@ -13,7 +11,7 @@ export function logError(error: unknown, fallback = 'renderer unhandled'): void 
 export function watchErrors(): void {
   const handleError = (error: unknown, message?: string) => {
     const text = message || (error as Error | undefined)?.message || '';
-    if (CHUNK_LOAD_ERROR.test(text)) void reloadOnce();
+    if (isChunkLoadError(text)) void reloadOnce();
     else logError(error, message || undefined);
   };
   window.addEventListener('error', event => handleError(event.error, event.message));

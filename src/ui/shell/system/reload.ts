@@ -10,6 +10,10 @@ export async function reloadApp(): Promise<boolean> {
   return true;
 }
 
+/** Whether an error message says that a code chunk failed to load. */
+export const isChunkLoadError = (message: string): boolean =>
+  /ChunkLoadError|Loading chunk|Failed to fetch dynamically imported module|Importing a module script failed/i.test(message);
+
 /** Reloads after a code chunk failed to load, at most once per window. Returns whether it reloads. */
 export async function reloadOnce(): Promise<boolean> {
   try {
