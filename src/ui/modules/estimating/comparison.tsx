@@ -34,7 +34,7 @@ const sideColumns = (side: 'a' | 'b', over: string): Column<ComparedScope>[] =>
   FIGURES.map(([figure, label]) => ({
     label,
     over,
-    width: 130,
+    width: 108,
     align: 'right',
     value: scope => (hasFigures(scope[side]) ? scope[side][figure] : null),
     as: amount => (amount === null ? '—' : formatAmount(amount)),
@@ -48,7 +48,7 @@ const columnsFor = (a: ProjectEstimate, b: ProjectEstimate): Column<ComparedScop
   {
     key: 'name',
     label: 'Scope / Trade',
-    least: '220px',
+    least: '160px',
     show: scope => (
       <>
         {scope.name} {!hasFigures(scope.a) && <Badge tone="green">NEW</Badge>} {!hasFigures(scope.b) && <Badge tone="red">REMOVED</Badge>}

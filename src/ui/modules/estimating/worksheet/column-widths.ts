@@ -33,13 +33,11 @@ function plainWidth(value: number): number {
 export function figureWidths(scope: TradeTotals, pstRate: number): Record<string, string> {
   let [qty, labourWastage, materialWastage, labourRate, materialRate, labour, material, total] = [0, 0, 0, 0, 0, 0, 0, 0];
   for (const { lines } of scope.assemblies) {
-    for (const { component, kind, effectiveQty, labourTotal, materialTotal, total: lineTotal } of lines) {
+    for (const { component, effectiveQty, labourTotal, materialTotal, total: lineTotal } of lines) {
       qty = Math.max(qty, plainWidth(effectiveQty));
       labour = Math.max(labour, Math.abs(labourTotal));
       material = Math.max(material, Math.abs(materialTotal));
       total = Math.max(total, Math.abs(lineTotal));
-      // The single rate of equipment and of an allowance has two columns to itself.
-      if (kind !== 'priced') continue;
       labourWastage = Math.max(labourWastage, plainWidth(num(component.labour_wastage_pct)));
       materialWastage = Math.max(materialWastage, plainWidth(num(component.material_wastage_pct)));
       labourRate = Math.max(labourRate, rateWidth(num(component.labour_rate)));
