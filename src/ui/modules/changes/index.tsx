@@ -136,7 +136,7 @@ export default register(
     columns: [
       'co_number',
       'description',
-      { key: 'scope', least: '130px', show: ({ scope }) => (scope ? <ScopeChip scope={scope} /> : '—') },
+      { key: 'scope', least: '110px', show: ({ scope }) => (scope ? <ScopeChip scope={scope} /> : '—') },
       { label: 'Value', align: 'right', value: coValue, as: formatCurrency },
       { key: 'status', inline: true },
       { key: 'category', show: ({ category }) => category || <span className="quiet">not set — click {PENCIL}</span> },

@@ -254,11 +254,11 @@ ${own.map(row)}`;
   ];
 }
 
-const CHANGE_TONES: Record<string, Tone> = { Approved: 'green', Rejected: 'red', Pending: 'yellow' };
+const CHANGE_TONES: Record<string, Tone> = { approved: 'green', rejected: 'red', pending: 'yellow' };
 
 function changeorders({ changeOrders: all }: CostReport): Html[] {
   const pending = sumOf(
-    all.filter(({ status }) => status === 'Pending'),
+    all.filter(({ status }) => normalized(status) === 'pending'),
     coValue,
   );
   const foot = (label: string, value: string) =>
@@ -272,7 +272,7 @@ function changeorders({ changeOrders: all }: CostReport): Html[] {
         { key: 'description', label: 'Description' },
         { key: 'type', label: 'Type' },
         { label: 'CO Value', align: 'right', value: change => signedExact(coValue(change)) },
-        { label: 'Status', value: ({ status }) => status && block.badge(status, CHANGE_TONES[status]) },
+        { label: 'Status', value: ({ status }) => status && block.badge(status, CHANGE_TONES[normalized(status)]) },
         { key: 'submitted_date', label: 'Submitted' },
         { key: 'approved_date', label: 'Approved' },
       ],
@@ -281,7 +281,7 @@ function changeorders({ changeOrders: all }: CostReport): Html[] {
         empty: 'No change orders',
         foot: [
           foot('Approved Total', signedExact(sumOf(all.filter(isApprovedCo), coValue))),
-          pending > 0 && foot('Pending Total', formatLedgerCad(pending)),
+          pending !== 0 && foot('Pending Total', formatLedgerCad(pending)),
         ],
       },
     ),

@@ -55,7 +55,7 @@ export function proposePeriod(periods: readonly string[], projectStart: string |
 export function nextPeriodAfter(typed: string): string {
   const period = typed.trim();
   if (isNumber(period)) return String(Number(period) + 1);
-  if (/^\d{4}-\d\d$/.test(period)) return monthKey(monthsLater(parseIsoDate(`${period}-01`)!, 1));
+  if (/^\d{4}-(0[1-9]|1[0-2])$/.test(period)) return monthKey(monthsLater(parseIsoDate(`${period}-01`)!, 1));
   const date = period.length === 10 && parseIsoDate(period);
   return date ? monthsLater(date, 1, date.getDate()) : '';
 }

@@ -82,6 +82,7 @@ describe('cash flow periods', () => {
     ['2026-12', '2027-01'],
     ['2026-01-31', '2026-03-03'],
     ['Q3', ''],
+    ['2025-26', ''],
   ])('go on from %s to "%s"', (period, next) => expect(nextPeriodAfter(period)).toBe(next));
 
   it('are sorted as numbers; of two rows the last counts, with the draws of the month', () => {

@@ -8,7 +8,7 @@ import { EmptyState } from '../../kit/index.ts';
 import { barColour, daysInto, type GanttRange, ganttRange, markedName, monthAndDay, type Task } from './rules.ts';
 
 const ROW_HEIGHT = 32;
-const LEAST_WEEK_WIDTH = 20;
+const LEAST_WEEK_WIDTH = 14;
 const LEAST_LANE_WIDTH = 620;
 const LABEL_WIDTH = 40;
 

@@ -43,7 +43,7 @@ const ofScope = (draw: (rollUp: ScopeBudget, commands: Commands) => ReactNode) =
 const descriptionOf = ({ line, changeOrder, entry }: BudgetRow) => (line ? lineName(line) : (changeOrder ?? entry)!.description);
 
 function secondLineOf({ line, changeOrder, entry, scope }: BudgetRow) {
-  if (line) return line.division_id && `${line.division_id} — ${line.division_name ?? ''}`;
+  if (line) return line.division_id && [line.division_id, line.division_name].filter(Boolean).join(' — ');
   if (changeOrder) return changeOrder.type;
   return `${entry!.category ?? ''} ${scope && !scopeKey(entry!.scope) ? '(matched by description)' : ''}`;
 }
@@ -70,7 +70,7 @@ const COLUMNS: Column<BudgetRow, Commands>[] = [
   { key: 'number', label: 'S.N', fit: true },
   {
     label: 'Description',
-    least: '200px',
+    least: 'var(--description)',
     value: descriptionOf,
     show: row => (
       <>
@@ -227,7 +227,7 @@ export const ScopeBudgetTable = memo(function ScopeBudgetTable({ budget, changeO
   const rows = useMemo(() => budgetByScope(budget, changeOrders, entries).flatMap(rowsOf), [budget, changeOrders, entries]);
   const groups = useMemo(() => groupsOf(commands, mayWrite), [commands, mayWrite]);
   return (
-    <div className="card scope-table">
+    <div className="card scope-table budget-table">
       {rows.length === 0 ? (
         <EmptyState icon={<Layers />} title="No budget set up yet" action={NO_BUDGET_HELP} />
       ) : (

@@ -38,7 +38,7 @@ const columnsOf = (showsTax: boolean, { net, tax }: Totals): Column<CostEntry, C
   {
     key: 'description',
     label: 'Description',
-    least: '220px',
+    least: '145px',
     show: ({ description, vendor }) => (
       <>
         <span title={description ?? undefined}>{description || '—'}</span>
