@@ -3,7 +3,7 @@ import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
 import type { FolderView } from '../platform/dialogs.ts';
 import { openSocket } from '../platform/socket.ts';
-import { isPlainRecord, mapMembers, type PackedRows, packRows, unpackRows } from '../rules/values/packed-rows.ts';
+import { isPlainRecord, mapMembers, packRows, unpacked } from '../rules/values/packed-rows.ts';
 import { cachedCostEntries } from './cost-entry-cache.ts';
 
 /** The response envelope of most operations. */
@@ -20,9 +20,8 @@ const fromBase64 = (text: string) => Uint8Array.from(atob(text), sign => sign.ch
 
 /** Decodes byte arrays and packed row lists. */
 function decodeValue(value: unknown): unknown {
-  const { $bytes, $table } = (value ?? {}) as { $bytes?: string; $table?: PackedRows };
-  if ($bytes !== undefined) return fromBase64($bytes);
-  return $table ? unpackRows($table) : value;
+  const { $bytes } = (value ?? {}) as { $bytes?: string };
+  return $bytes === undefined ? unpacked(value) : fromBase64($bytes);
 }
 
 /** An answer, or any member of an answer that is a record, may be encoded. */

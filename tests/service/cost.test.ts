@@ -52,7 +52,8 @@ describe('a cost entry', () => {
     for (const write of writes) {
       await write();
       const kept = await data(api.getCostEntries(project));
-      expect(kept).toEqual(await data(api.getCostEntries(project, { limit: 10 })));
+      expect(kept).toEqual(rows('select * from cost_entries where project_id = ? order by entry_date desc, id desc', project));
+      expect(await data(api.getCostEntries(project, { limit: 10 }))).toEqual(kept);
       // The same object: it was not fetched again.
       if (write === writes[0]) expect(kept).toContain(unchanged);
     }

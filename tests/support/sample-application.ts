@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { toIsoDate } from '../../src/rules/values/dates.ts';
-import { type PackedRows, unpackRows } from '../../src/rules/values/packed-rows.ts';
+import { isPlainRecord, mapMembers, unpacked } from '../../src/rules/values/packed-rows.ts';
 import { database } from '../../src/service/core/database.ts';
 import { type RunningApplication, removeUserData, startApplication } from './application.ts';
 import { FIRST_USE_DONE } from './sample/settings.ts';
@@ -81,8 +81,7 @@ export async function callService<Answer>(page: Page, method: string, ...args: u
       }),
     [method, args] as const,
   );
-  const packed = (answer as { data?: { $table?: PackedRows } } | null)?.data?.$table;
-  return packed ? { ...answer, data: unpackRows(packed) } : answer;
+  return isPlainRecord(answer) ? (mapMembers(answer, unpacked) as Answer) : answer;
 }
 
 /** Shows a module, whether or not the ribbon has it. */

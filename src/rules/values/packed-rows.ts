@@ -29,6 +29,30 @@ export function packRows(records: unknown[]): PackedRows | undefined {
   return { fields, values };
 }
 
+/** Records as one list of values for each field. A field that is the same in all of them has a list of one. */
+interface PackedColumns {
+  count: number;
+  columns: Record<string, unknown[]>;
+}
+
+function unpackColumns({ count, columns }: PackedColumns): Record<string, unknown>[] {
+  const first = Object.fromEntries(Object.entries(columns).map(([field, values]) => [field, values[0]]));
+  const fields = Object.keys(columns).filter(field => columns[field]!.length > 1);
+  const lists = fields.map(field => columns[field]!);
+  return Array.from({ length: count }, (_, row) => {
+    const record = { ...first };
+    for (let index = 0; index < fields.length; index++) record[fields[index]!] = lists[index]![row];
+    return record;
+  });
+}
+
+/** The records of a list in either packed form; any other value as it is. */
+export function unpacked(value: unknown): unknown {
+  const { $table, $columns } = (value ?? {}) as { $table?: PackedRows; $columns?: PackedColumns };
+  if ($columns) return unpackColumns($columns);
+  return $table ? unpackRows($table) : value;
+}
+
 export const isPlainRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
