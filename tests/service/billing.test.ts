@@ -243,7 +243,7 @@ describe('the GST/HST return', () => {
     data(books.api.getGstHstReconciliation({ fromDate: '2026-03-01', toDate: '2026-04-30', ...options }));
 
   it('places documents by their date, or on the cash basis by their payment', async () => {
-    claim(0, { gross_amount: 11_300, tax_amount: 1300, submitted_date: '2026-03-31', paid_date: '2026-04-02' });
+    claim(0, { gross_amount: 11_300, tax_amount: 1300, submitted_date: '2026-03-31', paid_date: '2026-04-02', status: 'Paid' });
     claim(0, { gross_amount: 500, tax_excluded: 1, submitted_date: '', approved_date: '2026-03-02' });
     claim(0, { gross_amount: 999, submitted_date: '2026-03-02', status: 'void' });
     add('cost_entries', { amount: 1000, tax_amount: 130, entry_date: '2026-03-05' });
@@ -262,6 +262,14 @@ describe('the GST/HST return', () => {
     expect((await spring({ accountingBasis: 'cash' })).months).toMatchObject([{ netOwing: -130 }, { outputTax: 1300, inputTax: 26 }]);
     expect((await spring({ projectId: 99 })).months).toEqual([]);
     expect(await books.api.getGstHstReconciliation({ fromDate: '2026/04/01' })).toEqual(refused('invalid fromDate'));
+  });
+
+  it('leaves a claim out of the cash basis once its receipt is deleted', async () => {
+    const claim_id = claim(1130, { gross_amount: 1130, tax_amount: 130 });
+    const { id } = await data(books.api.savePayment({ project_id: books.project, claim_id, amount: 1130, payment_date: '2026-04-02' }));
+    expect((await spring({ accountingBasis: 'cash' })).totals.outputTax).toBe(130);
+    await books.api.deletePayment(id);
+    expect((await spring({ accountingBasis: 'cash' })).months).toEqual([]);
   });
 
   it('adds up all projects and the costs without one, to the end of the last day', async () => {

@@ -48,8 +48,10 @@ const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
 
 /** The last day of the work that a claim bills. */
 const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
+/** A claim that went back to approved, because its receipt was deleted, keeps its paid date but is owed again. */
+const hasPaidDate = (claim: BilledClaim) => Boolean(claim.paid_date) && normalized(claim.status) !== 'approved';
 const isPaid = (claim: BilledClaim) =>
-  normalized(claim.status) === 'paid' || Boolean(claim.paid_date) || (Boolean(claim.settled) && claimOwed(claim) === 0);
+  normalized(claim.status) === 'paid' || hasPaidDate(claim) || (Boolean(claim.settled) && claimOwed(claim) === 0);
 
 /** The amounts and deadlines that need attention today, across the portfolio. */
 export function buildAttention(today: string, records: AttentionRecords): AttentionItems {

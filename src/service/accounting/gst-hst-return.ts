@@ -27,7 +27,11 @@ const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 
 /** The date that places a document `d` in the return. */
 const DATES = {
-  progress_claims: { accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`, cash: 'd.paid_date' },
+  progress_claims: {
+    accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`,
+    // A claim keeps its paid date when its receipt is deleted, so the date alone does not make it paid.
+    cash: `case when lower(trim(d.status)) = 'paid' then d.paid_date end`,
+  },
   holdback_releases: { accrual: 'd.release_date', cash: 'd.release_date' },
   cost_entries: { accrual: 'd.entry_date', cash: `coalesce(nullif(d.payment_date, ''), d.entry_date)` },
   invoices: {

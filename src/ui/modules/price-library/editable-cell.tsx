@@ -63,19 +63,20 @@ export const RateCell = ({ rateId, label, value, onChange }: CellProps<number>) 
   </EditableCell>
 );
 
-export function UnitCell({ rateId, label, value, onChange }: CellProps<string>) {
+function UnitEditor({ label, value, onChange }: CellProps<string>) {
   const unit = value || 'sqft';
   const commit = ({ currentTarget }: { currentTarget: HTMLSelectElement }) => currentTarget.value !== unit && onChange(currentTarget.value);
-  const editor = (
+  return (
     <Select aria-label={label} defaultValue={unit} onBlur={commit} onKeyDown={event => event.key === 'Enter' && commit(event)}>
       {[...new Set([...LIBRARY_UNITS, unit])].map(option => (
         <option key={option}>{option}</option>
       ))}
     </Select>
   );
-  return (
-    <EditableCell rateId={rateId} editor={editor}>
-      {unit.toUpperCase()}
-    </EditableCell>
-  );
 }
+
+export const UnitCell = (cell: CellProps<string>) => (
+  <EditableCell rateId={cell.rateId} editor={<UnitEditor {...cell} />}>
+    {(cell.value || 'sqft').toUpperCase()}
+  </EditableCell>
+);

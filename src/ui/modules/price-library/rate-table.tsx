@@ -11,6 +11,9 @@ import type { RateActions, RateFilter } from './rates.ts';
 /** Its context is the list of all scopes, which gives each its colour. */
 type RateColumn = Column<LibraryRate, string[]>;
 
+/** One element for all rows, so that a search does not render the icons again. */
+const DELETE_ICON = <Trash2 />;
+
 function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayWrite: boolean): RateColumn[] {
   const cell = <Key extends keyof LibraryRate>(rate: LibraryRate, key: Key, label: string) => ({
     rateId: rate.id,
@@ -60,7 +63,7 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
     },
     mayWrite && {
       fit: true,
-      show: rate => <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => remove(rate)} />,
+      show: rate => <ActionButton iconOnly tone="danger" label="Delete" icon={DELETE_ICON} run={() => remove(rate)} />,
     },
   ];
   return columns.filter(column => column !== false);
