@@ -68,6 +68,7 @@ const CASES: [formula: string, expected: Content][] = [
   ['=PERCENTILE(D2:D6,0.25)', 0.85],
   ['=QUARTILE(D2:D6,3)', 1.2],
   ['=COUNT(A1:D7)', 10],
+  ['=COUNT("3",TRUE,C2)', 3],
   ['=COUNTA(A1:D7)', 26],
   ['=COUNTBLANK(C2:C8)', 2],
   ['=SUBTOTAL(9,G2:G4)', 15],
@@ -218,6 +219,13 @@ it.each([
   ['=C2:C3*2', '#VALUE!'],
   ['=TEXT(C2,"# ?/8")', '#VALUE!'],
   ['="2026-03-09"-"2026-03-02"', 7],
+  // A spreadsheet has a result for these, so the fallback or a 0 would be a wrong number.
+  ['=IFERROR(XLOOKUP("Track",A2:A7,D2:D7),0)', '#NAME?'],
+  ['=IFERROR(VLOOKUP(A2,Prices!A:B,2,FALSE),0)', '#REF!'],
+  ['=IFERROR(C2*Waste,0)', '#NAME?'],
+  ['=IFERROR(SUM(C2:INDEX(C2:C7,3)),0)', '#ERROR!'],
+  ['=SUMIF(OFFSET(B2,0,0),"sqft")', '#NAME?'],
+  ['=COUNT(INDIRECT("C2:C4"))', '#NAME?'],
 ])('%s is %s', (formula, expected) => expect(resultOf(formula)).toBe(expected));
 
 const shown = (engine: SheetEngine, row: number, col = 0) => displayText(engine.getCellValue({ row, col }));

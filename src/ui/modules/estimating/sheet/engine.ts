@@ -13,6 +13,7 @@ import {
   single,
   toNumber,
   toText,
+  Uncomputable,
   type Value,
   withoutNoise,
 } from './values.ts';
@@ -55,10 +56,13 @@ const ARITHMETIC: Record<string, (a: number, b: number) => Value> = {
   '^': (a, b) => a ** b,
 };
 
+/** The others join or intersect references, which is not supported. */
+const isValueOperator = (operator: string) => operator in ARITHMETIC || operator in COMPARISONS || operator === '&';
+
 function applyOperator(operator: string, a: Value, b: Value): Value {
   if (operator in ARITHMETIC) return ARITHMETIC[operator](toNumber(a), toNumber(b));
   if (operator in COMPARISONS) return COMPARISONS[operator](compare(a, b));
-  return operator === '&' ? toText(a) + toText(b) : errors.error;
+  return toText(a) + toText(b);
 }
 
 const UNARY_OPERATORS: Record<string, (value: Value) => Value> = {
@@ -67,8 +71,6 @@ const UNARY_OPERATORS: Record<string, (value: Value) => Value> = {
   '%': value => toNumber(value) / 100,
 };
 
-/** The value of a cell in a cycle, and of all that depend on it. It is thrown, so that no IFERROR makes a number of it. */
-const CIRCULAR = Symbol('circular');
 /** Formulas that wait for one another on the call stack. A longer chain is worked off in pieces, from its far end. */
 const MAX_DEPTH = 100;
 /** A larger range ends at the edge of the grid, as whole rows and columns do. */
@@ -78,9 +80,9 @@ export class SheetEngine {
   readonly #contents: Content[][];
   readonly #cols: number;
   readonly #formulas = new Map<string, AstExpression | undefined>();
-  readonly #areas = new Map<string, Area | Error>();
+  readonly #areas = new Map<string, Area>();
   /** By `#keyOf`: what formulas read from a cell. */
-  readonly #values = new Map<number, Value | typeof CIRCULAR>();
+  readonly #values = new Map<number, Value | Uncomputable>();
   readonly #inProgress = new Set<number>();
 
   constructor(contents: readonly (readonly Content[])[]) {
@@ -118,7 +120,7 @@ export class SheetEngine {
         this.#read(next, 0);
         pending.pop();
       } catch (thrown) {
-        if (thrown === CIRCULAR) pending.pop();
+        if (thrown instanceof Uncomputable) pending.pop();
         else {
           // The chain was too long: `thrown` is the cell to work out first.
           this.#inProgress.add(this.#keyOf(next));
@@ -127,7 +129,7 @@ export class SheetEngine {
       }
     }
     const value = this.#values.get(this.#keyOf(address)) ?? null;
-    return value === CIRCULAR ? errors.ref : value;
+    return value instanceof Uncomputable ? value.error : value;
   }
 
   #read(address: Address, depth: number): Value {
@@ -140,22 +142,25 @@ export class SheetEngine {
       value = isFormula(content) ? this.#calculate(content, address, depth) : (readEntry(content)?.number ?? content);
       this.#values.set(key, value);
     }
-    if (value === CIRCULAR) throw CIRCULAR;
+    if (value instanceof Uncomputable) throw value;
     return value;
   }
 
-  #calculate(formula: string, address: Address, depth: number): Value | typeof CIRCULAR {
+  #calculate(formula: string, address: Address, depth: number): Value | Uncomputable {
     const key = this.#keyOf(address);
-    if (this.#inProgress.has(key)) throw CIRCULAR;
+    if (this.#inProgress.has(key)) throw new Uncomputable(errors.ref);
     if (depth > MAX_DEPTH) throw address;
     if (!this.#formulas.has(formula)) this.#formulas.set(formula, parseFormula(formula));
     const tree = this.#formulas.get(formula);
     this.#inProgress.add(key);
     try {
-      return tree ? single(this.#evaluate(tree, address, depth + 1)) : errors.error;
+      if (!tree) return new Uncomputable(errors.error);
+      const result = this.#evaluate(tree, address, depth + 1);
+      // Several values do not spill into the neighbouring cells.
+      return Array.isArray(result) && result.flat().length > 1 ? new Uncomputable(errors.value) : single(result);
     } catch (thrown) {
-      if (thrown === CIRCULAR) return CIRCULAR;
-      if (isError(thrown)) return errors.error;
+      if (thrown instanceof Uncomputable) return thrown;
+      if (isError(thrown)) return new Uncomputable(errors.error);
       throw thrown;
     } finally {
       this.#inProgress.delete(key);
@@ -176,13 +181,15 @@ export class SheetEngine {
       case 'ArrayExpression':
         return node.elements.map(row => operands(row).map(single));
       case 'UnaryExpression':
-        return elementwise(operands(node.arguments), UNARY_OPERATORS[node.operator] ?? (() => errors.error));
+        if (!(node.operator in UNARY_OPERATORS)) throw new Uncomputable(errors.error);
+        return elementwise(operands(node.arguments), UNARY_OPERATORS[node.operator]);
       case 'BinaryExpression':
+        if (!isValueOperator(node.operator)) throw new Uncomputable(errors.error);
         return elementwise(operands(node.arguments), (a, b) => applyOperator(node.operator, a, b));
       case 'CallExpression':
         return this.#call(node, cell, depth);
       default:
-        return errors.name;
+        throw new Uncomputable(errors.name);
     }
   }
 
@@ -207,13 +214,12 @@ export class SheetEngine {
     );
   }
 
-  #range(reference: string, read: (address: Address) => Value): Matrix | Error {
+  #range(reference: string, read: (address: Address) => Value): Matrix {
     let area = this.#areas.get(reference);
     if (!area) {
       area = this.#areaOf(reference);
       this.#areas.set(reference, area);
     }
-    if (isError(area)) return area;
     const matrix: Matrix = [];
     for (let row = area.top; row <= area.bottom; row++) {
       const values: Value[] = [];
@@ -224,10 +230,10 @@ export class SheetEngine {
   }
 
   /** There are no other sheets and no named ranges. */
-  #areaOf(reference: string): Area | Error {
+  #areaOf(reference: string): Area {
     const parsed = parseA1Ref(reference);
-    if (!parsed || !('range' in parsed)) return errors.name;
-    if (parsed.context?.length) return errors.ref;
+    if (!parsed || !('range' in parsed)) throw new Uncomputable(errors.name);
+    if (parsed.context?.length) throw new Uncomputable(errors.ref);
     const { range } = parsed;
     const [top, left] = [range.top ?? 0, range.left ?? 0];
     const [bottom, right] = [range.bottom ?? Number.POSITIVE_INFINITY, range.right ?? Number.POSITIVE_INFINITY];

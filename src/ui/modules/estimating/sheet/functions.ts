@@ -16,6 +16,7 @@ import {
   toMatrix,
   toNumber,
   toText,
+  Uncomputable,
   type Value,
   withoutNoise,
 } from './values.ts';
@@ -193,7 +194,8 @@ const SUBTOTALS = names('AVERAGE COUNT COUNTA MAX MIN PRODUCT STDEV.S STDEV.P SU
 const RANGE_FUNCTIONS: Record<string, SheetFunction> = {
   SUM: (...args) => sum(numbersOf(args)),
   AVERAGE: (...args) => average(numbersOf(args)),
-  COUNT: (...args) => cellsOf(args).filter(value => typeof value === 'number').length,
+  COUNT: (...args) =>
+    cellsOf(args.map(arg => (Array.isArray(arg) ? arg : attempt(() => toNumber(arg))))).filter(value => typeof value === 'number').length,
   COUNTA: (...args) => cellsOf(args).filter(value => value !== null).length,
   COUNTBLANK: range => cellsOf([range]).filter(value => value === null || value === '').length,
   SMALL: (range, rank) => ranked(range, rank, 1),
@@ -299,5 +301,6 @@ for (const [alias, [name, ...implied]] of Object.entries(ALIASES))
 
 export function callFunction(name: string, args: Operand[]): Operand {
   const apply = FUNCTIONS.get(name);
-  return apply ? attempt(() => apply(...args)) : errors.name;
+  if (!apply) throw new Uncomputable(errors.name);
+  return attempt(() => apply(...args));
 }

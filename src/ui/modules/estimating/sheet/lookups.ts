@@ -13,6 +13,7 @@ import {
   toBoolean,
   toMatrix,
   toNumber,
+  Uncomputable,
   type Value,
 } from './values.ts';
 
@@ -49,7 +50,7 @@ function whereAll(source: Operand, conditions: Operand[], reduce: (values: Value
   const ranges = conditions.filter((_, index) => index % 2 === 0).map(toMatrix);
   const criteria = conditions.filter((_, index) => index % 2 === 1);
   if (criteria.length === 0 || ranges.length !== criteria.length) throw errors.error;
-  if (!ranges.every(range => isSameSize(range, toMatrix(source)))) throw errors.value;
+  if (!ranges.every(range => isSameSize(range, toMatrix(source)))) throw new Uncomputable(errors.value);
   const columns = ranges.map(range => range.flat());
   const cells = toMatrix(source).flat();
   return elementwise(criteria, (...values) => {

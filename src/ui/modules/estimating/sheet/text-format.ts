@@ -1,5 +1,5 @@
 /** TEXT(value, format) for the usual number and date formats. Any other format is an error, and never a guess. */
-import { errors, utcDateOf, withoutNoise } from './values.ts';
+import { errors, Uncomputable, utcDateOf, withoutNoise } from './values.ts';
 
 const NUMBER_FORMAT = /^((?:"[^"]*"|[$ ])*)([#0,]*[#0])(?:\.(0*)(#*))?(%?)((?:"[^"]*"|[$ ])*)$/;
 const DATE_FORMAT = /^(y+|m{1,4}|d{1,4}|[-/., ])+$/i;
@@ -19,7 +19,7 @@ function formatDate(dayNumber: number, format: string): string {
 export function formatText(number: number, format: string): string {
   if (DATE_FORMAT.test(format)) return formatDate(number, format);
   const [matched, before, whole, decimals = '', optionalDecimals = '', percent, after] = NUMBER_FORMAT.exec(format) ?? [];
-  if (!matched) throw errors.value;
+  if (!matched) throw new Uncomputable(errors.value);
   const digits = withoutNoise(Math.abs(number) * (percent ? 100 : 1)).toLocaleString('en-US', {
     useGrouping: whole.includes(','),
     minimumIntegerDigits: whole.replace(/[#,]/g, '').length || 1,

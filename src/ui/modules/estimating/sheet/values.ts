@@ -10,6 +10,17 @@ export type SheetFunction = (...args: Operand[]) => Operand;
 
 export const errors: Record<'div0' | 'error' | 'na' | 'name' | 'nil' | 'num' | 'ref' | 'value', Error> = utils.errors;
 
+/**
+ * Thrown for a cycle, and for what a spreadsheet can work out but this sheet cannot. The cell and all that depend on it show
+ * `error`. Unlike an error value it passes IFERROR, COUNT and SUMIF, which would make a wrong number of it.
+ */
+export class Uncomputable {
+  readonly error: Error;
+  constructor(error: Error) {
+    this.error = error;
+  }
+}
+
 export const isError = (value: unknown): value is Error => value instanceof Error;
 export const toMatrix = (operand: Operand): Matrix => (Array.isArray(operand) ? operand : [[operand]]);
 
@@ -76,6 +87,7 @@ export function attempt<Result extends Operand>(work: () => Result): Result | Er
     const result = work();
     return typeof result === 'number' && !Number.isFinite(result) ? errors.num : result;
   } catch (thrown) {
+    if (thrown instanceof Uncomputable) throw thrown;
     return Object.values(errors).find(error => error === thrown) ?? errors.error;
   }
 }
