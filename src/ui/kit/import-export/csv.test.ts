@@ -49,6 +49,13 @@ it('takes a quote inside a cell for an inch mark', () => {
   ]);
 });
 
+it.each(['studs', '1/2" board'])('loses no line after a stray quote, with %s below it', name => {
+  expect(readCsv(`",20\n${name},30`)).toEqual([
+    ['"', '20'],
+    [name, '30'],
+  ]);
+});
+
 it('escapes text that a spreadsheet would run as a formula, and leaves numbers alone', () => {
   const cells = ['=1+1', '@SUM(A1)', '-2+3', '-12.50', -7];
   expect(csvText([{ label: 'Cell', value: (cell: string | number) => cell }], cells).split('\r\n')).toEqual([

@@ -63,6 +63,16 @@ export function decodeText(bytes: ArrayBuffer): string {
   }
 }
 
+/** False for a stray quote, such as a ditto mark, which would swallow the following lines: none closes it, or only an inch mark does. */
+function opensQuotedCell(source: string, start: number, separator: string): boolean {
+  let end = source.indexOf('"', start + 1);
+  while (end >= 0 && source[end + 1] === '"') end = source.indexOf('"', end + 2);
+  if (end < 0) return false;
+  let next = end + 1;
+  while (source[next] === ' ') next++;
+  return [separator, '\n', undefined].includes(source[next]) || !source.slice(start, end).includes('\n');
+}
+
 /** The cells of a file, line by line: quoted cells may hold separators, doubled quotes and line breaks. Blank lines are left out. */
 export function readCsv(text: string, { trim = false } = {}): string[][] {
   const lines: string[][] = [];
@@ -86,7 +96,7 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
       if (char !== '"') cell += char;
       else if (source[index + 1] === '"') cell += source[++index];
       else quoted = false;
-    } else if (char === '"' && cell.trim() === '') {
+    } else if (char === '"' && cell.trim() === '' && opensQuotedCell(source, index, separator)) {
       // Only at the start of a cell: further on it is an inch mark.
       quoted = true;
       cell = '';
