@@ -26,6 +26,12 @@ describe('a change order', () => {
     expect(rowById('projects', books.project)).toMatchObject({ contract_baseline_amount: 100_000, contract_value: 99_500 });
   });
 
+  it('counts once on a project that has no contract value', async () => {
+    run('update projects set contract_value = null');
+    for (const co_value of [500, 200]) await approved({ co_value });
+    expect(await data(books.api.getOwnerStatement(books.project))).toMatchObject({ originalContract: 0, revisedContract: 700 });
+  });
+
   it('takes its postings along when its value, type or number is edited', async () => {
     const { id } = await approved({ co_value: 0 });
     expect([lines(), memos()]).toEqual([[], []]);

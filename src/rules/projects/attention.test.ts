@@ -26,6 +26,7 @@ test.each<[string, Partial<BilledClaim>, days?: number, due?: string]>([
   ['a draft', { due_date: '2026-01-01', status: null }],
   ['received in full', { due_date: '2026-01-01', settled: 100 }],
   ['paid, though its status lags behind', { due_date: '2026-01-01', paid_date: '2026-01-05' }],
+  ['owed again after its receipt was deleted', { due_date: '2026-01-21', paid_date: '2026-01-05', status: 'approved' }, -1],
   ['sent by a subcontractor', { due_date: '2026-01-01', role: 'Incoming' }],
   ['of a project outside the portfolio', { due_date: '2026-01-01', project_id: 3 }],
 ])('a claim %s', (_name, fields, days, due = fields.due_date as string) => {

@@ -1,3 +1,4 @@
+import { subtractMoney } from '../values/money.ts';
 import { num, type Stored } from '../values/values.ts';
 
 interface ProjectFields {
@@ -14,8 +15,14 @@ type Project = ProjectFields | null | undefined;
 
 const first = (...values: Stored[]): string => values.map(value => String(value ?? '').trim()).find(value => value) ?? '';
 
-/** The price that was signed. The contract value has grown by the approved change orders since. */
-export const contractPriceOf = (project: Project): number => num(project?.contract_baseline_amount) || num(project?.contract_value);
+/**
+ * The price that was signed. The contract value has grown by the approved change orders since. A baseline of 0 means that
+ * they were approved before any price was entered: a caller that adds them passes their total, so that they count once.
+ */
+export function contractPriceOf(project: Project, approvedChanges = 0): number {
+  const baseline = num(project?.contract_baseline_amount, null);
+  return baseline || subtractMoney(num(project?.contract_value), baseline === null ? 0 : approvedChanges);
+}
 
 export const clientOf = (project: Project): string => first(project?.client_name, project?.client);
 

@@ -13,7 +13,7 @@ type Line = Pick<Row<'schedule_of_values'>, 'project_id' | 'co_id' | 'descriptio
 /** A contract value counts as equal to its estimate down to this share of it. */
 const CLOSE_ENOUGH = 0.999;
 
-const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
+export const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
 
 /**
  * Sets the value of a project's base scope before GST/HST. Returns the new contract value: that plus the change orders in the

@@ -60,7 +60,7 @@ export const receivables: Handlers<typeof billing> = {
       id,
     );
     const approvedTotal = roundCents(approvedCoTotal(all));
-    const originalContract = contractPriceOf(project);
+    const originalContract = contractPriceOf(project, approvedTotal);
     const revisedContract = roundCents(originalContract + approvedTotal);
     const { claims, billed, paid, held, released } = billingPosition(id);
     return {

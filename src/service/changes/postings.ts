@@ -4,6 +4,8 @@ import { coPostings, coReference, coValue } from '../../rules/changes/change-ord
 import { roundCents } from '../../rules/values/money.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
+import { changeOrderLinesTotal } from '../billing/contract-value.ts';
+import { scheduleOf } from '../billing/schedule-of-values.ts';
 import { assertDeletesOpen } from '../core/books-lock.ts';
 import { existing, rows, run } from '../core/database.ts';
 import { today } from '../core/today.ts';
@@ -41,6 +43,12 @@ const isBilled = (line: Line): boolean =>
     billed => num(billed) !== 0,
   );
 
+/** On a project without a price, the contract value is only the earlier change orders: they must not become its baseline. */
+function recordBaseline({ id, contract_value, contract_baseline_amount }: Row<'projects'>): void {
+  const changes = contract_baseline_amount === null ? 0 : changeOrderLinesTotal(scheduleOf(id));
+  updateRow('projects', id, { contract_baseline_amount: roundCents(num(contract_value) - changes) });
+}
+
 function addToContract(project: Id | null, amount: number): void {
   run(
     'update projects set contract_value = round(coalesce(contract_value, 0) + ?, 2), updated_at = ? where id = ?',
@@ -74,7 +82,7 @@ export function postApproval(changeOrder: ChangeOrder): ChangeOrderPosting {
     // A billed line outlived an earlier approval, and the value may have been changed since.
     added = revalueLine(posted, value);
   } else if (!posted && line) {
-    if (!num(project.contract_baseline_amount)) updateRow('projects', project.id, { contract_baseline_amount: project.contract_value });
+    if (!num(project.contract_baseline_amount)) recordBaseline(project);
     insertRow('schedule_of_values', { ...line, project_id: project.id });
     addToContract(project.id, value);
     added = value;

@@ -71,7 +71,7 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
 /** `lines` is the whole schedule of values. */
 export function buildCcdc13ApplicationHtml(application: PaymentApplication): PrintDocument {
   const { claim, claims, lines, project, settings, coTotal, today = toIsoDate(new Date()) } = application;
-  const original = contractPriceOf(project);
+  const original = contractPriceOf(project, coTotal);
   const contractSum = addMoney(original, coTotal);
   const { completed, retained, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
   const [tax, deductions] = [num(claim.tax_amount), num(claim.deductions_amount)];
