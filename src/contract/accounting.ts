@@ -48,7 +48,7 @@ export interface T5018Preview {
   /** `number` is the recipient's business number, or the mask of a SIN. */
   slips: { recipient: string; type: string; number: string; amount: number }[];
   totalAmount: number;
-  /** The return can be saved when there are none. */
+  /** The return can only be saved without errors. */
   errors: string[];
   warnings: string[];
 }

@@ -62,7 +62,7 @@ export interface LiveEarnedValue {
 export interface CostEntryChanges {
   /** To be named in the next call. */
   version: { log: string; position: number };
-  /** The ids of all entries written since, and the project's entries among them as they are now. Missing when they cannot be told. */
+  /** The ids of all entries written since, and the current rows of those in the project. Missing when the changes are unknown. */
   changes?: { ids: Id[]; entries: Row<'cost_entries'>[] };
 }
 

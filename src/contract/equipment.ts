@@ -34,6 +34,6 @@ export const equipment = {
     remove: 'deleteEquipmentAllocation',
     channels: { save: 'equipment-allocations:save', remove: 'equipment-allocations:delete' },
   }),
-  /** Replaces the cost entry of a stored allocation and links the new one; answers it, null when the allocation posts nothing. */
+  /** Replaces the cost entry of a stored allocation and links the new one. Returns it, or null when the allocation posts nothing. */
   postEquipmentAllocation: write<(id: Id) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
 };

@@ -22,7 +22,7 @@ export const site = {
   getFieldLogs: read<(project: Id) => Pick<Row<'field_logs'>, 'date' | 'weather' | 'workforce_count' | 'hours_worked' | 'delays'>[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
   saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>(),
-  /** Makes the project's cost hold the stored day's labour exactly once; answers the cost entry, null when the day costs nothing. */
+  /** Posts the stored day's labour cost exactly once. Returns the cost entry, or null when the day costs nothing. */
   postFieldLogLabour: write<(project: Id, date: string) => { id: Id | null }>(),
   /** The 500 newest. */
   getSitePhotos: read<(project: Id) => ListedPhoto[]>(),

@@ -77,5 +77,5 @@ export const taxRules: {
 export const lienRulesMeta = lienRules._meta;
 export const taxRulesMeta = taxRules._meta;
 
-/** Names the pair of datasets: a user who has seen another pair is told what changed. */
+/** The combined version of both datasets: a user who last saw another version is notified of the changes. */
 export const combinedRulesVersion = `${lienRulesMeta.version}+${taxRulesMeta.version}`;

@@ -1,6 +1,6 @@
 /**
- * The scopes of the rate library: in each trade category, the beginnings of the names that belong to a scope.
- * The first beginning that fits decides, so a longer one stands before a shorter one ("Switchgear" before "Switch").
+ * The scopes of the rate library: for each trade category, the name prefixes that belong to a scope. The first matching prefix wins,
+ * so a longer one comes before a shorter one ("Switchgear" before "Switch").
  */
 export const libraryScopes: Record<string, Record<string, string[]>> = {
   Cladding: {

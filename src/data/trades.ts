@@ -1,4 +1,4 @@
-/** Trades that a company works in, in the order of building. Records keep the text; a trade of one's own is as good. */
+/** Trades that a company works in, in construction order. Records store the text, so custom trades are allowed. */
 export const COMPANY_TRADES = [
   'General Contractor',
   'Construction Manager',

@@ -125,7 +125,7 @@ export function sharedOperations({ db, run, row, rows }: ReturnType<typeof conne
          returning id`,
         { ...NO_COLUMNS, ...object },
       )!.id,
-    /** What the patch leaves out or empty stays as it is. Answers whether the object exists. */
+    /** What the patch leaves out or empty stays as it is. Returns whether the object exists. */
     updateObject: (id: number, patch: ObjectColumns) =>
       run(
         `update te_objects set points_json = coalesce(@pointsJson, points_json), meta_json = coalesce(nullif(@metaJson, ''), meta_json),

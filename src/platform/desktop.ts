@@ -111,7 +111,7 @@ export interface Desktop {
   chooseFiles(choosing: Choosing & { several?: boolean }, over?: DesktopWindow): Promise<string[]>;
   chooseFolder(choosing: Choosing, over?: DesktopWindow): Promise<string | null>;
   choosePathToSave(choosing: Choosing, over?: DesktopWindow): Promise<string | null>;
-  /** Answers the index of the pressed button. */
+  /** Returns the index of the pressed button. */
   ask(box: MessageBox, over?: DesktopWindow): Promise<number>;
   openWindow(page: WindowPage): Promise<DesktopWindow>;
   /**

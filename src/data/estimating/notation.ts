@@ -29,7 +29,7 @@ export interface PriceList {
 
 export interface TemplateComponent extends Omit<PricedLine, 'remarks'> {
   description?: string;
-  /** Percents. A wastage of its own for material stands even when it is 0. */
+  /** Percents. An explicit material wastage applies even when it is 0. */
   waste?: number;
   matWaste?: number;
   labWaste?: number;

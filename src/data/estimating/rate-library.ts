@@ -6,7 +6,7 @@ import { siteAndStructure } from './rate-library/site-and-structure.ts';
 export interface LibraryRate extends Omit<PricedLine, 'remarks'> {
   category: string;
   scope: string;
-  /** Words under which the rate is found, parted by commas. */
+  /** Search keywords, separated by commas. */
   tags: string;
 }
 

@@ -115,7 +115,7 @@ const WET_GOODS = words(`
   fire-stop, firestop
 `);
 
-/** The percent of a material that is usually wasted, for lines that say nothing of it. */
+/** The default wastage percent of a material, for lines without their own. */
 export function defaultWastePct(name: string, unit: string | undefined): number {
   const measure = (unit ?? '').toLowerCase();
   const holds = (words: string[]) => words.some(word => name.toLowerCase().includes(word));

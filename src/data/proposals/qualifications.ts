@@ -1,4 +1,4 @@
-/** What a proposal says where the estimate has no list of its own. */
+/** The default lists of a proposal, used when the estimate has none. */
 
 export const DEFAULT_ASSUMPTIONS = [
   'Site access provided Monday–Friday 7 am–5 pm.',

@@ -1,4 +1,4 @@
-/** Headings: category and scope. Lines: name, unit, labour and material per unit, words under which the rate is found. */
+/** Headings: category and scope. Lines: name, unit, labour and material per unit, search keywords. */
 export const envelopeAndFinishes = `
 Cladding  ACM
   ACM Panel — Supply                           sqft         0     22.00  ACM,panel,supply,aluminum

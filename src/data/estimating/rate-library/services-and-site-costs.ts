@@ -1,4 +1,4 @@
-/** Headings: category and scope. Lines: name, unit, labour and material per unit, words under which the rate is found. */
+/** Headings: category and scope. Lines: name, unit, labour and material per unit, search keywords. */
 export const servicesAndSiteCosts = `
 Plumbing  Plumbing
   Plumbing Copper 1/2"                 lf        7.50      4.20  copper,pipe,1/2,water

@@ -1,4 +1,4 @@
-/** Headings: category and scope. Lines: name, unit, labour and material per unit, words under which the rate is found. */
+/** Headings: category and scope. Lines: name, unit, labour and material per unit, search keywords. */
 export const siteAndStructure = `
 Earthworks  Civil
   Site Clearing & Grubbing           sqft      0.35         0  clearing,grubbing,site

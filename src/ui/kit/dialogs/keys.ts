@@ -68,7 +68,7 @@ function handleKeyDown(event: KeyboardEvent): void {
 
 const fallbacks = new Set<(event: KeyboardEvent) => void>();
 
-/** Listens for the keys that the topmost layer has no use for. Answers the function that stops it. */
+/** Listens for the keys that the topmost layer has no use for. Returns the function that stops it. */
 export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => void {
   listen();
   fallbacks.add(listener);

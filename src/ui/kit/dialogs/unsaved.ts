@@ -3,11 +3,11 @@ import { api } from '../../api.ts';
 import { confirm, type Question } from './confirm.tsx';
 
 export interface UnsavedOptions {
-  /** For an editor that saves by itself: run before it is left, which then needs no question. Answers whether all is saved. */
+  /** For an editor that saves by itself: run before it is left, which then needs no question. Returns whether all is saved. */
   save?: () => Promise<boolean>;
   /** Asked in place of the usual question. */
   question?: Question;
-  /** For an editor with a question of its own, such as Save, Discard or Cancel. Answers whether it may go. */
+  /** For an editor with a question of its own, such as Save, Discard or Cancel. Returns whether it may go. */
   ask?: () => Promise<boolean>;
   /** What was typed belongs to no project, and is kept when another one is chosen. */
   companyWide?: true;

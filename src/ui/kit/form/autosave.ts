@@ -11,7 +11,7 @@ export interface Autosaved<Value> {
   set: (changes: Partial<Value>) => void;
   /** Saves pending changes now; returns whether everything is saved. */
   finish: () => Promise<boolean>;
-  /** Call before showing another record: saves what waits, and asks when that fails. Answers whether the draft may go. */
+  /** Call before showing another record: saves what waits, and asks when that fails. Returns whether the draft may go. */
   mayLeave: () => Promise<boolean>;
   state: SaveState;
 }

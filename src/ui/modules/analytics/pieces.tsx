@@ -5,7 +5,7 @@ import { gainTone } from '../../shared/reports/tones.ts';
 import type { Slice } from './breakdown.ts';
 import { money, progressColour, signedMoney } from './formats.ts';
 
-/** What the three tabs are put together from. */
+/** Components shared by the three tabs. */
 
 export const AnalyticsCard = ({ title, subtitle, children }: { title: string; subtitle?: string; children: ReactNode }) => (
   <section className="card padded analytics-card" aria-label={title}>
@@ -21,7 +21,7 @@ export const ChartNote = ({ children }: { children: ReactNode }) => <p className
 
 export const RefreshButton = () => <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />;
 
-/** Stands in place of a tab whose records could not be read: zeros would pass for figures. */
+/** Replaces a tab whose records could not be read, since zeros would look like real figures. */
 export const ReadFailure = ({ title, error }: { title: string; error: string }) => (
   <EmptyState
     icon={<TriangleAlert />}

@@ -34,7 +34,7 @@ async function required<Value>(call: Promise<Answer<Value>>): Promise<Value> {
   return answer.data;
 }
 
-/** Brings the change order of a selection, as it is stored, into line with it. Answers the text that tells the user so. */
+/** Updates the change order of a stored selection to match it. Returns the message for the user. */
 async function runBridge(id: number, project: number): Promise<string> {
   const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
   const selection = stored.find(row => row.id === id) ?? {};

@@ -35,7 +35,7 @@ export function fillMergeFields(text: string, values: FillValues, today = new Da
   });
 }
 
-/** Every place that is still to be filled, so a field that stands twice is named twice. */
+/** Every unfilled placeholder; a field that occurs twice is listed twice. */
 export const unfilledPlaces = (merged: string): string[] => merged.match(/\[[A-Z_][A-Z\d_]*\]/g) ?? [];
 
 export const provinceCodeOf = (project: Project | undefined): string => (project?.province || 'ON').toUpperCase().slice(0, 2);

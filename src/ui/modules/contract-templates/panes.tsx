@@ -1,4 +1,4 @@
-/** What stands beside the list for a contract type and for a template. */
+/** The detail panes for a contract type and for a template. */
 import { Copy, ExternalLink, FilePlus, FileText, Pencil, Printer, Trash2 } from 'lucide-react';
 import { CCA_ADDRESS, CCDC_ADDRESS } from '../../../data/contracts/ccdc-forms.ts';
 import type { ContractType } from '../../../data/contracts/contract-types.ts';

@@ -8,7 +8,7 @@ export type CostEntry = Row<'cost_entries'>;
 export type ChangeOrder = Row<'change_orders'>;
 export type Financials = ReturnType<typeof useProjectFinancials>;
 
-/** The dialog that stands open. A `scope` is that of the new record. */
+/** The open dialog. A `scope` is that of the new record. */
 export type Dialog =
   | { kind: 'entry' | 'committed'; entry?: CostEntry; scope?: string }
   | { kind: 'uploaded-entries'; entries: Partial<CostEntry>[] }

@@ -24,7 +24,7 @@ interface EditorProps {
   onClose: () => void;
 }
 
-/** The fields of a value that is edited where it stands: Enter saves, Escape closes. */
+/** An inline editor: Enter saves, Escape closes. */
 function InlineEditor({
   save,
   onClose,

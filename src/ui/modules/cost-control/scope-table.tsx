@@ -14,7 +14,7 @@ export const budgetScopes = (budget: readonly BudgetLine[]): string[] => [...new
 interface ScopeGroups<Row> extends Omit<Groups<Row>, 'of' | 'label' | 'colour' | 'blank'> {
   /** What the group without a scope is called. */
   noScope?: string;
-  /** Stand around the scope's chip in the group's row. */
+  /** Rendered before and after the scope's chip in the group row. */
   before?: (group: Group<Row>) => ReactNode;
   note?: (group: Group<Row>) => ReactNode;
 }

@@ -10,7 +10,7 @@ import { weekdayDate } from './rules.ts';
 /** A day's form carries the project and the date that it was read for, and is saved under no other. */
 export type FieldDay = Saved<'field_logs'> & { project_id: number; date: string };
 
-/** Every number is sent, so that the table's defaults (20 °C, 8 hours) never stand for what nobody typed. */
+/** Every number is sent, so that the table's defaults (20 °C, 8 hours) never fill a field that was left empty. */
 const BLANK = { weather: 'Clear', temp_high: null, temp_low: null, workforce_count: null, hours_worked: null, hourly_rate: null };
 
 /** Blank only when the service answers that the day has no record: after a failed read, a blank form would wipe the stored day. */
@@ -19,7 +19,7 @@ export async function readFieldDay(project_id: number, date: string): Promise<An
   return answer.success ? { success: true, data: { ...BLANK, ...answer.data, project_id, date } } : answer;
 }
 
-/** A labour cost that closed books refuse is told, and leaves the day saved. */
+/** If closed books refuse the labour cost, the error is shown and the day stays saved. */
 export async function saveFieldDay(day: FieldDay) {
   // A notice at every pause in the typing would cover the text being typed.
   const done = document.activeElement instanceof HTMLTextAreaElement ? '' : 'Field log saved';

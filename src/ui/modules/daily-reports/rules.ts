@@ -56,7 +56,7 @@ const CONDITIONS: [from: number, to: number, condition: string][] = [
 
 const weatherCodeToCondition = (code: number) => CONDITIONS.find(([from, to]) => code >= from && code <= to)?.[2] ?? 'Cloudy';
 
-/** What a weather reading fills in, and how it is told; none when the reading holds nothing. */
+/** The fields that a weather reading fills in, with its message; nothing for an empty reading. */
 export function weatherFill({
   code,
   tempC,

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { toast } from '../../kit/index.ts';
 
-/** Tells of a failed read once, when its text appears. */
+/** Shows a read error as a toast, once. */
 export function useErrorToast(text: string | undefined): void {
   useEffect(() => {
     if (text) toast.error(text);

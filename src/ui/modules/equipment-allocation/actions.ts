@@ -6,7 +6,7 @@ import { act, confirm, type Outcome, stored, toast } from '../../kit/index.ts';
 
 type Allocation = Row<'equipment_allocations'>;
 
-/** The row first, then its cost. A refused cost still answers the stored row, so that the form cannot store it a second time. */
+/** Saves the row, then its cost. If the cost is refused, the stored row is still returned, so that the form cannot insert it again. */
 export async function saveAllocation(allocation: Saved<'equipment_allocations'>) {
   const saved = await api.saveEquipmentAllocation(allocation);
   if (saved.success) {

@@ -33,7 +33,7 @@ export interface EditorRequest {
   view?: EditorView;
 }
 
-/** While an estimate is open, holds the function that asks about its unsaved changes and answers whether it may close. */
+/** While an estimate is open, holds the function that asks about its unsaved changes and returns whether it may close. */
 export type MayLeaveRef = RefObject<(() => Promise<boolean>) | null>;
 
 async function askAboutChanges(editor: Editor): Promise<boolean> {

@@ -23,7 +23,7 @@ import {
 } from '../../../rules/estimating/tree.ts';
 import { groupBy, num } from '../../../rules/values/values.ts';
 
-/** Answers the same tree when there is nothing to change. */
+/** Returns the same tree when there is nothing to change. */
 export type Edit = (tree: EstimateTree) => EstimateTree;
 
 type ListName = Exclude<keyof EstimateTree, 'estimate'>;
@@ -39,7 +39,7 @@ function patched<Item extends object>(item: Item, patch: Partial<Item> | undefin
   return changes ? { ...item, ...patch } : item;
 }
 
-/** Changes many rows in one pass: `patchOf` answers the fields for a row, or nothing to leave it. */
+/** Changes many rows in one pass: `patchOf` returns the fields for a row, or nothing to leave it. */
 export const patchRows =
   <List extends ListName>(list: List, patchOf: (row: RowOf<List>) => Partial<RowOf<List>> | undefined): Edit =>
   tree => {

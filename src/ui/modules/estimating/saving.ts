@@ -76,7 +76,7 @@ function commitFocusedField(): void {
   field.focus({ preventScroll: true });
 }
 
-/** The Save button and Ctrl+S. Answers whether the tree was stored. */
+/** The Save button and Ctrl+S. Returns whether the tree was stored. */
 export async function saveNow(editor: Editor): Promise<boolean> {
   if (!appContext().mayWrite || editor.getState().saving || refuseIncompleteDate()) return false;
   commitFocusedField();
@@ -96,7 +96,7 @@ export async function saveWithFields(editor: Editor, fields: Partial<Estimate>):
   return (await act(() => saveTree(editor), { done: 'Estimate saved', failed: 'Could not save estimate' })).ok;
 }
 
-/** Before an operation that works from the stored estimate. A failure is told. */
+/** Call before an operation that uses the stored estimate. A failure is shown to the user. */
 export async function saveIfUnsaved(editor: Editor): Promise<boolean> {
   await lastSaves.get(editor);
   return !isUnsaved(editor.getState()) || (await act(() => saveTree(editor), { failed: 'Save failed' })).ok;
@@ -111,7 +111,7 @@ export async function saveAndReload(editor: Editor): Promise<boolean> {
     toast.error(loaded.error ?? 'Could not load the estimate');
     return false;
   }
-  // What was typed while the tree was on its way must not be replaced by it.
+  // Edits made while the request was in flight must not be overwritten.
   if (editor.getState().revision !== revision) return saveAndReload(editor);
   editor.replaceTree(loaded.value);
   return true;

@@ -22,7 +22,7 @@ export interface EditorState {
   /** The editor is gone: nothing that is changed now would be saved. */
   closed?: boolean;
   view: EditorView;
-  /** The names of the scopes that the proposal view offers; none stands for all. */
+  /** The names of the scopes in the proposal view; without a selection, all of them. */
   proposalScopes: readonly string[];
   /** `ALL_SCOPES` or the key of a trade. */
   scope: string;

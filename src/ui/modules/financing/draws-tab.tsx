@@ -11,7 +11,10 @@ import { DrawsHelp } from './tab-help.tsx';
 
 const today = () => toIsoDate(new Date());
 
-/** A draw that was approved, rejected and approved again has its entry already. A refusal is told and leaves the draw saved. */
+/**
+ * A draw that was approved, rejected and approved again already has its entry. If posting fails, the error is shown and the draw
+ * stays saved.
+ */
 async function postDrawEntry(draw: Row<'loan_draws'>, source: Partial<Row<'financing_sources'>> | undefined): Promise<void> {
   const journal = await act(() => api.getJournalEntries(draw.project_id));
   if (journal.ok && !hasDrawEntry(draw, source, journal.value)) await act(() => api.saveJournalEntry(drawEntry(draw, source)));

@@ -55,7 +55,7 @@ interface EntryFormProps {
 function EntryForm({ projectId, start, formRef, onNext }: EntryFormProps) {
   const form = useForm<Entry>(start, {
     fields: FIELDS,
-    // Both tables number their rows by themselves, so the service is told which one the id belongs to.
+    // The ids of the two tables overlap, so the service needs to know which table the id belongs to.
     save: (_, { draft, before }) => act(() => api.saveCashflow({ ...draft, project_id: projectId, from_type: before?.type })),
     closed: onNext,
     saved: ({ period, type }, before) => before || onNext({ period: nextPeriodAfter(period), type }),

@@ -18,7 +18,7 @@ export interface EvmReport {
 const AMOUNT = { align: 'right', as: formatAmount } as const;
 const amountOrDash = (amount: unknown) => (amount ? formatAmount(amount) : '—');
 
-/** An index that cannot be formed says nothing either way. */
+/** An index that cannot be calculated is neither good nor bad. */
 const verdict = (index: number | null, good: string, bad: string) => (index === null ? '' : index >= 1 ? good : bad);
 
 function metrics(view: View) {

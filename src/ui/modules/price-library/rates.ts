@@ -53,7 +53,7 @@ export function useRates(filter: RateFilter) {
         if (removed.ok) changeRates(rates => rates.filter(rate => rate.id !== id));
       },
 
-      /** Answers whether the scope is gone. */
+      /** Returns whether the scope is gone. */
       async removeScope(category: string, scope: string): Promise<boolean> {
         const title = `Remove the entire "${scope}" scope from "${category}"?`;
         if (!(await confirm({ title, message: 'All its rates will be deleted.', confirmLabel: 'Remove scope', danger: true })))

@@ -5,7 +5,7 @@ import { act, sanitizeDocument } from '../../kit/index.ts';
 import { salutation } from '../../shared/proposals/parts.ts';
 import { exportProposalPdf } from '../../shared/proposals/records.ts';
 
-/** Puts another name where the old one stands as whole words in the text. Tags and styles stay as they are. */
+/** Replaces whole-word occurrences of a name in the text, leaving tags and styles alone. */
 function refreshClientName(html: string, oldName: string, newName: string): string {
   const document = new DOMParser().parseFromString(html, 'text/html');
   const escaped = oldName.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');

@@ -21,7 +21,7 @@ export function matchesSearch({ name, client_name, proposal_no, project_name, pr
   );
 }
 
-/** None stands for all scopes of the estimate. */
+/** Without a selection, all scopes of the estimate. */
 export function scopesOf(proposal: ProposalHead): string[] {
   const scopes = safeJsonParse<unknown>(proposal.selected_scopes_json);
   return Array.isArray(scopes) ? scopes.map(String) : [];

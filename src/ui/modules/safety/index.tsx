@@ -58,7 +58,7 @@ const inspections = register(
       choice('status', 'Status', SAFETY_INSPECTION_STATUSES),
       date('next_inspection_date', 'Next Inspection Date'),
     ],
-    // Sent as empty, so that the table's defaults (today, a score of 100) never stand for what nobody typed.
+    // Sent as empty, so that the table's defaults (today, a score of 100) never fill a field that was left empty.
     blank: { date: '', score: null, status: 'Open' },
     columns: ['date', 'inspector', 'location', { key: 'score', as: scoreText }, 'deficiencies', { key: 'status', inline: true }],
     csv: 'safety-inspections',

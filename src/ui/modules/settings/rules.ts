@@ -31,7 +31,7 @@ export interface SecurityEvent {
   address: string;
 }
 
-/** The cloud service has answered in several shapes over time; whatever is no event is left out. */
+/** The cloud service's response format has changed over time; anything that is not an event is ignored. */
 export function readSecurityEvents(answer: unknown): SecurityEvent[] {
   const { events, data } = Object(answer);
   const list: Record<string, unknown>[] = [answer, events, data].find(Array.isArray) ?? [];

@@ -9,7 +9,7 @@ export const PREQUAL_STATUSES = choices({
   'needs-info': ['Needs info', 'blue'],
 });
 
-/** What the register warns by. It differs from the lien rules for some provinces, on purpose. */
+/** The rates behind the register's warnings. They differ from the lien rules for some provinces, on purpose. */
 export const STATUTORY_HOLDBACK_RATES: Record<string, { rate: number; citation: string }> = {
   ON: { rate: 0.1, citation: 'Construction Act s.22 (ON)' },
   BC: { rate: 0.1, citation: 'Builders Lien Act s.4 (BC)' },

@@ -21,7 +21,7 @@ export function expiryBadge(date: Expiry, today: Date): { text: string; tone: To
   return band === 'soon' ? { text: `Expires in ${daysUntil(date, today)}d (${date})`, tone: 'yellow' } : { text: date, tone: 'green' };
 }
 
-/** Days until the first of a subcontractor's two papers runs out; infinite without a date. */
+/** Days until the first of a subcontractor's two documents expires; infinite without a date. */
 const daysCovered = (sub: Subcontractor, today: Date) =>
   Math.min(...[sub.wsib_expiry, sub.insurance_expiry].flatMap(date => daysUntil(date, today) ?? []));
 

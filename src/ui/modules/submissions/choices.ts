@@ -28,7 +28,7 @@ export const SUBMITTAL_STATUSES = choices({
 });
 export const SUBMITTAL_TYPES = choices(['Shop Drawing', 'Product Data', 'Sample', 'O&M Manual']);
 
-/** What both registers say alike. */
+/** Texts shared by both registers. */
 export const TEXTS = { added: 'Created', search: 'Search...', notLoaded: 'Failed to load submissions data' };
 
 export const deleteQuestion = (name: string) => ({

@@ -25,7 +25,7 @@ function refuse(text: string): false {
   return false;
 }
 
-/** Answers whether the worker is now clocked in. `onPosition` learns whether the device knew where it is. */
+/** Returns whether the worker is now clocked in. `onPosition` learns whether the device knew where it is. */
 export async function clockIn(form: ClockInForm, project: Project | undefined, onPosition: (found: boolean) => void): Promise<boolean> {
   if (!form.worker_name.trim()) return refuse('Enter worker name first');
   const position = await readPosition();

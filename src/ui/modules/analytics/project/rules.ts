@@ -151,7 +151,7 @@ export const costsByCategory = (entries: readonly { category?: string | null; am
 export function cashSnapshot(claims: readonly BilledClaim[], settlements: SettlementRecords, invoices: readonly SettledDocument[]) {
   const { billed, received } = ownerBillings(claims, settlements);
   const settlementOf = settlementFinder('invoice', settlements.payments, settlements.creditNotes);
-  // A total of 0 is one that was never filled in: the amount and its tax stand for it.
+  // A total of 0 was never filled in: use the amount plus tax instead.
   const bills = invoices.filter(isLiveBill).map(bill => settlementOf({ ...bill, total: num(bill.total) || null }));
   const [total, paid] = [sumOf(bills, bill => bill.due - bill.credited), sumOf(bills, bill => bill.paid)];
   return {

@@ -34,7 +34,7 @@ const SOURCE: Column<Recipient> = {
   ),
 };
 
-/** One message for each address, so that no bidder learns who else was asked. Answers whether any went out. */
+/** One message for each address, so that no bidder learns who else was asked. Returns whether any went out. */
 async function sendToEach(addresses: readonly string[], subject: string, html: string, title: string): Promise<boolean> {
   const attachments = [{ filename: `${cleanFileName(title || 'BidDocument')}.html`, content: html }];
   const failures: string[] = [];

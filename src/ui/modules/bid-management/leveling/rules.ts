@@ -84,7 +84,7 @@ export function levelBids(sheet: readonly LevelingBidder[]): LeveledBids | undef
 
 const amountsOf = (row: LeveledRow) => Object.values(row.bids).filter(amount => amount !== null);
 
-/** A price that stands alone in its row is not the lowest of anything. */
+/** A row's only price is not marked as the lowest. */
 export function isLowestInRow(row: LeveledRow, bidder: number): boolean {
   const amounts = amountsOf(row);
   return amounts.length > 1 && row.bids[bidder] === Math.min(...amounts);

@@ -63,7 +63,7 @@ export function BidLevelingSheet() {
   function level() {
     const results = levelBids(bidders);
     if (!results) return toast.error('Add at least one quote with line items');
-    // The results stand below the quotes, as a rule out of sight.
+    // The results are below the quotes, usually out of view.
     flushSync(() => set({ leveled: results }));
     actions.current?.scrollIntoView({ behavior: 'smooth' });
   }

@@ -30,7 +30,7 @@ async function removeBidAndProject(bid: Bid, projectId: number): Promise<Outcome
   });
 }
 
-/** A bid with a project is asked about twice: what is to go, and whether really. */
+/** A bid with a project needs two dialogs: what to delete, then a confirmation. */
 export async function deleteBid(bid: Bid): Promise<Outcome<unknown>> {
   const projectId = bid.project_id;
   if (!projectId) {

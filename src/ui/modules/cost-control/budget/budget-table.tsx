@@ -18,7 +18,7 @@ import { budgetByScope, explainPercent, lineName, type ScopeBudget } from './rul
 interface BudgetRow {
   id: number;
   scope: string;
-  /** What stands in the S.N column. */
+  /** The text of the S.N column. */
   number: string | null;
   rollUp: ScopeBudget;
   line?: BudgetLine;

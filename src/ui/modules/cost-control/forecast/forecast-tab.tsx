@@ -53,7 +53,7 @@ function plannedValue({ pvTotal, pvSource, earliestStart, latestEnd }: Row) {
   );
 }
 
-/** `missing` tells what to enter where the index cannot be formed. */
+/** `missing` is the hint shown when the index cannot be calculated. */
 const indexBadge = (value: number | null, tone: Tone, missing?: string) => (
   <Badge tone={tone} title={value === null ? missing : undefined}>
     {(value ?? 0).toFixed(2)}

@@ -3,7 +3,7 @@ import { unlessTyping } from '../unless-typing.ts';
 import { TOOLS, toolIds } from './tool-list.ts';
 import type { TileEngine } from './view/engine.ts';
 
-/** The keys of the takeoff. They are heard only while it is on the screen and no dialog lies over it. */
+/** The takeoff's keyboard shortcuts, active only while it is visible and no dialog is open. */
 export function useTakeoffKeys(engine: TileEngine, mayWrite: boolean): void {
   const commands: Record<string, () => unknown> = {
     'Ctrl+Z': engine.undo,

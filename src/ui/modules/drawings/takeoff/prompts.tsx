@@ -26,7 +26,7 @@ const QUESTIONS: Record<Pending['asks'], { label: string; button: string }> = {
   text: { label: 'Text', button: 'Add Text' },
 };
 
-/** Gives the answer to the tools. Resolves to what is wrong with it, if anything. */
+/** Passes the input to the tools. Resolves to a validation error, if any. */
 async function answer({ tools }: TileEngine, asks: Pending['asks'], typed: string, unit: LengthUnit): Promise<string | undefined> {
   if (asks === 'text') return typed.trim() ? void (await tools.resolveText(typed.trim())) : 'Type the text';
   // "12 6", meant as feet and inches, would be read as 126.

@@ -24,7 +24,7 @@ export function usePageMarks(sheetId: string | undefined, page: number) {
   };
 }
 
-/** The marks of the page on show with what changes them. Undo reaches what was added since the sheet was opened. */
+/** The marks of the current page and their actions. Undo covers what was added since the sheet was opened. */
 export function useMarks(sheetId: string, page: number) {
   const { markups, pins, markupsError, pinsError } = usePageMarks(sheetId, page);
   useErrorToast(markupsError && 'Could not load sheet markups');
@@ -32,7 +32,7 @@ export function useMarks(sheetId: string, page: number) {
 
   const [selectedId, select] = useState<string>();
   const [added, setAdded] = useState<UndoEntry[]>([]);
-  // Entries of the sheet before go, also one whose save was answered only after the sheet had changed.
+  // Drop the previous sheet's entries, including one whose save finished after the sheet had changed.
   if (added.some(entry => entry.sheetId !== sheetId)) setAdded(added.filter(entry => entry.sheetId === sheetId));
   const remember = (type: UndoEntry['type'], id: string) => setAdded(entries => [...entries, { sheetId, type, id }]);
   const forget = (id: string) => setAdded(entries => entries.filter(entry => entry.id !== id));

@@ -33,7 +33,7 @@ export function useWheelZoom(area: RefObject<HTMLElement | null>, zoom: number, 
 
 /**
  * Dragging with the middle button, or with the left one while Space is held, scrolls the area. Space that is released
- * without such a drag calls `onSpaceTap`. Answers the area's properties.
+ * without such a drag calls `onSpaceTap`. Returns the area's properties.
  */
 export function usePan(area: RefObject<HTMLElement | null>, onSpaceTap: () => void) {
   const [isSpaceHeld, setIsSpaceHeld] = useState(false);

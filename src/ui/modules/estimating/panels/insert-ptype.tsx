@@ -25,7 +25,7 @@ const MEASURES = {
 };
 
 type Measure = keyof typeof MEASURES;
-/** Null stands for nothing above 0. */
+/** Null unless the value is positive. */
 type Wall = Record<Measure, number | null>;
 
 function calculationLabel({ calc_mode, calc_factor, stud_spacing_in, unit }: Row<'template_components'>): string {

@@ -1,4 +1,4 @@
-/** The ways a proposal leaves the builder. Each answers whether the document is now stored in the Proposals register. */
+/** The builder's output actions. Each returns whether the document is now stored in the Proposals register. */
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, confirm, showDialog, toast } from '../../../kit/index.ts';

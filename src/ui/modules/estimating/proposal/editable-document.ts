@@ -27,7 +27,7 @@ function forwardShortcut(event: KeyboardEvent): void {
   if (isShortcut && !event.view?.frameElement?.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault();
 }
 
-/** A frame that follows `generated` until the user edits it or puts another document in. `onEdit` hears of every such change. */
+/** A frame that follows `generated` until the user edits or replaces the document. `onEdit` is called on every such change. */
 export function useEditableDocument(generated: string, onEdit: () => void) {
   const [frame, setFrame] = useState<Document>();
   const [isEdited, setEdited] = useState(false);

@@ -1,4 +1,4 @@
-/** From the open estimate to what the proposal generator, the Proposals register and the covering mail are given. */
+/** Builds the inputs of the proposal generator, the Proposals register and the covering mail from the open estimate. */
 import type { Saved } from '../../../../contract/operation.ts';
 import { calcScopeTotals, type EstimateTotals, preTaxBid, scopeBidPrices, scopePrices } from '../../../../rules/estimating/calculation.ts';
 import { isCounted } from '../../../../rules/estimating/lines.ts';
@@ -103,7 +103,7 @@ export type DocumentExtras = typeof NO_EXTRAS;
 export interface ProposalDraft {
   project: Project;
   estimate: Estimate;
-  /** None stands for all. */
+  /** Empty means all scopes. */
   selectedScopes: readonly string[];
   totals: EstimateTotals;
   lineItems: LineItem[];

@@ -36,7 +36,7 @@ const signatureBlock = ({ signatureUrl, contactName, contactTitle, name }: Compa
     ? html`<div class="sig-block"><img src="${signatureUrl}" alt="Signature"><div>${joinPresent(' · ', contactName, contactTitle)}</div><div>${name}</div></div>`
     : html`<div class="sig-block"><div class="sig-line">${contactName || '_'.repeat(24)}<br><small>${contactTitle || 'Authorised signatory'}</small></div></div>`;
 
-/** What the entries of a zip file say they unpack to, read from the directory at its end. */
+/** The declared unpacked size of a zip file's entries, read from its central directory. */
 function unpackedSize(bytes: ArrayBuffer): number {
   const zip = new DataView(bytes);
   let end = zip.byteLength - 22;
@@ -77,7 +77,7 @@ async function convert(file: File): Promise<{ body: Html; notes: number }> {
   return { body, notes: converted.messages.length };
 }
 
-/** A Word file as a document for the editor, with a signature block at its end; nothing after a failure, which is told. */
+/** Converts a Word file for the editor and appends a signature block. On failure it shows the error and returns nothing. */
 export async function importWordFile(file: File, company: Company, includeSignature: boolean): Promise<string | undefined> {
   if (!/\.docx$/i.test(file.name))
     return void toast.error('Only .docx files are supported (older .doc must be saved as .docx in Word first)');

@@ -140,6 +140,6 @@ export const DATE_FUNCTIONS: Record<string, SheetFunction> = {
   SECOND: time => secondsOf(time) % 60,
 };
 
-/** A date that the library has answered, in local time, as a day number. */
+/** Converts a local date returned by the library to a day number. */
 export const dayNumberOfLocal = (date: Date): number =>
   dayNumberOf(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()));

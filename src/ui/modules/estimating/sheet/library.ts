@@ -225,7 +225,7 @@ correct('CUMIPMT CUMPRINC', (result, [, periods, , , end]) =>
   elementwise([result, end, periods], (amount, current, last) => checked(amount, number(current) <= number(last))),
 );
 
-/** The library answers wherever its search stopped, also where no rate pays the loan off. */
+/** The library returns its last iteration even when no rate pays the loan off. */
 define('RATE', name => (...args) => {
   const [periods, payment, present, future = 0, due = 0, guess = 0.1] = args.map(single).map(number);
   const rate = toNumber(single(libraryCall(name, periods, payment, present, future, due, guess)));

@@ -63,7 +63,7 @@ export default function SheetView() {
   const [mapping, setMapping] = useState<PushMapping>({ name: 0, unit: 1, qty: 2, labour_rate: 3, material_rate: 4 });
   const [isPushing, setPushing] = useState(false);
 
-  // Nothing stores the sheet: what is neither exported nor pushed goes with the view.
+  // The sheet is not stored: anything neither exported nor pushed is lost when the view closes.
   const [isUnsaved, setUnsaved] = useState(false);
   useUnsaved(isUnsaved, { question: DISCARD_SHEET });
   const mayDropSheet = async () => !isUnsaved || confirm(DISCARD_SHEET);

@@ -111,7 +111,7 @@ function useStateWhenSeen(element: RefObject<HTMLElement | null>): EditorState {
   return state;
 }
 
-/** What stands under the worksheet. While a scope is open, the bid summary is that of the scope alone. */
+/** The summary below the worksheet. While a scope is open, the bid summary covers that scope alone. */
 export function SummaryGrid() {
   const element = useRef<HTMLDivElement>(null);
   const state = useStateWhenSeen(element);

@@ -105,7 +105,7 @@ export function duplicateLine(editor: Editor, assembly: Assembly, source: Compon
   addLine(editor, assembly, { ...fields, name: source.name && `${source.name} (copy)` });
 }
 
-/** A scope opens at its top, however far down the one before was scrolled. Answers where the column then stands. */
+/** A scope opens scrolled to its top. Returns the column's new scroll position. */
 export function scrollToScopeTop(): number {
   const worksheet = document.querySelector('.estimating .worksheet');
   const scroller = worksheet?.closest('.estimate-scroller');

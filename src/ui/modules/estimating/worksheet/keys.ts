@@ -27,7 +27,7 @@ function focusBeside(control: HTMLElement, step: Step): void {
   controls[controls.indexOf(control) + step]?.focus();
 }
 
-/** Answers whether the key was used. */
+/** Returns whether the key was used. */
 export function handleLineKey(editor: Editor, rows: readonly WorksheetRow[], line: WorksheetRow, event: KeyboardEvent): boolean {
   const control = event.target as HTMLElement;
   const label = control.ariaLabel ?? '';

@@ -66,7 +66,7 @@ export interface ClaimSave {
   changes: Partial<EditedClaim>;
   claims: readonly ProgressClaim[];
   place: TaxPlace;
-  /** Told as soon as the claim has a row, so that a second try after a later failure updates it. */
+  /** Called as soon as the claim has a row, so that a retry after a later failure updates it. */
   onStored: (id: number) => void;
 }
 

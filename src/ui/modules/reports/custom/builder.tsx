@@ -134,7 +134,7 @@ export function CustomReportBuilder() {
   );
 }
 
-/** `status` stands in place of the rows while they are read, or could not be. */
+/** `status` replaces the rows while they load or after a failed read. */
 function PreviewCard({ preview, status }: { preview: Preview; status?: string }) {
   const { fields, rows } = preview;
   const note =

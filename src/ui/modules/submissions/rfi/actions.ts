@@ -46,7 +46,7 @@ export async function emailRfi(form: Form<Rfi>): Promise<void> {
   if (!(await sendMail({ ...message, html }, { attach: () => rfiAttachment(sources) })).ok) return;
   form.set({ last_emailed_at: new Date().toISOString() });
   const saved = await form.save({ stay: true });
-  // Told last, so that the save's own notice does not cover it.
+  // Shown last, so that the save's own toast does not cover it.
   const sent = `Sent to ${message.to}${message.cc.length > 0 ? ` (+${message.cc.length} cc)` : ''}`;
   toast.success(sent, { description: saved.ok || !saved.error ? undefined : `The RFI is not saved yet: ${saved.error}` });
 }

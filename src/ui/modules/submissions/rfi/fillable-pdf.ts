@@ -20,7 +20,7 @@ const { navy, ink, muted, white, suggestion } = COLOURS;
 const BODY: TextStyle = { size: 10, color: ink };
 const HEADER_COLUMNS = [LEFT, 315];
 const HEADER_COLUMN_WIDTH = 247;
-/** What the banner's title leaves for the company's name. */
+/** The width that the banner's title leaves for the company's name. */
 const COMPANY_WIDTH = 250;
 
 function banner(sheet: PdfSheet, { rfi, settings }: RfiSources, now: Date): void {

@@ -31,7 +31,7 @@ export const DEFAULT_CONDITIONS: Condition[] = [
   { id: 'cond-8', name: 'Concrete Footing', type: 'volume', color: '#94a3b8', trade: 'Concrete', wasteFactor: 5, labelPrefix: 'Footing' },
 ];
 
-/** The condition fills what the meta leaves open, unless the meta already names one. */
+/** The condition supplies defaults for the meta, unless the meta already has a condition. */
 export function withCondition(meta: ObjectMeta, condition: Condition | null): ObjectMeta {
   if (!condition || meta.conditionId) return meta;
   const { id, color, trade, wasteFactor, labelPrefix } = condition;

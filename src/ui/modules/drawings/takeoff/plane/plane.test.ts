@@ -142,7 +142,7 @@ test('the history keeps 50 states, and a change ends the redo branch', () => {
 });
 
 describe('tools', () => {
-  /** Plays steps such as "click 0,0" and answers what the tools asked of their engine. */
+  /** Plays steps such as "click 0,0" and returns the calls that the tools made to their engine. */
   function play(tool: Tool, steps: string) {
     const calls: string[] = [];
     const tools = new ToolController({

@@ -2,7 +2,7 @@ import type { Size } from '../plane/camera.ts';
 
 const LARGEST_DISPLAY_SCALE = 2;
 
-/** Gives a canvas the device pixels for a layout size, and answers how many there are to a layout pixel. */
+/** Sizes a canvas in device pixels for a layout size, and returns the pixel ratio. */
 export function sizeCanvas(canvas: HTMLCanvasElement, { w, h }: Size): number {
   const scale = Math.min(window.devicePixelRatio || 1, LARGEST_DISPLAY_SCALE);
   const [width, height] = [Math.max(1, Math.round(w * scale)), Math.max(1, Math.round(h * scale))];

@@ -82,13 +82,13 @@ export class TileEngine implements ToolHost {
     this.tiles.dispose();
   }
 
-  /** The listener is called after every change; the answered function removes it. */
+  /** The listener is called after every change; the returned function removes it. */
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
   };
 
-  /** Tells the panels and repaints the overlay. */
+  /** Notifies the panels and repaints the overlay. */
   changed(): void {
     this.requestFrame();
     for (const listener of this.listeners) listener();
