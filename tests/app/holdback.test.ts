@@ -30,6 +30,7 @@ beforeAll(async () => {
       await data(api.saveHoldbackRelease({ project_id, amount: 700, sub_id: sub.id }));
       await data(api.saveLienWaiver({ project_id, claimant_name: 'Northline Framing', waiver_amount: '$700.00' }));
       await data(api.createProject({ name: 'Unreadable', province: 'MB' }));
+      await data(api.createProject({ name: 'Natatorium', province: 'TX' }));
     },
   });
   page = application.page;
@@ -156,6 +157,13 @@ test("a lien is checked as it is typed, and an edit keeps a colleague's change",
   await screen().getByLabel('Lien Number').fill('LT-7');
   await press('Save changes');
   await row(/LT-7.*Lawyer has written/).waitFor();
+});
+
+test("a place without lien rules is told that it is shown Ontario's", async () => {
+  const warning = screen().getByText("These are Ontario's periods");
+  expect(await warning.count()).toBe(0);
+  await switchProject('Natatorium');
+  await warning.getByText('not those of TX').waitFor();
 });
 
 test('a failed read is never shown as nothing held or no liens', async () => {

@@ -135,7 +135,7 @@ test.each([
     await expect.poll(() => claimRow(2).getByRole('combobox').inputValue()).toBe('paid');
 
     await press('CCDC 13');
-    const application = await paper('ccdc13');
+    const ccdc13 = await paper('ccdc13');
     for (const line of [
       '(A + B) $105,000.00',
       'Stored to Date $65,000.00',
@@ -143,8 +143,8 @@ test.each([
       '(F − G) $9,000.00',
       `............ $${netOf3}`,
     ])
-      expect(application).toContain(line);
-    expect(application).toContain('TOTALS $105,000.00 $55,000.00 $10,000.00 $0.00 $65,000.00 61.9% $6,500.00');
+      expect(ccdc13).toContain(line);
+    expect(ccdc13).toContain('TOTALS $105,000.00 $55,000.00 $10,000.00 $0.00 $65,000.00 61.9% $6,500.00');
     await press('Stat Dec');
     expect(await paper('declaration')).toMatch(new RegExp(`Beaver & Sons <Builders>.*the sum of \\$${netOf2} for progress claim #2`));
 
@@ -296,6 +296,7 @@ test('a unit-price claim document is stored once, and prints under the statute o
   await tab('Progress Claims (CCDC)');
   await press('New Progress Claim');
   await screen().getByLabel('Contract Type').selectOption('unit-price');
+  expect(await screen().getByText('No progress claims yet.').isVisible()).toBe(false);
   await screen().getByLabel('Claim Date').fill('');
   await press('Add Item');
   await screen().getByLabel('Qty Completed 1').fill('3.5');

@@ -7,7 +7,7 @@ import type { Outcome } from '../data/outcome.ts';
 import { NOT_LOADED, readAgain } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { Fields, type FormState, useForm } from '../form/form.tsx';
-import { FormDialog, FormPage } from '../form/form-hosts.tsx';
+import { FormDialog } from '../form/form-hosts.tsx';
 import { DocumentPanel } from '../print/document-panel.tsx';
 import { Table } from '../table/table.tsx';
 import { type FilterState, Filters, keptRows, searchedText, startState } from './filters.tsx';
@@ -172,10 +172,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
   );
 
   return (
-    <section
-      className={`register ${placement === 'inner' ? 'inner' : ''} ${opened && options.host === FormPage ? 'replaced' : ''}`}
-      data-print-area={placement === 'screen' || undefined}
-    >
+    <section className={`register ${placement === 'inner' ? 'inner' : ''}`} data-print-area={placement === 'screen' || undefined}>
       <Heading
         title={options.title}
         badge={options.badge?.(context)}

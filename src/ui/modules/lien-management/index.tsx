@@ -1,4 +1,4 @@
-import { lienLawProfile } from '../../../rules/law/jurisdictions.ts';
+import { getProvinceRules, lienLawProfile } from '../../../rules/law/jurisdictions.ts';
 import { Banner, Disclaimer, type Project, recordScreen, useAppContext } from '../../kit/index.ts';
 import { CriticalDatesCalculator } from './critical-dates.tsx';
 import './lien-management.css';
@@ -20,6 +20,7 @@ function Deadlines() {
         <span>
           <strong>{law.statute}</strong> — Lien rights expire {law.lienDays} days {trigger}. Missing the deadline permanently extinguishes
           lien rights. Consult your legal counsel before taking action.
+          {!getProvinceRules(law.code) && <strong> These are Ontario's periods, not those of {law.code}: do not rely on them.</strong>}
         </span>
       </Banner>
       <CriticalDatesCalculator law={law} />

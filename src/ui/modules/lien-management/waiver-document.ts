@@ -70,6 +70,7 @@ h1 { margin-top: 14px; }
 .amount { font-size: 14pt; }
 .terms { background: #f5f5f5; border: 0; }
 .columns { margin: 30px 0; }
+.party { min-height: 3em; }
 .sign { font-size: 9pt; }
 `;
 
@@ -81,7 +82,7 @@ export function lienWaiverDocument(printed: PrintedWaiver): PrintDocument {
   const claimant = claimantOf(printed);
   const payer = waiver.payer_name || clientOf(project);
   const signatures = (heading: string, party: string, date: string) =>
-    html`<b>${heading}</b><div>${party || '\u00a0'}</div>${['Authorized Signature', 'Printed Name & Title', `Date: ${date}`].map(caption => signLine(caption))}`;
+    html`<b>${heading}</b><div class="party">${party}</div>${['Authorized Signature', 'Printed Name & Title', `Date: ${date}`].map(caption => signLine(caption))}`;
   return formPage({ title, margins: '2cm', css: CSS }, [
     html`<div class="center"><span class="kind" style="background:${colour}">${badge}</span><h1>${title}</h1>${joinFilled(' · ', settings['company_name'], project.name)}</div>`,
     html`<div class="box">${facts({

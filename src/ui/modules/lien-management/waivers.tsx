@@ -67,7 +67,7 @@ export const LienWaiversPanel = register(
     ],
     blank: { waiver_type: 'conditional' },
     columns: [
-      { key: 'waiver_type', label: 'Waiver', least: '320px', show: waiver => <WaiverName waiver={waiver} /> },
+      { key: 'waiver_type', label: 'Waiver', least: '50%', show: waiver => <WaiverName waiver={waiver} /> },
       { key: 'waiver_amount', label: 'Amount', align: 'right', sort: false, show: waiverAmount },
       {
         label: 'Status',

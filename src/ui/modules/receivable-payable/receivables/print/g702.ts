@@ -118,7 +118,7 @@ export function buildG702G703Html(application: PaymentApplication): PrintDocumen
 <div>${labelled('To Owner', clientOf(project), project.client_address)}</div>
 <div>${labelled('Application No.', claim.claim_number)}${labelled('Period To', claim.period_end || claim.invoice_date)}</div>
 <div>${labelled('From Contractor', company, companyAddressLine(settings))}</div>
-<div>${labelled('Contract Date', project.contract_signed_date || project.start_date)}${labelled('Contract No.', '')}</div>
+<div>${labelled('Contract Date', project.start_date)}${labelled('Contract No.', '')}</div>
 <div class="across">${labelled('Project', project.name, project.address)}</div></div>`,
     sums(summary.map(([label, ...rest], index) => [`${index + 1}. ${label}`, ...rest])),
     html`<div class="columns">
