@@ -48,21 +48,24 @@ async function tilePages({ staging, generation, dpiHigh, signal, report }: Impor
   const file = join(staging, SOURCE_FILE);
   const userUnits = await readUserUnits(file, signal);
   const processes: PdfProcess[] = [];
-  const start = () => processes.push(startPdfProcess(file));
+  const start = () => {
+    const pdf = startPdfProcess(file);
+    processes.push(pdf);
+    return pdf.summary;
+  };
   const stopAll = () => Promise.all(processes.map(pdf => pdf.stop()));
   signal.throwIfAborted();
   signal.addEventListener('abort', stopAll);
   try {
-    start();
-    const { pageCount } = await processes[0]!.summary;
+    const { pageCount } = await start();
     if (pageCount < 1) throw new Error('it has no pages');
-    while (processes.length < Math.min(MOST_PROCESSES, pageCount)) start();
+    // One after the other: each fork blocks the service for a moment, and other calls would feel several in a row.
+    while (processes.length < Math.min(MOST_PROCESSES, pageCount)) await start();
 
     const pages: TiledPage[] = [];
     let next = 0;
     report({ stage: 'rendering', page: 0, pages: pageCount });
     const work = async (pdf: PdfProcess) => {
-      await pdf.summary;
       while (next < pageCount) {
         const pageIndex = next++;
         const job: PageJob = {
