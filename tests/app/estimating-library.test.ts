@@ -128,6 +128,8 @@ it('works out formulas in the sheet, asks before dropping it, and pushes a range
   await page.getByLabel('Formula', { exact: true }).fill('1280');
   await cell(0, 0).click();
   await cell(1, 4).click({ modifiers: ['Shift'] });
+  await enter(['', ''], 'Shift+Tab');
+  expect(await page.locator(':focus').textContent()).toBe('Push to Estimate');
 
   await button('Back to estimate').click();
   await button('Keep editing').click();

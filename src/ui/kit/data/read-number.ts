@@ -2,12 +2,15 @@
 const GROUPED = /^[-+]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/;
 /** 1234,5 and 0,125: one comma that cannot be a thousands separator. With three decimals after more than 0, as in 1234,567, it could be either. */
 const DECIMAL_COMMA = /^[-+]?(\d+,(\d{0,2}|\d{4,})|0?,\d+)$/;
+/** A blank between digits that does not separate thousands: "9 6" is two numbers, not 96. */
+const TWO_NUMBERS = /\d\s+(?!\d{3}(?!\d))\d/;
 const PLAIN = /^[-+]?(\d+\.?\d*|\.\d+)$/;
 
 /** The number that a person means, ignoring "$", "%" and blanks. Null for an empty text; undefined for one that is no number, or ambiguous. */
 export function readNumber(text: string, whole = false): number | null | undefined {
   const bare = text.replace(/[$%\s\u00a0\u202f]/g, '').replace('−', '-');
   if (bare === '') return null;
+  if (TWO_NUMBERS.test(text)) return undefined;
   const plain = GROUPED.test(bare) ? bare.replaceAll(',', '') : DECIMAL_COMMA.test(bare) ? bare.replace(',', '.') : bare;
   if (!PLAIN.test(plain)) return undefined;
   return whole ? Math.trunc(Number(plain)) : Number(plain);

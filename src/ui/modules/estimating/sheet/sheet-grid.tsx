@@ -96,6 +96,8 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
       setEdit(undefined);
     },
     onKeyDown(event: KeyboardEvent) {
+      // From the formula bar Tab moves the focus as usual: it is the keyboard's way from the grid to the toolbar.
+      if (event.key === 'Tab' && edit?.inBar) return;
       const step = commitStep(event);
       if (event.nativeEvent.isComposing || (!step && event.key !== 'Escape')) return;
       event.preventDefault();
