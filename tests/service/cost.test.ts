@@ -28,6 +28,13 @@ describe('a cost entry', () => {
     ]);
   });
 
+  it('is measured against all lines of its scope and division together', async () => {
+    for (const original_budget of [600, 400]) add('masterformat_budget', { scope: 'Concrete', division_id: '03', original_budget });
+    const warnings = async (amount: number) =>
+      (await data(books.api.addCostEntry({ project_id: books.project, scope: 'Concrete', amount }))).budget_warnings;
+    expect([await warnings(700), await warnings(350)]).toMatchObject([[], [{ pct: 105, level: 'critical' }]]);
+  });
+
   it('warns of no other scope in a budget without divisions', async () => {
     for (const scope of ['EIFS', 'Drywall']) add('masterformat_budget', { scope, division_id: '', original_budget: 100, actual_cost: 95 });
     const { budget_warnings } = await data(books.api.addCostEntry({ project_id: books.project, scope: 'EIFS', amount: 1 }));

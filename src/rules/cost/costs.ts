@@ -1,7 +1,7 @@
 import { type ChangeOrderFields, coValue } from '../changes/change-orders.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isApprovedCo, isLiveCommitment } from '../values/statuses.ts';
-import { docNumber, groupBy, normalized, num, type Stored, scopeKey, sumByKey } from '../values/values.ts';
+import { docNumber, groupBy, normalized, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
 
 export interface CostFields {
   id?: Stored;
@@ -272,12 +272,15 @@ export interface BudgetWarning {
 
 /**
  * The lines whose cost has reached 90 % of their original budget. A line's own record of its cost may be ahead of the
- * entries or behind them: the larger counts. `rolledUp` are the same lines in the same order.
+ * entries or behind them: the larger counts. Lines of one scope and division share their cost, so they are measured as one.
  */
 export function budgetWarnings(lines: readonly BudgetLineFields[], rolledUp: readonly BudgetLineFields[]): BudgetWarning[] {
-  return lines.flatMap((line, index) => {
-    const budget = num(line.original_budget);
-    const ratio = budget > 0 ? Math.max(num(line.actual_cost), num(rolledUp[index]?.actual_cost)) / budget : 0;
+  const entered = sumByKey(rolledUp, budgetLineKey, line => num(line.actual_cost));
+  return [...groupBy(lines, budgetLineKey)].flatMap(([key, sharing]) => {
+    const line = sharing[0]!;
+    const budget = sumOf(sharing, ({ original_budget }) => num(original_budget));
+    const actual = Math.max(entered.get(key) ?? 0, ...sharing.map(({ actual_cost }) => num(actual_cost)));
+    const ratio = budget > 0 ? actual / budget : 0;
     if (ratio < 0.9) return [];
     const code = text(line.division_id);
     // A line that came from an estimate has no division: its scope names it.
