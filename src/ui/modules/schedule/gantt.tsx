@@ -50,8 +50,9 @@ const WeekHeader = memo(function WeekHeader({ range }: { range: GanttRange }) {
   // Each week stands where its Sunday does, so that the labels agree with the bars.
   const edges = [...range.weeks.map(sunday => Math.max(0, offset(range, sunday))), 100];
   const every = Math.ceil(LABEL_WIDTH / Math.max(LEAST_WEEK_WIDTH, LEAST_LANE_WIDTH / range.weeks.length));
-  // The first week is cut by the chart's edge, and may leave no room for its label.
-  const isLabelled = (index: number) => (index === 0 ? edges[1]! * (LEAST_LANE_WIDTH / 100) >= LABEL_WIDTH : (index - 1) % every === 0);
+  // The first and the last weeks may leave no room for a label before the next one or the chart's edge.
+  const fits = (percent: number) => (percent / 100) * Math.max(LEAST_LANE_WIDTH, range.weeks.length * LEAST_WEEK_WIDTH) >= LABEL_WIDTH;
+  const isLabelled = (index: number) => (index === 0 ? fits(edges[1]!) : (index - 1) % every === 0 && fits(100 - edges[index]!));
   return (
     <header>
       <span className="task-name">Task</span>
