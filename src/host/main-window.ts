@@ -36,6 +36,10 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
         bootPhase('main window ready-to-show');
       },
       maximized: on => window.notify('window:maximized', on),
+      responsive: on =>
+        on
+          ? console.info('[renderer] became responsive again')
+          : console.warn('[renderer] unresponsive (>5s) — main process still healthy'),
       crashed: (reason, exitCode) => void afterCrash(desktop, window, reason, exitCode),
       closed(last) {
         wasClosed = true;

@@ -71,6 +71,8 @@ export interface WindowEvents {
   closed?(last: Geometry): void;
   crashed?(reason: string, exitCode: number): void;
   maximized?(on: boolean): void;
+  /** The page has not answered for five seconds (false), or answers again (true). */
+  responsive?(on: boolean): void;
   /** A navigation or pop-up was blocked. */
   address?(address: string, where: 'here' | 'new window'): void;
 }

@@ -43,6 +43,8 @@ const TITLE_BAR = 40;
 const SETTLING_MS = 500;
 /** The browser reports a new place before the window manager has applied it, so there is no state to wait for. */
 const WINDOW_MANAGER_MS = 100;
+const PING_EVERY_MS = 1000;
+const UNRESPONSIVE_MS = 5000;
 
 type Placed = { windowId: number; bounds: { left: number; top: number; width: number; height: number; windowState: string } };
 
@@ -94,6 +96,18 @@ export function createWindowManager(options: WindowsOptions) {
     if (maximized === entry.last.maximized) return;
     entry.last.maximized = maximized;
     entry.events.maximized?.(maximized);
+  }
+
+  /** Pings the page for as long as its window is open: the browser itself does not report a hung page. */
+  async function watchForHangs(entry: WindowState): Promise<void> {
+    while (open.has(entry.window.id) && entry.events.responsive) {
+      const answered = sendCommand(entry, 'Runtime.evaluate', { expression: '0' });
+      if ((await Promise.race([answered.catch(() => {}), delay(UNRESPONSIVE_MS, 'late', { ref: false })])) === 'late') {
+        entry.events.responsive(false);
+        await answered.then(() => entry.events.responsive?.(true)).catch(() => {});
+      }
+      await delay(PING_EVERY_MS, undefined, { ref: false });
+    }
   }
 
   function handlePageMessage(entry: WindowState, [kind, ...rest]: PageMessage): void {
@@ -307,6 +321,7 @@ export function createWindowManager(options: WindowsOptions) {
     setImmediate(() => {
       entry.events = page.events ?? {};
       if (entry.loaded) entry.events.loaded?.();
+      void watchForHangs(entry);
     });
     return entry.window;
   }

@@ -76,6 +76,14 @@ test('a crashed page is reloaded, and the crash is recorded', async () => {
   await close();
 });
 
+test('a page that hangs is logged, and so is its recovery', async () => {
+  const { page, userData, close } = await startApplication();
+  const lines = () => readFileSync(join(userData, 'logs', 'main.log'), 'utf8').match(/unresponsive|responsive again/g);
+  await page.evaluate('for (const end = Date.now() + 8000; Date.now() < end; );');
+  await expect.poll(lines).toEqual(['unresponsive', 'responsive again']);
+  await close();
+});
+
 test('the takeoff window maximises and closes itself, and leaves the main window alone', async () => {
   const { page, close } = await startSampleApplication();
   try {
