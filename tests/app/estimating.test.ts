@@ -223,10 +223,11 @@ it('no field of a line hides digits, and a usual line fits between the side pane
     await field('Qty').first().focus();
     await keys(`${figures.replaceAll(' ', '{Tab}')}{Tab}`);
   };
+  await field('Qty').first().waitFor();
+  expect(await screen().locator('.estimate-scroller').evaluateAll(isCut)).toBe(false);
   await typeFirstLine('128450.75 12.5 7.25 112.125 1250000');
   expect(await screen().locator('.line-row .number').evaluateAll(isCut)).toBe(false);
   await typeFirstLine('1 0 0 2 0');
-  expect(await screen().locator('.estimate-scroller').evaluateAll(isCut)).toBe(false);
   await tab('All Scopes').click();
 });
 

@@ -103,64 +103,59 @@ export function lineKind(component: LineFields, assembly: Measures): LineKind {
   return component.is_allowance === 1 && !(num(component.labour_rate) > 0) ? 'allowance' : 'priced';
 }
 
-export interface ComponentLine<Fields = Component> {
-  component: Fields;
-  kind: LineKind;
+/**
+ * A class, not an object literal: V8 may decide that the objects of a literal live long and allocate them in the old heap
+ * (pretenuring), which made the calculation of 5,000 lines five times as slow in about every second start.
+ */
+export class ComponentLine<Fields extends LineFields = Component> {
+  declare readonly component: Fields;
+  declare readonly kind: LineKind;
   /** Before the multiplier and wastage. */
-  baseQty: number;
+  declare readonly baseQty: number;
   /** With the multiplier, before wastage. */
-  effectiveQty: number;
+  declare readonly effectiveQty: number;
   /** With wastage; 0 on a line that does not count. */
-  labourAdjQty: number;
-  materialAdjQty: number;
-  labourTotal: number;
-  materialTotal: number;
-  total: number;
-  pstApplicableMaterial: number;
-  minChargeApplied: boolean;
-}
+  declare readonly labourAdjQty: number;
+  declare readonly materialAdjQty: number;
+  declare readonly labourTotal: number;
+  declare readonly materialTotal: number;
+  declare readonly total: number;
+  declare readonly pstApplicableMaterial: number;
+  declare readonly minChargeApplied: boolean;
 
-export function calcComponentLine<Fields extends LineFields>(component: Fields, assembly: Measures): ComponentLine<Fields> {
-  const baseQty = baseQuantity(component, assembly);
-  const effectiveQty = baseQty * multiplierOf(assembly);
-  const counted = isCounted(component);
-  const quantity = counted ? effectiveQty : 0;
-  const kind = lineKind(component, assembly);
-  const wastes = kind === 'priced';
-  const labourAdjQty = wastes ? quantity * (1 + num(component.labour_wastage_pct) / 100) : quantity;
-  const materialAdjQty = wastes ? quantity * (1 + num(component.material_wastage_pct) / 100) : quantity;
-  let labourTotal = labourAdjQty * num(component.labour_rate);
-  let materialTotal = materialAdjQty * num(component.material_rate);
-  let total = labourTotal + materialTotal;
+  constructor(component: Fields, assembly: Measures) {
+    this.component = component;
+    this.kind = lineKind(component, assembly);
+    this.baseQty = baseQuantity(component, assembly);
+    this.effectiveQty = this.baseQty * multiplierOf(assembly);
+    const counted = isCounted(component);
+    const quantity = counted ? this.effectiveQty : 0;
+    const wastes = this.kind === 'priced';
+    this.labourAdjQty = wastes ? quantity * (1 + num(component.labour_wastage_pct) / 100) : quantity;
+    this.materialAdjQty = wastes ? quantity * (1 + num(component.material_wastage_pct) / 100) : quantity;
+    this.labourTotal = this.labourAdjQty * num(component.labour_rate);
+    this.materialTotal = this.materialAdjQty * num(component.material_rate);
+    this.total = this.labourTotal + this.materialTotal;
 
-  const minCharge = num(component.min_charge);
-  const minChargeApplied = counted && minCharge > 0 && baseQty > 0 && total < minCharge;
-  if (minChargeApplied) {
-    if (total > 0) {
-      labourTotal *= minCharge / total;
-      materialTotal *= minCharge / total;
-    } else {
-      const isLabour = num(component.material_rate, null) === 0 && num(component.labour_rate, -1) >= 0;
-      labourTotal = isLabour ? minCharge : 0;
-      materialTotal = isLabour ? 0 : minCharge;
+    const minCharge = num(component.min_charge);
+    this.minChargeApplied = counted && minCharge > 0 && this.baseQty > 0 && this.total < minCharge;
+    if (this.minChargeApplied) {
+      if (this.total > 0) {
+        this.labourTotal *= minCharge / this.total;
+        this.materialTotal *= minCharge / this.total;
+      } else {
+        const isLabour = num(component.material_rate, null) === 0 && num(component.labour_rate, -1) >= 0;
+        this.labourTotal = isLabour ? minCharge : 0;
+        this.materialTotal = isLabour ? 0 : minCharge;
+      }
+      this.total = minCharge;
     }
-    total = minCharge;
+    this.pstApplicableMaterial = component.tax_applicable === 0 ? 0 : this.materialTotal;
   }
-  const pstApplicableMaterial = component.tax_applicable === 0 ? 0 : materialTotal;
-  return {
-    component,
-    kind,
-    baseQty,
-    effectiveQty,
-    labourAdjQty,
-    materialAdjQty,
-    labourTotal,
-    materialTotal,
-    total,
-    pstApplicableMaterial,
-    minChargeApplied,
-  };
 }
+
+export const calcComponentLine = <Fields extends LineFields>(component: Fields, assembly: Measures): ComponentLine<Fields> =>
+  new ComponentLine(component, assembly);
 
 /** Quantities times rates, without wastage or minimum charges: the cost by which bids are compared with one another. */
 export const bareCost = (components: readonly LineFields[], assembly: Measures): number =>

@@ -22,10 +22,11 @@ interface Faulty {
 
 const classes = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
 
-/** Selects the text after the click that focused the field has finished. */
+/** Selects the text at once, so that a fast key replaces it, and again after the click that focused the field has set the caret. */
 const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   const field = event.currentTarget;
   const text = field.value;
+  field.select();
   // A key that came before the frame must not be selected and typed over.
   requestAnimationFrame(() => document.activeElement === field && field.value === text && field.select());
 };

@@ -1,3 +1,4 @@
+import { useMemo, useRef } from 'react';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { num } from '../../../../rules/values/values.ts';
 
@@ -26,11 +27,8 @@ function plainWidth(value: number): number {
   return (Number(value < 0) + wholeDigits(value) + (decimals && decimals + 0.5)) * DIGIT;
 }
 
-/**
- * The room that the longest figure of each column takes, as CSS variables. Each row is a grid of its own and most are not drawn,
- * so the browser cannot size the columns by their content; a field that is too narrow would hide the last digits of a rate.
- */
-export function figureWidths(scope: TradeTotals, pstRate: number): Record<string, string> {
+/** The pixels that the longest figure of each column takes, by the name of its CSS variable. */
+function figureWidths(scope: TradeTotals, pstRate: number): Record<string, number> {
   let [qty, labourWastage, materialWastage, labourRate, materialRate, labour, material, total] = [0, 0, 0, 0, 0, 0, 0, 0];
   for (const { lines } of scope.assemblies) {
     for (const { component, effectiveQty, labourTotal, materialTotal, total: lineTotal } of lines) {
@@ -45,14 +43,31 @@ export function figureWidths(scope: TradeTotals, pstRate: number): Record<string
     }
   }
   return {
-    '--qty-text': `${qty}px`,
-    '--labour-wastage-text': `${labourWastage}px`,
-    '--material-wastage-text': `${materialWastage}px`,
-    '--labour-rate-text': `${labourRate}px`,
-    '--material-rate-text': `${materialRate}px`,
-    '--labour-text': `${moneyWidth(labour)}px`,
-    '--material-text': `${moneyWidth(material)}px`,
-    '--pst-text': `${moneyWidth(material * pstRate)}px`,
-    '--total-text': `${moneyWidth(total)}px`,
+    '--qty-text': qty,
+    '--labour-wastage-text': labourWastage,
+    '--material-wastage-text': materialWastage,
+    '--labour-rate-text': labourRate,
+    '--material-rate-text': materialRate,
+    '--labour-text': moneyWidth(labour),
+    '--material-text': moneyWidth(material),
+    '--pst-text': moneyWidth(material * pstRate),
+    '--total-text': moneyWidth(total),
   };
+}
+
+/**
+ * A style that makes room for the scope's figures. Each row is a grid of its own and most are not drawn, so the browser cannot size
+ * the columns by their content; a field that is too narrow would hide the last digits of a rate.
+ * Columns only grow while the scope is open: each change moves the cells under the user's eyes, and restyles every row.
+ */
+export function useColumnWidths(scope: TradeTotals, pstRate: number): Record<string, string> {
+  const widest = useRef<Record<string, number>>({});
+  return useMemo(() => {
+    const style: Record<string, string> = {};
+    for (const [name, width] of Object.entries(figureWidths(scope, pstRate))) {
+      widest.current[name] = Math.max(width, widest.current[name] ?? 0);
+      style[name] = `${widest.current[name]}px`;
+    }
+    return style;
+  }, [scope, pstRate]);
 }

@@ -7,7 +7,7 @@ import { familyKey } from '../../../../rules/estimating/tree.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
-import { figureWidths } from './column-widths.ts';
+import { useColumnWidths } from './column-widths.ts';
 import { handleLineKey } from './keys.ts';
 import { Line } from './line.tsx';
 import { useRateHistory } from './rate-history.tsx';
@@ -96,7 +96,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   const pstRate = useEditorState(state => state.totals.summary.pstRate);
   const stats = useRateHistory(state => state.stats);
   const rows = useMemo(() => worksheetRows(scope, folded), [scope, folded]);
-  const widths = useMemo(() => figureWidths(scope, pstRate), [scope, pstRate]);
+  const widths = useColumnWidths(scope, pstRate);
   const { list, virtualizer, scrollMargin } = useRowsInView(rows);
 
   const isDrywall = isDrywallTrade(scope.trade);
