@@ -73,6 +73,19 @@ test('an approved change order enters the contract once, and a draft claim is no
   expect(await previewText()).toMatch(/By Client .*R&D <i> 3 1 2 33% \$3,000 \$1,000 — Loss Reasons .*Not recorded 2 100% By Month/);
 });
 
+test('job cost and WIP name the approved vendor bills that they leave out, also on paper', async () => {
+  const warning = 'Not counted as cost here: $9,000.00 in 1 approved or paid vendor bill without a cost entry.';
+  sql(`insert into invoices (project_id, status, amount) values (${project_id}, 'approved', 9000), (${project_id}, 'pending', 5)`);
+  await openTab('Job Cost');
+  await press('Refresh');
+  await shows(warning);
+  await figure('Actual to Date', '$510.0K');
+  await openTab('WIP');
+  await press('Print / PDF');
+  expect(await previewText()).toContain(warning);
+  sql('delete from invoices');
+});
+
 test('a failed read keeps the last figures under a warning, and nothing is printed from them', async () => {
   await openTab('Cash Flow');
   await figure('Billed (AR)', '$540.0K');

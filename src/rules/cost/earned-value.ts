@@ -2,8 +2,8 @@ import { type ChangeOrderFields, coValue } from '../changes/change-orders.ts';
 import { timeSpan } from '../values/dates.ts';
 import { safeRatio } from '../values/money.ts';
 import { isActualCostEntry, isApprovedCo, isCountingBill } from '../values/statuses.ts';
-import { groupBy, normalized, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
-import { type BillFields, type BudgetLineFields, type CostFields, takeOnce, uncostedBills } from './costs.ts';
+import { groupBy, normalized, num, type Stored, scopeKey, sumOf } from '../values/values.ts';
+import { type BillFields, type BudgetLineFields, type CostFields, uncostedBills } from './costs.ts';
 
 export interface PlannedLine extends BudgetLineFields {
   forecast_cost?: Stored;
@@ -124,18 +124,28 @@ export function divisionFinder(lines: readonly PlannedLine[]): (entry: CostField
   };
 }
 
-/** Adds to each budget line what its division has cost and changed so far. Of several lines of a division the first carries the amounts. */
+const byScope = <Item extends { scope?: Stored }>(items: readonly Item[]) => groupBy(items, item => scopeKey(item.scope));
+
+/**
+ * Adds to each budget line what it has cost and changed so far. An amount counts once: on the line of its scope, since
+ * scopes can share a division or have none, and otherwise on the first line of its division.
+ */
 function divisionSummary<Line extends PlannedLine>(
   lines: readonly Line[],
   entries: readonly CostFields[],
   approved: readonly ChangeOrderFields[],
 ) {
-  const actual = takeOnce(sumByKey(entries, divisionFinder(lines), entry => num(entry.amount)));
-  const changed = takeOnce(sumByKey(approved, divisionKey, coValue));
+  const [ofScope, ofDivision] = [byScope(lines), groupBy(lines, divisionKey)];
+  function lineOf({ scope }: { scope?: Stored }, division: string): Line | undefined {
+    const inScope = (scopeKey(scope) && ofScope.get(scopeKey(scope))) || [];
+    return inScope.find(line => divisionKey(line) === division) ?? inScope[0] ?? (division ? ofDivision.get(division)?.[0] : undefined);
+  }
+  const divisionOf = divisionFinder(lines);
+  const costsOf = groupBy(entries, entry => lineOf(entry, divisionOf(entry)));
+  const changesOf = groupBy(approved, change => lineOf(change, divisionKey(change)));
   return lines.map(line => {
-    const key = divisionKey(line);
-    const actual_cost_live = key ? actual(key) : 0;
-    const revised_budget_live = withTransfers(line) + (key ? changed(key) : 0);
+    const actual_cost_live = sumOf(costsOf.get(line) ?? [], entry => num(entry.amount));
+    const revised_budget_live = withTransfers(line) + sumOf(changesOf.get(line) ?? [], coValue);
     const forecast_cost_live = num(line.forecast_cost) || revised_budget_live;
     return {
       ...line,
@@ -188,8 +198,6 @@ function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
     cos,
   };
 }
-
-const byScope = <Item extends { scope?: Stored }>(items: readonly Item[]) => groupBy(items, item => scopeKey(item.scope));
 
 /** Earned value of each scope of the budget, in the order in which they appear. Entries and change orders are those that count. */
 export function scopeEVM<Entry extends CostFields, Change extends ChangeOrderFields>(

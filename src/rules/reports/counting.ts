@@ -1,6 +1,9 @@
 import { claimNetOfTax } from '../billing/claims.ts';
 import { claimSettlement, entriesOf, type SettledDocument, type SettlementEntry } from '../billing/settlement.ts';
-import { isLiveClaim } from '../values/statuses.ts';
+import type { BillFields } from '../cost/costs.ts';
+import { formatCurrency, roundMoney } from '../values/money.ts';
+import { isCountingBill, isLiveClaim } from '../values/statuses.ts';
+import { plural } from '../values/text.ts';
 import { normalized, num, type Stored, scopeKey, sumOf } from '../values/values.ts';
 
 /** Counting rules shared by several reports. */
@@ -9,6 +12,17 @@ import { normalized, num, type Stored, scopeKey, sumOf } from '../values/values.
 export const scopeRowName = (scope: Stored): string => scopeKey(scope) || '— Unscoped —';
 
 export const isPaid = (record: { status?: Stored }): boolean => normalized(record.status) === 'paid';
+
+/** For a report that counts cost entries alone: a warning about the approved and paid vendor bills that it leaves out. */
+export function uncostedBillsWarning(uncostedBills: readonly BillFields[]): string[] {
+  const bills = uncostedBills.filter(isCountingBill);
+  const amount = sumOf(bills, bill => num(bill.amount));
+  if (amount === 0) return [];
+  const count = plural(bills.length, 'approved or paid vendor bill');
+  return [
+    `Not counted as cost here: ${formatCurrency(roundMoney(amount))} in ${count} without a cost entry. Cost Control includes this amount.`,
+  ];
+}
 
 export type BilledClaim = NonNullable<Parameters<typeof claimNetOfTax>[0]> & SettledDocument;
 

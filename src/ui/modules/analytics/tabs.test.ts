@@ -41,6 +41,16 @@ it('counts the cost of a division once, and takes spending for progress that nob
   expect(radarScores(calcEVM(model), model.pctComplete).map(({ score }) => score)).toEqual([0, 0, 0, 1.8]);
 });
 
+it.each(['07', ''])('gives each scope its own cost and changes when their division is "%s"', division_id => {
+  const budget = ['Panels', 'Roofing'].map(scope => ({ scope, division_id, original_budget: 1000 }));
+  const roofing = { scope: 'Roofing', division_id, status: 'approved' };
+  const records = { budget, costEntries: [{ ...roofing, amount: 400 }], changeOrders: [{ ...roofing, co_value: 50 }], invoices: [] };
+  expect(scopeViews(computeFinancials(records, {}, new Date()).divisionSummary).comparison).toMatchObject([
+    { name: 'Panels', actual: 0, revised: 1000 },
+    { name: 'Roofing', actual: 400, revised: 1050 },
+  ]);
+});
+
 it('sets live claims against live bills', () => {
   const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13 }));
   const bills = [

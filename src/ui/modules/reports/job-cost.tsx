@@ -1,3 +1,4 @@
+import { uncostedBillsWarning } from '../../../rules/reports/counting.ts';
 import { jobCost, type ScopeCost } from '../../../rules/reports/job-cost.ts';
 import { formatPct1, formatMoneyShort as money } from '../../../rules/values/money.ts';
 import { percentShare } from '../../../rules/values/values.ts';
@@ -45,8 +46,9 @@ export const JobCostReport = report(
     costEntries: api.getActualCostsByLine,
     changeOrders: api.getChangeOrders,
     purchaseOrders: api.getPurchaseOrders,
+    uncostedBills: api.getUncostedBills,
   },
-  (records, project) => ({ ...jobCost(records), name: project.name }),
+  (records, project) => ({ ...jobCost(records), name: project.name, uncostedBills: records.uncostedBills }),
   {
     title: 'Job Cost Report',
     line: ({ name, total }) => `${name} · Approved COs: ${money(total.approvedCO)}`,
@@ -55,7 +57,10 @@ export const JobCostReport = report(
       notLoaded: 'Could not load job cost data',
       noProject: 'Select a project to view the Job Cost Report',
     },
-    missing: ({ rows, total }) => (rows.length > 0 && total.budget === 0 ? ['No budget is set: the variance cannot be relied on.'] : []),
+    missing: ({ rows, total, uncostedBills }) => [
+      ...(rows.length > 0 && total.budget === 0 ? ['No budget is set: the variance cannot be relied on.'] : []),
+      ...uncostedBillsWarning(uncostedBills),
+    ],
     cards: ({ total }) => [
       figure('Original Budget', money(total.budget), { tone: 'blue' }),
       figure('Approved COs', money(total.approvedCO), { tone: 'yellow', sub: changesLine(total.approvedCO) }),

@@ -58,7 +58,7 @@ const formulas = (total: ReturnType<typeof profitability>['total']): Formula[] =
     label: 'Cost to Date (portfolio)',
     formula: 'Σ approved or paid cost entries',
     inputs: { 'Σ Cost-to-Date': money(total.actualCost) },
-    note: 'The same status gate as in Cost Control.',
+    note: 'The same status gate as in Cost Control. Vendor bills without a cost entry are not counted here.',
   },
   {
     label: 'GP Forecast (portfolio)',

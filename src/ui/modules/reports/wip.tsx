@@ -1,3 +1,4 @@
+import { uncostedBillsWarning } from '../../../rules/reports/counting.ts';
 import { missingFromWip, type Wip, wipOfRecords } from '../../../rules/reports/wip.ts';
 import { formatPct1, formatMoneyShort as money } from '../../../rules/values/money.ts';
 import { percentShare } from '../../../rules/values/values.ts';
@@ -198,13 +199,14 @@ export const WipSchedule = report(
     changeOrders: api.getChangeOrders,
     claims: api.getProgressClaims,
     settlements: api.getSettlements,
+    uncostedBills: api.getUncostedBills,
   },
-  (records, project) => ({ ...wipOfRecords(records, project), name: project.name }),
+  (records, project) => ({ ...wipOfRecords(records, project), name: project.name, uncostedBills: records.uncostedBills }),
   {
     title: 'Work-in-Progress (WIP) Schedule',
     line: ({ name }) => `${name} · Percentage-of-completion (cost-based)`,
     texts: { loading: 'Loading WIP data…', notLoaded: 'Could not load WIP data', noProject: 'Select a project to view the WIP Report' },
-    missing: missingFromWip,
+    missing: wip => [...missingFromWip(wip), ...uncostedBillsWarning(wip.uncostedBills)],
     cards,
     sections: wip => [completionBar(wip), formulaPanel(formulas(wip), METHOD), ...printedSchedule(wip)],
     paper: ({ name }) => ({
