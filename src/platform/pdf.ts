@@ -45,11 +45,26 @@ export function printParameters({ landscape, pageSize, margins, preferPageSize, 
   };
 }
 
+/** A blank tab whose requests are held back. Each document gets a new one. */
+async function openTab(browser: Browser) {
+  const { targetId } = await browser.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
+  const { sessionId } = await browser.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
+  const send = <T>(command: string, parameters?: object) => browser.send<T>(command, parameters, sessionId);
+  await send('Fetch.enable');
+  // Answers once the tab's process is running.
+  await send('Runtime.evaluate', { expression: '0' });
+  return { targetId, send };
+}
+
+type Tab = Awaited<ReturnType<typeof openTab>>;
+
 /** Renders PDFs in a headless browser that is started on first use and then reused. */
 export function createPdfPrinter(executable: string, profile: string) {
   let browser: Browser | undefined;
   let idle: NodeJS.Timeout | undefined;
   let working = 0;
+  /** Opened after a document, so that the next one does not wait for a tab. */
+  let spare: { of: Browser; tab: Promise<Tab | undefined> } | undefined;
 
   const start = () => {
     // Documents get no network access.
@@ -88,19 +103,20 @@ export function createPdfPrinter(executable: string, profile: string) {
       working += 1;
       browser ??= start();
       const printer = browser;
-      let targetId: string | undefined;
+      const opened = spare?.of === printer ? spare.tab : undefined;
+      spare = undefined;
+      let tab: Tab | undefined;
       try {
-        ({ targetId } = await printer.send<{ targetId: string }>('Target.createTarget', { url: 'about:blank' }));
-        const { sessionId } = await printer.send<{ sessionId: string }>('Target.attachToTarget', { targetId, flatten: true });
-        const send = <T>(command: string, parameters?: object) => printer.send<T>(command, parameters, sessionId);
-        await send('Fetch.enable');
+        tab = (await opened) ?? (await openTab(printer));
+        const { targetId, send } = tab;
         await send('Page.setDocumentContent', { frameId: targetId, html: needsScreen(html) ? html : html + ON_PAPER_ONLY });
         await inTime(send('Runtime.evaluate', { expression: LOADED, awaitPromise: true }));
         await new Promise(resolve => setTimeout(resolve, options.settle ?? 0));
         const { data } = await send<{ data: string }>('Page.printToPDF', printParameters(options));
         return Buffer.from(data, 'base64');
       } finally {
-        if (targetId) printer.send('Target.closeTarget', { targetId }).catch(() => {});
+        if (tab) printer.send('Target.closeTarget', { targetId: tab.targetId }).catch(() => {});
+        spare ??= { of: printer, tab: openTab(printer).catch(() => undefined) };
         working -= 1;
         if (working === 0) idle = setTimeout(() => void close(), IDLE_TIMEOUT_MS).unref();
       }
