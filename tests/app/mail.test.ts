@@ -9,7 +9,7 @@ import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { type ImapTestServer, startImapServer, whyNoImapServer } from '../support/imap.ts';
 import { pdfPages } from '../support/pdf.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { type SmtpTestServer, startSmtpServer } from '../support/smtp.ts';
 
 let application: RunningApplication;
@@ -169,5 +169,34 @@ describe('the inbox', () => {
     release();
     await row('Slow').getByRole('img', { name: 'Unread' }).waitFor({ state: 'detached' });
     expect(await pane().getByRole('heading').textContent()).toBe('Quick');
+  });
+
+  it('sends a reply once, although its box is closed and reopened while the server is slow', async ({ skip }) => {
+    if (!imap) return skip(whyNoImapServer());
+    const waiting: (() => void)[] = [];
+    const slow = await startSmtpServer({ onConnect: (_session, greet) => void waiting.push(greet) });
+    onTestFinished(slow.close);
+    await callService(page, 'saveSettings', slow.settings);
+    await press('Reply', pane());
+    await page.keyboard.type('Noted');
+    await press('Send', pane());
+    await press('Reply', pane());
+    await press('Reply', pane());
+    await pane().getByRole('button', { name: /^Send/ }).click();
+    await settled(page);
+    await expect.poll(() => waiting).toHaveLength(1);
+    waiting[0]!();
+    await expect.poll(() => slow.received).toHaveLength(1);
+    expect(waiting).toHaveLength(1);
+  });
+
+  it('forgets the open message when the account changes', async ({ skip }) => {
+    if (!imap) return skip(whyNoImapServer());
+    await pane().getByText('Text of Quick').waitFor();
+    await showModule(page, 'submissions');
+    await callService(page, 'saveSettings', { imap_user: 'estimator' });
+    await showModule(page, 'inbox');
+    await screen().getByText('Authentication failed.').waitFor();
+    expect([await pane().getByText('Text of Quick').count(), await row('Quick').count()]).toEqual([0, 0]);
   });
 });

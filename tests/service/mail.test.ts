@@ -74,7 +74,9 @@ describe('sending', () => {
     ];
     for (const [message, text] of cases) expect(await send(message)).toEqual(refusal(text));
     await service.api.saveSettings({ smtp_pass: 'wrong' });
-    expect(await send()).toEqual(refusal('Wrong user name or password'));
+    expect(await send()).toEqual(refusal('refused the sign-in'));
+    await service.api.saveSettings({ smtp_pass: '' });
+    expect(await send()).toEqual(refusal('No mail password is stored'));
     await service.api.saveSettings({ smtp_secure: '1' });
     expect(await send()).toEqual(refusal('does not use SSL/TLS on this port'));
     await service.api.saveSettings({ smtp_host: '' });

@@ -4,7 +4,7 @@ import type { ImapMessageSummary, imap } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { errorText } from '../core/errors.ts';
 import { secretSetting, setting } from '../settings/store.ts';
-import { connectionErrorText } from './connection-errors.ts';
+import { explainFailure } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 30_000;
@@ -48,8 +48,7 @@ async function connected<T>(work: (client: ImapFlow) => Promise<T>): Promise<T> 
     await client.connect();
     return await work(client);
   } catch (error) {
-    // The library reports every refusal as "Command failed". Its error is not kept as the cause, since it contains the command sent.
-    throw new Error((error as { responseText?: string }).responseText || connectionErrorText(error));
+    return explainFailure(error);
   } finally {
     // Do not wait for the logout.
     client.logout().catch(() => client.close());

@@ -1,8 +1,9 @@
 import type { mail, SmtpAccount } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
+import { explainFailure } from './connection-errors.ts';
 import { isOneLine, isRecord, textOrNone } from './send.ts';
-import { explainFailure, smtpClient, storedAccount } from './smtp.ts';
+import { smtpClient, storedAccount } from './smtp.ts';
 
 const PORTS = [25, 465, 587, 2525];
 const DNS_NAME = /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i;

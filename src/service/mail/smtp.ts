@@ -1,7 +1,7 @@
 import type { SendMailOptions } from 'nodemailer';
 import type { SentEmail, SmtpAccount } from '../../contract/mail.ts';
 import { secretSetting, setting } from '../settings/store.ts';
-import { connectionErrorText } from './connection-errors.ts';
+import { explainFailure } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 15_000;
@@ -35,10 +35,6 @@ export async function smtpClient({ host, port, secure, user, pass }: SmtpAccount
     socketTimeout: INACTIVITY_TIMEOUT_MS,
     disableUrlAccess: true,
   });
-}
-
-export function explainFailure(error: unknown): never {
-  throw new Error(connectionErrorText(error), { cause: error });
 }
 
 /** Hands a finished message to the company's mail server, once. It checks nothing and writes no `email_log` row. */

@@ -1,11 +1,12 @@
 import { Mail, RefreshCw, Send, Settings, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { api } from '../../api.ts';
-import { ActionButton, act, Banner, EmptyState, SearchField, useUnsaved } from '../../kit/index.ts';
+import { ActionButton, act, Banner, EmptyState, SearchField, useAppContext } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 import { OpenMessage } from './reading-pane.tsx';
 import { formatMessageDate, isMailSetupError, matchesSearch } from './rules.ts';
 import { isSameMessage, type Mailbox, useMailbox } from './use-mailbox.ts';
+import { type ReplyDraft, useReply } from './use-reply.ts';
 import './inbox.css';
 
 const APP_PASSWORD_PAGE = 'https://myaccount.google.com/apppasswords';
@@ -109,12 +110,9 @@ function MessageColumn({ mailbox }: { mailbox: Mailbox }) {
   );
 }
 
-export default function Inbox() {
+function AccountView({ reply }: { reply: ReplyDraft }) {
   const mailbox = useMailbox();
-  const [reply, setReply] = useState('');
-  useUnsaved(reply.trim() !== '', { companyWide: true });
   const { error, selected } = mailbox;
-  if (!mailbox.hasAccount) return <SetUp />;
   if (error && isMailSetupError(error)) return <SetUp error={error} />;
   return (
     <div className="inbox">
@@ -127,7 +125,6 @@ export default function Inbox() {
           <OpenMessage
             message={selected.message}
             reply={reply}
-            onReplyChange={setReply}
             onToggleRead={() => mailbox.toggleMessageRead(selected.row)}
             onDelete={() => mailbox.deleteMessage(selected.row)}
           />
@@ -135,4 +132,13 @@ export default function Inbox() {
       </section>
     </div>
   );
+}
+
+export default function Inbox() {
+  const { imap_host, imap_user, imap_password } = useAppContext().settings;
+  const reply = useReply();
+  // Asking without an account would only fill the error log.
+  if (!imap_host || !imap_user || !imap_password) return <SetUp />;
+  // Another account starts afresh: there, the selected message's UID names a different message.
+  return <AccountView key={`${imap_user} ${imap_host}`} reply={reply} />;
 }

@@ -1,8 +1,9 @@
 import { MailOpen, Paperclip, Reply, Send, Trash2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { ImapMessage } from '../../../contract/mail.ts';
-import { ActionButton, Badge, sanitizeHtml, sendMail, Textarea, useMayWrite } from '../../kit/index.ts';
-import { composeReply, dateAndTime } from './rules.ts';
+import { ActionButton, Badge, sanitizeHtml, Textarea, useMayWrite } from '../../kit/index.ts';
+import { dateAndTime } from './rules.ts';
+import type { ReplyDraft } from './use-reply.ts';
 
 const MESSAGE_POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
 
@@ -19,19 +20,10 @@ function MessageBody({ message: { html, text } }: { message: ImapMessage }) {
   return source ? <iframe title="email body" sandbox="" srcDoc={source} /> : <div className="plain-body">{text || '(no body)'}</div>;
 }
 
-interface ReplyDraft {
-  /** Kept by the inbox until it is sent or cancelled, whichever message is open. */
-  reply: string;
-  onReplyChange: (text: string) => void;
-}
-
-function ReplyBox({ message, reply, onReplyChange, onClose }: ReplyDraft & { message: ImapMessage; onClose: () => void }) {
-  const close = () => {
-    onReplyChange('');
+function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: ReplyDraft; onClose: () => void }) {
+  const cancel = () => {
+    reply.setText('');
     onClose();
-  };
-  const send = async () => {
-    if ((await sendMail(composeReply(message, reply), { done: 'Reply sent', failed: 'Send failed' })).ok) close();
   };
   return (
     <div className="reply">
@@ -41,24 +33,32 @@ function ReplyBox({ message, reply, onReplyChange, onClose }: ReplyDraft & { mes
         maxRows={10}
         aria-label="Reply"
         placeholder={`Reply to ${message.from}…`}
-        value={reply}
-        onChange={event => onReplyChange(event.target.value)}
+        readOnly={reply.sending}
+        value={reply.text}
+        onChange={event => reply.setText(event.target.value)}
       />
       <div className="line">
-        <ActionButton label="Cancel" run={close} />
-        <ActionButton tone="main" label="Send" busyLabel="Sending…" icon={<Send />} disabled={!reply.trim()} run={send} />
+        <ActionButton label="Cancel" run={cancel} />
+        <ActionButton
+          tone="main"
+          label={reply.sending ? 'Sending…' : 'Send'}
+          icon={<Send />}
+          disabled={!reply.text.trim()}
+          run={() => reply.send(message, onClose)}
+        />
       </div>
     </div>
   );
 }
 
-interface OpenMessageProps extends ReplyDraft {
+interface OpenMessageProps {
   message: ImapMessage;
+  reply: ReplyDraft;
   onToggleRead: () => unknown;
   onDelete: () => unknown;
 }
 
-export function OpenMessage({ message, onToggleRead, onDelete, ...draft }: OpenMessageProps) {
+export function OpenMessage({ message, reply, onToggleRead, onDelete }: OpenMessageProps) {
   const mayWrite = useMayWrite();
   const [replying, setReplying] = useState(false);
   const lines = { From: message.from, To: message.to, ...(message.cc && { Cc: message.cc }), Date: dateAndTime(message.date) || '—' };
@@ -89,7 +89,7 @@ export function OpenMessage({ message, onToggleRead, onDelete, ...draft }: OpenM
           ))}
         </div>
       </header>
-      {replying && <ReplyBox message={message} {...draft} onClose={() => setReplying(false)} />}
+      {replying && <ReplyBox message={message} reply={reply} onClose={() => setReplying(false)} />}
       <MessageBody message={message} />
     </>
   );

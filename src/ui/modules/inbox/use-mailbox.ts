@@ -1,7 +1,7 @@
 import { useContext, useEffect, useRef, useState } from 'react';
 import type { ImapFolder, ImapMessage, ImapMessageSummary } from '../../../contract/mail.ts';
 import { api } from '../../api.ts';
-import { act, ModuleVisible, outcomeOf, toast, useAppContext } from '../../kit/index.ts';
+import { act, ModuleVisible, outcomeOf, toast } from '../../kit/index.ts';
 
 /** A UID names a message only within its folder, so each row keeps the folder it was listed from. */
 export type MessageRow = ImapMessageSummary & { folder: string };
@@ -52,20 +52,16 @@ export function useMailbox() {
   }
 
   const visible = useContext(ModuleVisible);
-  const { settings } = useAppContext();
-  // Asking without an account would only fill the error log.
-  const hasAccount = Boolean(settings.imap_host && settings.imap_user && settings.imap_password);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only coming into view asks the server here.
   useEffect(() => {
-    if (visible && hasAccount) void Promise.all([loadFolders(), loadMessages(state.folder)]);
-  }, [visible, hasAccount]);
+    if (visible) void Promise.all([loadFolders(), loadMessages(state.folder)]);
+  }, [visible]);
 
   const setUnread = (row: MessageRow, unread: boolean) =>
     update(({ rows }) => ({ rows: rows.map(other => (isSameMessage(row, other) ? { ...other, unread } : other)) }));
 
   return {
     ...state,
-    hasAccount,
     error: state.listError ?? state.foldersError,
 
     showFolder(folder: string) {

@@ -34,6 +34,5 @@ export const TEXTS = { added: 'Created', search: 'Search...', notLoaded: 'Failed
 export const deleteQuestion = (name: string) => ({
   title: `Delete ${name}?`,
   message: 'This cannot be undone.',
-  confirmLabel: 'Delete',
   danger: true,
 });

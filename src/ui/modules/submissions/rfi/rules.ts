@@ -2,7 +2,7 @@ import { addDaysIso, daysBetween, monthKey } from '../../../../rules/values/date
 import { dollars } from '../../../../rules/values/money.ts';
 import { nextInSeries, rfiNumbers } from '../../../../rules/values/numbering.ts';
 import { sameText } from '../../../../rules/values/text.ts';
-import { isNothing, num, safeJsonParse, sumOf } from '../../../../rules/values/values.ts';
+import { countOf, isNothing, num, safeJsonParse, sumOf } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import type { Figure, Project, Settings, Tone } from '../../../kit/index.ts';
 
@@ -105,15 +105,14 @@ export function ballInCourt(rfi: RfiRecord): { name: string; tone: Tone } | unde
 }
 
 export function rfiFigures(rfis: readonly RfiRecord[], today: string): Figure[] {
-  const count = (test: (rfi: RfiRecord) => boolean) => rfis.filter(test).length;
   const waits = rfis.flatMap(rfi => daysBetween(rfi.submitted_date, rfi.responded_date) ?? []);
   return [
-    { label: 'Open RFIs', value: count(rfi => hasStatus(rfi, 'Open')), tone: 'blue' },
+    { label: 'Open RFIs', value: countOf(rfis, rfi => hasStatus(rfi, 'Open')), tone: 'blue' },
     { label: 'Avg Response', value: `${Math.round(sumOf(waits, days => days) / waits.length) || 0}d`, tone: 'purple' },
-    { label: 'Overdue (>14d)', value: count(rfi => isRfiOverdue(rfi, today)), tone: 'red' },
+    { label: 'Overdue (>14d)', value: countOf(rfis, rfi => isRfiOverdue(rfi, today)), tone: 'red' },
     {
       label: 'Closed This Month',
-      value: count(rfi => hasStatus(rfi, 'Closed') && monthKey(rfi.closed_date) >= monthKey(today)),
+      value: countOf(rfis, rfi => hasStatus(rfi, 'Closed') && monthKey(rfi.closed_date) >= monthKey(today)),
       tone: 'green',
     },
   ];
