@@ -2,6 +2,7 @@ import { DISPLAY_NAME } from '../../data/product.ts';
 import { provinceCode } from '../law/tax.ts';
 import { toIsoDate } from '../values/dates.ts';
 import { SECRET_MASK } from '../values/secrets.ts';
+import { isEmail } from '../values/text.ts';
 import { isNothing, strictNum, sumOf } from '../values/values.ts';
 import { T5018_RECIPIENT_TYPES, T5018_REPORT_TYPES } from './t5018.ts';
 import { digitsOf, isValidFilerBn15, isValidRecipientBn15, isValidSin } from './tax-numbers.ts';
@@ -89,7 +90,7 @@ function returnErrors({ filer, transmitter, contact, langCd, slips }: T5018Retur
     !isValidFilerBn15(filer.bn15Rz) &&
       `Filer BN15 invalid: must be 9-digit BN + RZ + 4 digits with valid Luhn checksum. Got: ${filer.bn15Rz}`,
     !isValidFilerBn15(transmitter?.bn15Rz || filer.bn15Rz) && 'Transmitter BN15 invalid (Luhn checksum failure on first 9 digits).',
-    !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(contact.email) && 'Contact email is required and must be valid (CRA format-validates).',
+    !isEmail(contact.email) && 'Contact email is required and must be valid (CRA format-validates).',
     !['E', 'F'].includes(langCd || 'E') && "Language code must be 'E' or 'F' (mandatory since 2025).",
     slips.length === 0 && 'At least one slip is required.',
     ...slips.flatMap((slip, index) => slipErrors(slip).map(error => error && `Slip #${index + 1}: ${error}`)),

@@ -9,6 +9,9 @@ export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace
 /** Whether two texts are equal, ignoring case and surrounding whitespace. */
 export const sameText = (a: unknown, b: unknown): boolean => normalized(a) === normalized(b);
 
+/** One bare address, without a display name or blanks around it. */
+export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+
 type Settings = Readonly<Record<string, unknown>> | null | undefined;
 
 const setting = (settings: Settings, ...keys: string[]): string =>

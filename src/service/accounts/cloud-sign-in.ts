@@ -1,5 +1,6 @@
 import type { localAuth } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { isEmail } from '../../rules/values/text.ts';
 import { inTransaction, run, value } from '../core/database.ts';
 import { setSetting, setting } from '../settings/store.ts';
 import { logAdministration } from './administration-log.ts';
@@ -8,7 +9,7 @@ import { generateTempPassword, hashPassword } from './passwords.ts';
 import { passwordRefusal } from './security-settings.ts';
 import { endSessions, openSession } from './sessions.ts';
 import { forgetAttempts } from './sign-in-attempts.ts';
-import { isEmail, refuse, textOf, userBy } from './users.ts';
+import { refuse, textOf, userBy } from './users.ts';
 
 /** The cloud company that owns this installation's data, once somebody has signed in through it. */
 const COMPANY = 'cloud_org_id';

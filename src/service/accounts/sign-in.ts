@@ -1,5 +1,6 @@
 import type { localAuth } from '../../contract/accounts.ts';
 import type { Handlers, Refusal } from '../../contract/operation.ts';
+import { isEmail } from '../../rules/values/text.ts';
 import { caller } from '../core/caller.ts';
 import { inTransaction, run, value } from '../core/database.ts';
 import { logAdministration } from './administration-log.ts';
@@ -8,7 +9,7 @@ import { renewRememberedLogin } from './protected-files.ts';
 import { passwordRefusal } from './security-settings.ts';
 import { endSessions, openSession, requireActor, resolveSession, sessionOf } from './sessions.ts';
 import { countAttempt, forgetAttempts, lockedMinutes } from './sign-in-attempts.ts';
-import { isEmail, refuse, textOf, userBy } from './users.ts';
+import { refuse, textOf, userBy } from './users.ts';
 
 /** Verified for unknown names, so that response time does not reveal which accounts exist. No password matches it. */
 const DUMMY_HASH = `scrypt:N=${DEFAULT_PARAMS.N}:r=${DEFAULT_PARAMS.r}:p=${DEFAULT_PARAMS.p}:${'0'.repeat(32)}:${'0'.repeat(DEFAULT_PARAMS.keyLength * 2)}`;

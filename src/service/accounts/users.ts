@@ -10,7 +10,6 @@ import { endSessions, permissionsIn, requireActor, requireAdministrator } from '
 
 export const refuse = (error: string): Refusal => ({ ok: false, error });
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
-export const isEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 /** Case-insensitive. If several users share an e-mail address, an active one is preferred. */
 export const userBy = (condition: 'email = @name' | 'email = @name or username = @name', name: string): Row<'users'> | undefined =>

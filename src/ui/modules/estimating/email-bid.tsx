@@ -1,5 +1,6 @@
 import { Send } from 'lucide-react';
 import { useState } from 'react';
+import { isEmail } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -56,7 +57,7 @@ function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => vo
   useUnsaved(mail !== blank);
   const [send, sending] = useBusy(async () => {
     if (!mail.to.trim()) return toast.error('Enter a recipient email');
-    if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(mail.to.trim())) return toast.error('Enter a valid email address');
+    if (!isEmail(mail.to.trim())) return toast.error('Enter a valid email address');
     if (!host || !user) return toast.error('SMTP not configured — go to Settings → Email to set up your server');
     if (await sendBid(editor, mail)) onClose();
   });

@@ -1,4 +1,5 @@
 import { deadlineBands, dueBand } from '../../../rules/law/deadlines.ts';
+import { isEmail } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Tone } from '../../kit/data/choices.ts';
 import { type Figure, figure } from '../../kit/data/figure.ts';
@@ -38,7 +39,7 @@ export function coiFigures(subs: readonly Subcontractor[], today: Date): Figure[
 /** A mail that asks for a new certificate; none without a usable address. */
 export function coiRequestLink({ email, company_name }: Subcontractor): string | undefined {
   const address = email?.trim() ?? '';
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return undefined;
+  if (!isEmail(address)) return undefined;
   const subject = 'Updated Certificate of Insurance Required';
   const body = [
     `Dear ${company_name || 'Team'},`,

@@ -1,3 +1,4 @@
+import { isEmail } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
   act,
@@ -54,7 +55,7 @@ const ADDRESS: Questions = {
   button: 'Send',
   message: 'Enter the payer email address to send the lien waiver.',
   fields: [text('payer_email', 'Email', { type: 'email' })],
-  checks: [[({ payer_email }) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(payer_email ?? ''), 'Enter a valid email']],
+  checks: [[({ payer_email }) => isEmail(payer_email ?? ''), 'Enter a valid email']],
 };
 
 const SIGNATURE: Questions = {

@@ -1,7 +1,6 @@
 import { DISPLAY_NAME } from '../../../../data/product.ts';
+import { isEmail } from '../../../../rules/values/text.ts';
 import { type RfiRecord, rfiItems, trimmed } from './rules.ts';
-
-const isAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 const copiesOf = (rfi: RfiRecord) => (rfi.cc_emails ?? '').split(/[,;]/).map(trimmed).filter(Boolean);
 
@@ -15,8 +14,8 @@ export function emailProblem(rfi: RfiRecord): string | undefined {
   };
   const missing = Object.entries(required).flatMap(([name, value]) => (trimmed(value) ? [] : name));
   if (missing.length > 0) return `Required: ${missing.join(', ')}`;
-  if (!isAddress(trimmed(rfi.submitted_to_email))) return 'Recipient Email is not a valid address';
-  const invalid = copiesOf(rfi).filter(address => !isAddress(address));
+  if (!isEmail(trimmed(rfi.submitted_to_email))) return 'Recipient Email is not a valid address';
+  const invalid = copiesOf(rfi).filter(address => !isEmail(address));
   return invalid.length > 0 ? `Invalid CC address: ${invalid.join(', ')}` : undefined;
 }
 

@@ -1,10 +1,11 @@
 import { Mail } from 'lucide-react';
 import { useState } from 'react';
+import { isEmail } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import { toast } from '../../../kit/dialogs/toast.tsx';
 import { type SignedIn, useLocalAuth } from '../local-auth.tsx';
 import { hostedSession, sendEmailCode, verifyEmailCode } from './hosted-backend.ts';
-import { isEmail, MIN_PASSWORD_LENGTH } from './rules.ts';
+import { MIN_PASSWORD_LENGTH } from './rules.ts';
 import { AuthField, PasswordField, problem, SignInForm } from './sign-in-form.tsx';
 
 const CODE_LENGTH = 6;

@@ -1,6 +1,6 @@
-export const MIN_PASSWORD_LENGTH = 8;
+import { isEmail } from '../../../../rules/values/text.ts';
 
-export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+export const MIN_PASSWORD_LENGTH = 8;
 
 /** The default username of an administrator. */
 export const usernameFrom = (email: string): string =>
