@@ -2,14 +2,11 @@ import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { coValue } from '../../src/rules/changes/change-orders.ts';
 import {
-  inPortfolio,
   isActualCostEntry,
   isApprovedCo,
-  isClosedLien,
   isCountingBill,
   isLiveBill,
   isLiveClaim,
-  isLiveCommitment,
   isOpenRfi,
   sqlConditions,
 } from '../../src/rules/values/statuses.ts';
@@ -40,13 +37,9 @@ test('queries count exactly the records that the predicates count', () => {
     SQL_COST_ACTUAL: isActualCostEntry,
     SQL_CO_APPROVED: isApprovedCo,
     SQL_CO_SIGNED: coValue,
-    SQL_ORDER_LIVE: order => isLiveCommitment(order, 'order'),
-    SQL_SUBCONTRACT_LIVE: sub => isLiveCommitment(sub, 'subcontract'),
     SQL_BILL_COUNTING: isCountingBill,
     SQL_BILL_LIVE: isLiveBill,
-    PORTFOLIO_FILTER: inPortfolio,
     SQL_RFI_OPEN: isOpenRfi,
-    SQL_LIEN_CLOSED: isClosedLien,
   };
   expect(Object.keys(predicates).sort()).toEqual(Object.keys(conditions).sort());
   for (const [name, predicate] of Object.entries(predicates)) {

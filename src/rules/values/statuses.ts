@@ -102,26 +102,10 @@ export function sqlConditions(alias = '') {
     SQL_COST_ACTUAL: `(${isNot('status', deadCost)} AND (${is('status', settledCost)} OR ${is('category', actualCategory)}))`,
     SQL_CO_SIGNED: `(CASE WHEN ${is('type', deductiveChange)} THEN -abs(${changeValue}) WHEN ${is('type', additiveChange)} THEN abs(${changeValue}) ELSE ${changeValue} END)`,
     SQL_CO_APPROVED: is('status', approvedChange),
-    SQL_ORDER_LIVE: isNot('status', deadOrder),
-    SQL_SUBCONTRACT_LIVE: isNot('status', deadSubcontract),
     SQL_BILL_COUNTING: is('status', countingBill),
     SQL_BILL_LIVE: isNot('status', deadBill),
-    PORTFOLIO_FILTER: `(coalesce(${column('is_demo')}, 0) = 0 AND ${isNot('status', outsidePortfolio)})`,
     SQL_RFI_OPEN: isNot('status', settledRfi),
-    SQL_LIEN_CLOSED: is('status', closedLien),
   };
 }
 
-export const {
-  SQL_CLAIM_LIVE,
-  SQL_COST_ACTUAL,
-  SQL_CO_SIGNED,
-  SQL_CO_APPROVED,
-  SQL_ORDER_LIVE,
-  SQL_SUBCONTRACT_LIVE,
-  SQL_BILL_COUNTING,
-  SQL_BILL_LIVE,
-  PORTFOLIO_FILTER,
-  SQL_RFI_OPEN,
-  SQL_LIEN_CLOSED,
-} = sqlConditions();
+export const { SQL_CLAIM_LIVE, SQL_COST_ACTUAL, SQL_CO_SIGNED, SQL_CO_APPROVED, SQL_BILL_LIVE, SQL_RFI_OPEN } = sqlConditions();
