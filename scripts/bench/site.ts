@@ -79,10 +79,13 @@ async function showGallery(count: number): Promise<void> {
   socket.onopen = () => socket.send(JSON.stringify([1, 'navigateTo', ['site-photos']]));
   const isDrawn = (tile: Element) => tile.querySelector('img')?.naturalWidth;
   const isInSight = (tile: Element) => tile.getBoundingClientRect().top < tile.closest('ul')!.getBoundingClientRect().bottom;
-  while (tiles().length < count || !tiles().filter(isInSight).every(isDrawn)) await frame();
+  while (!tiles().length || !tiles().filter(isInSight).every(isDrawn)) await frame();
   await frame();
   const shown = performance.now() - started;
-  for (const tile of tiles()) {
+  // The gallery adds tiles as the last one scrolls into view.
+  for (let index = 0; index < count; index++) {
+    while (!tiles()[index]) await frame();
+    const tile = tiles()[index];
     tile.scrollIntoView();
     while (!isDrawn(tile)) await frame();
   }
