@@ -264,6 +264,20 @@ describe('the GST/HST return', () => {
     expect(await books.api.getGstHstReconciliation({ fromDate: '2026/04/01' })).toEqual(refused('invalid fromDate'));
   });
 
+  it('subtracts credit notes, but only with the claim or bill that they reduce', async () => {
+    const sale = { gross_amount: 11_300, tax_amount: 1300, submitted_date: '2026-03-02' };
+    const credit = (link: object) => add('credit_notes', { amount: 100, tax_amount: 13, note_date: '2026-03-10', ...link });
+    credit({ claim_id: claim(0, { ...sale, status: 'paid', paid_date: '2026-04-02' }) });
+    credit({ claim_id: claim(0, { ...sale, status: 'void' }) });
+    const invoice_id = add('invoices', { amount: 1000, tax_amount: 130, invoice_date: '2026-03-05', status: 'approved' });
+    credit({ kind: 'backcharge', invoice_id });
+
+    expect((await spring()).months).toMatchObject([
+      { outputNetSales: 9900, outputTax: 1287, inputNetCost: 900, inputTax: 117, claimCount: 1, costEntryCount: 1 },
+    ]);
+    expect((await spring({ accountingBasis: 'cash' })).months).toMatchObject([{ period: '2026-04', outputTax: 1287, inputTax: 0 }]);
+  });
+
   it('leaves a claim out of the cash basis once its receipt is deleted', async () => {
     const claim_id = claim(1130, { gross_amount: 1130, tax_amount: 130 });
     const { id } = await data(books.api.savePayment({ project_id: books.project, claim_id, amount: 1130, payment_date: '2026-04-02' }));

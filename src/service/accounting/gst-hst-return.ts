@@ -17,7 +17,7 @@ type Dated<Document> = Document & { date: string | null; province: string | null
 
 /** One document's part in the return. */
 interface ReturnItem {
-  kind: 'claim' | 'release' | 'purchase';
+  kind: 'claim' | 'release' | 'owner credit' | 'purchase' | 'vendor credit';
   date: string | null;
   net: number;
   tax: number;
@@ -26,7 +26,7 @@ interface ReturnItem {
 const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 
 /** The date that places a document `d` in the return. */
-const DATES = {
+const DOCUMENT_DATES = {
   progress_claims: {
     accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`,
     // A claim keeps its paid date when its receipt is deleted, so the date alone does not make it paid.
@@ -39,6 +39,19 @@ const DATES = {
     cash: `coalesce((select nullif(max(payment_date), '') from payments where invoice_id = d.id), d.invoice_date)`,
   },
 };
+
+/** A credit note counts only with the claim or bill that it reduces: on the cash basis, not before that is paid. */
+function creditNoteDate(basis: Period['accountingBasis']): string {
+  const dateOf = (table: 'progress_claims' | 'invoices', counts: string, link: string) =>
+    `(select day from (select id, ${DOCUMENT_DATES[table][basis]} as day from ${table} d where ${counts}) where id = d.${link})`;
+  const reduced = `case
+    when d.kind = 'owner_credit' then ${dateOf('progress_claims', SQL_CLAIM_LIVE, 'claim_id')}
+    when d.invoice_id then ${dateOf('invoices', basis === 'cash' ? `lower(trim(d.status)) = 'paid'` : SQL_BILL_COUNTING, 'invoice_id')}
+    else d.note_date end`;
+  return basis === 'cash' ? `max(d.note_date, ${reduced})` : `case when ${reduced} is not null then d.note_date end`;
+}
+
+const DATES = { ...DOCUMENT_DATES, credit_notes: { accrual: creditNoteDate('accrual'), cash: creditNoteDate('cash') } };
 
 const IN_PERIOD = 'date between @fromDate and @toDate';
 /** The same for a cost entry's own date, in a form that the index serves. The tilde sorts after any time of day. */
@@ -107,9 +120,20 @@ function purchases(period: Period): ReturnItem[] {
   ];
 }
 
+/** Credits to the owner reduce the sales, vendors' credits and back-charges the purchases. */
+const credits = (period: Period): ReturnItem[] =>
+  documents('credit_notes', 'kind, amount, tax_amount', IN_PERIOD, period).map(note => ({
+    kind: note.kind === 'owner_credit' ? 'owner credit' : 'vendor credit',
+    date: note.date,
+    net: -num(note.amount),
+    tax: -(note.kind === 'owner_credit' ? federalPart(note.tax_amount, note.province) : inputTaxCredit(note, 'bill', note.province)),
+  }));
+
+const isInput = ({ kind }: ReturnItem) => kind === 'purchase' || kind === 'vendor credit';
+
 function figuresOf(items: ReturnItem[]): GstHstFigures {
-  const output = items.filter(item => item.kind !== 'purchase');
-  const input = items.filter(item => item.kind === 'purchase');
+  const output = items.filter(item => !isInput(item));
+  const input = items.filter(isInput);
   const [outputTax, inputTax] = [output, input].map(side => sumOf(side, item => item.tax));
   return {
     outputTax: roundCents(outputTax),
@@ -117,7 +141,7 @@ function figuresOf(items: ReturnItem[]): GstHstFigures {
     claimCount: countOf(output, item => item.kind === 'claim'),
     inputTax: roundCents(inputTax),
     inputNetCost: roundCents(sumOf(input, item => item.net)),
-    costEntryCount: input.length,
+    costEntryCount: countOf(input, item => item.kind === 'purchase'),
     netOwing: roundCents(outputTax - inputTax),
   };
 }
@@ -140,7 +164,7 @@ async function itemsByMonth(period: Period): Promise<Map<string, ReturnItem[]>> 
   const byMonth = new Map<string, ReturnItem[]>();
   for await (const projectId of inTimeSlices(projects)) {
     const own = { ...period, projectId };
-    for (const [date, items] of groupBy([...sales(own), ...purchases(own)], item => item.date)) {
+    for (const [date, items] of groupBy([...sales(own), ...purchases(own), ...credits(own)], item => item.date)) {
       const month = monthKey(date);
       if (!byMonth.has(month)) byMonth.set(month, []);
       byMonth.get(month)!.push(...items);
