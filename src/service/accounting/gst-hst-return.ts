@@ -8,12 +8,12 @@ import { roundCents } from '../../rules/values/money.ts';
 import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
 import { countOf, docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rows } from '../core/database.ts';
+import { rows, value } from '../core/database.ts';
 import { inTimeSlices } from '../core/time-slices.ts';
 import { today } from '../core/today.ts';
 
 type Period = Required<GstHstPeriod>;
-type Dated<Document> = Document & { date: string | null; province: string | null };
+type Dated<Document> = Document & { date: string | null; province: string | null; count?: number };
 
 /** One document's part in the return. */
 interface ReturnItem {
@@ -21,6 +21,8 @@ interface ReturnItem {
   date: string | null;
   net: number;
   tax: number;
+  /** The number of documents, where several were added up. */
+  count?: number;
 }
 
 const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
@@ -56,7 +58,7 @@ const DATES = { ...DOCUMENT_DATES, credit_notes: { accrual: creditNoteDate('accr
 const IN_PERIOD = 'date between @fromDate and @toDate';
 /** The same for a cost entry's own date, in a form that the index serves. The tilde sorts after any time of day. */
 const ENTERED_IN_PERIOD = `d.entry_date between @fromDate and @toDate || '~'`;
-/** A bill whose number may be among `@numbers`. SQLite folds case only in ASCII, so any other number is left to `docNumber`. */
+/** A document whose number may be among `@numbers`. SQLite folds case only in ASCII, so any other number is left to `docNumber`. */
 const MAY_MATCH = `lower(d.invoice_number) in (select value from json_each(@numbers)) or d.invoice_number glob '*[^!-~]*'`;
 
 /** The documents of the period's project, or those without a project if it names none. */
@@ -89,18 +91,29 @@ function sales(period: Period): ReturnItem[] {
   ];
 }
 
+/**
+ * The period's cost entries. One that may repeat a bill is a row of its own; the others are added up by month and status,
+ * those with a split tax apart, since reading them one by one takes most of the return's time.
+ */
+function costEntries(period: Period) {
+  const billNumbers = value<string>('select json_group_array(invoice_number) from invoices where project_id is ?', period.projectId)!;
+  const numbers = JSON.stringify((JSON.parse(billNumbers) as (string | null)[]).map(docNumber));
+  const sums = ['amount', 'tax_amount', 'tax_amount_gst_hst', 'tax_amount_pst'].map(name => `total(${name}) as ${name}`);
+  const inPeriod = period.accountingBasis === 'accrual' ? ENTERED_IN_PERIOD : IN_PERIOD;
+  const groups = `substr(date, 1, 7), d.status, ifnull(tax_amount_gst_hst, 0) or ifnull(tax_amount_pst, 0), iif(${MAY_MATCH}, d.id, 0)`;
+  const fields = `invoice_number, vendor, d.status, count(*) as count, ${sums}`;
+  const withNumbers = { ...period, numbers };
+  return documents('cost_entries', fields, `${inPeriod} group by ${groups}`, withNumbers).filter(isLiveCostEntry);
+}
+
 /** A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. */
 function purchases(period: Period): ReturnItem[] {
-  const common = 'invoice_number, amount, tax_amount, d.status';
   const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => docNumber(document.invoice_number);
-  const inPeriod = period.accountingBasis === 'accrual' ? ENTERED_IN_PERIOD : IN_PERIOD;
-  const entries = documents('cost_entries', `${common}, vendor, tax_amount_gst_hst, tax_amount_pst`, inPeriod, period).filter(
-    isLiveCostEntry,
-  );
+  const entries = costEntries(period);
   const withNumbers = { ...period, numbers: JSON.stringify(entries.map(numberOf)) };
   const bills = documents(
     'invoices',
-    `${common}, vendor_name`,
+    'invoice_number, amount, tax_amount, d.status, vendor_name',
     `(${IN_PERIOD} or ${MAY_MATCH}) and ${SQL_BILL_COUNTING}`,
     withNumbers,
   ).filter(bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid');
@@ -108,6 +121,7 @@ function purchases(period: Period): ReturnItem[] {
 
   const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
     kind: 'purchase',
+    count: document.count,
     date: document.date,
     net: num(document.amount),
     tax: inputTaxCredit(document, kind, document.province),
@@ -141,7 +155,7 @@ function figuresOf(items: ReturnItem[]): GstHstFigures {
     claimCount: countOf(output, item => item.kind === 'claim'),
     inputTax: roundCents(inputTax),
     inputNetCost: roundCents(sumOf(input, item => item.net)),
-    costEntryCount: countOf(input, item => item.kind === 'purchase'),
+    costEntryCount: sumOf(input, item => (item.kind === 'purchase' ? (item.count ?? 1) : 0)),
     netOwing: roundCents(outputTax - inputTax),
   };
 }
