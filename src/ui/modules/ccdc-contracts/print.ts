@@ -5,7 +5,7 @@ import { addressOf } from '../../../rules/projects/projects.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import type { Project } from '../../kit/data/app-context.ts';
 import { block, type Clause } from '../../kit/print/block.ts';
-import { type Html, html, joined } from '../../kit/print/html.ts';
+import { type Html, html } from '../../kit/print/html.ts';
 import { barePage, type PrintDocument } from '../../kit/print/page.ts';
 import { PAGE_NUMBER, runningHeads } from '../../kit/print/style.ts';
 import type { Company } from '../../shared/proposals/company.ts';
@@ -19,6 +19,7 @@ import {
   renderLabelGrid,
   renderPriceBox,
   valueOrBlank,
+  withLineBreaks,
 } from '../../shared/proposals/parts.ts';
 import { MUTED, PROPOSAL_BASE_CSS, RULE } from '../../shared/proposals/styles.ts';
 import { holdbackClause } from '../../shared/proposals/terms.ts';
@@ -125,7 +126,7 @@ export function renderCcdcParticulars(contract: Partial<Contract>, { company = {
     },
     specialTerms !== '' && {
       heading: 'Supplementary Conditions / Special Terms',
-      body: html`<div class="custom">${joined(specialTerms.split(/\r?\n/), html`<br>`)}</div>`,
+      body: html`<div class="custom">${withLineBreaks(specialTerms)}</div>`,
     },
     execution([joinPresent(' — ', 'Owner', owner_name), joinPresent(' — ', form.party, contractor_name)]),
   ];

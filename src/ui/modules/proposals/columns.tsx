@@ -18,7 +18,7 @@ function ScopeChips({ scopes }: { scopes: string[] }) {
           {scope}
         </Badge>
       ))}
-      {hidden.length > 0 && <Badge title={hidden.join(', ')}>+{hidden.length} more</Badge>}
+      {hidden.length > 0 && <span title={hidden.join(', ')}><Badge>+{hidden.length} more</Badge></span>}
     </>
   );
 }
@@ -46,14 +46,14 @@ export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, ma
   {
     key: 'name',
     label: 'Proposal',
-    least: '300px',
+    least: 'clamp(230px, 100vw - 850px, 480px)',
     show: proposal => (
       <>
         <button type="button" className="link cut" title={proposal.name} onClick={() => preview(proposal)}>
           {proposal.name}
         </button>
         <small className="scopes">
-          {proposal.proposal_no}
+          {proposal.proposal_no && <span>{proposal.proposal_no}</span>}
           <ScopeChips scopes={scopesOf(proposal)} />
         </small>
       </>
@@ -85,7 +85,7 @@ export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, ma
     ),
   },
   { key: 'created_at', label: 'Created', fit: true, as: dateOf },
-  { key: 'sent_at', label: 'Sent', width: 130, show: ({ sent_at, sent_to }) => twoLines(dateOf(sent_at), sent_at && sent_to) },
+  { key: 'sent_at', label: 'Sent', width: 110, show: ({ sent_at, sent_to }) => twoLines(dateOf(sent_at), sent_at && sent_to) },
   {
     label: 'Actions',
     align: 'right',

@@ -16,6 +16,7 @@ import {
   renderTable,
   salutation,
   sumRow,
+  withLineBreaks,
 } from './parts.ts';
 import { divisionLines, lumpSumsByScope } from './scopes.ts';
 import {
@@ -30,11 +31,9 @@ import {
 } from './sections.ts';
 import { renderContractTime, renderProgressBilling, renderWarrantyInsurance } from './terms.ts';
 
-const LINE_BREAK = html`<br>`;
-
 function letterBody({ company, project, projectAddress, options }: ProposalContext): Html[] {
   const summary = options.executiveSummary.trim();
-  if (summary) return summary.split(/\n{2,}/).map(paragraph => block.paragraph(joined(paragraph.split('\n'), LINE_BREAK)));
+  if (summary) return summary.split(/\n{2,}/).map(paragraph => block.paragraph(withLineBreaks(paragraph)));
   return [
     html`<p>${company.name || 'Our firm'} is pleased to submit our proposal for <b>${project.name || 'your project'}</b>${projectAddress && `, ${projectAddress}`}. Price, scope, schedule and terms follow; the price is valid for ${options.validityDays} days.</p>`,
     block.paragraph('We look forward to discussing this submission with you.'),
@@ -49,7 +48,7 @@ function signer({ company }: ProposalContext): Html {
     company.contactPhone || company.phone,
   ];
   const signature = company.signatureUrl ? html`<img src="${company.signatureUrl}" alt="Signature">` : html`<div class="line"></div>`;
-  return html`<div class="signer"><p>Respectfully submitted,</p>${signature}${joined(lines.filter(Boolean), LINE_BREAK)}</div>`;
+  return html`<div class="signer"><p>Respectfully submitted,</p>${signature}${joined(lines.filter(Boolean), html`<br>`)}</div>`;
 }
 
 function coverLetter(context: ProposalContext): Html {
@@ -61,7 +60,7 @@ ${renderLabelGrid([
   ['Addenda', options.addendaCount > 0 ? `${options.addendaCount} acknowledged` : 'None'],
 ])}
 ${bidPrice(context)}
-<p class="letter-meta">RE: Proposal for <b>${project.name || 'Project'}</b> &nbsp;|&nbsp; Bid No. ${proposalNo}</p>
+<p class="letter-meta">RE: Proposal for <b>${project.name || 'Project'}</b> &nbsp;|&nbsp; <span class="nowrap">Bid No. ${proposalNo}</span></p>
 <div class="letter"><p>${salutation(client)}</p>${letterBody(context)}</div>
 ${signer(context)}`;
 }

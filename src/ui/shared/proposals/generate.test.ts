@@ -143,7 +143,7 @@ it.each([
       estimate: {
         total: 100_000,
         allowance_items: [
-          { name: 'Signs', amount: 900 },
+          { name: 'Signs — per quote', assembly: 'Lobby — confirm size', amount: 900 },
           { name: 'Credit', amount: -5 },
         ],
       },
@@ -155,8 +155,9 @@ it.each([
     },
     [
       'To (Owner) | ___',
-      'HST 13% | $13,000.00 | Total incl. tax | $113,000.00',
-      'Signs | $900.00 | Total cash allowances included in the Stipulated Price | $900.00',
+      '(excl. HST) | $100,000.00',
+'HST 13% | $13,000.00 | Total incl. tax | $113,000.00',
+      'Signs (Lobby) | $900.00 | Total cash allowances included in the Stipulated Price | $900.00',
       'acceptance for 60 days',
       'Subcontractor | 09 | Drywall | | | 10 | Execution',
       '$25,000.00 | 09 | Drywall — Finishes | $75,000.00',
@@ -165,6 +166,10 @@ it.each([
 ] as [string, ProposalInput, string[]][])('prints %s', (_name, input, expected) => {
   const text = textOf(input);
   for (const piece of expected) expect(text).toContain(piece);
+});
+
+it('payment terms keep their lines', () => {
+  expect(generateProposal({ options: { paymentTerms: 'Deposit 30%\n<10 days' } }).html).toContain('Deposit 30%<br>&lt;10 days');
 });
 
 it('standard exclusions are dropped for a permit or bond in the price; custom ones stay', () => {

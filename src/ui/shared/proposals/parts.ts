@@ -1,7 +1,7 @@
 /** The pieces that every proposal and contract sheet shares. They are laid out with tables, which a word processor keeps. */
 import { longDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad, roundCents } from '../../../rules/values/money.ts';
-import { Html, html } from '../../kit/print/html.ts';
+import { Html, html, joined } from '../../kit/print/html.ts';
 import { amountInWords } from './amount-in-words.ts';
 import type { Company } from './company.ts';
 
@@ -13,6 +13,9 @@ export const formatLongDate = (date: string | null | undefined): string => (date
 
 export const joinPresent = (separator: string, ...texts: (string | false | null | undefined)[]): string =>
   texts.filter(Boolean).join(separator);
+
+/** Text from a field of several lines. */
+export const withLineBreaks = (text: string): Html => joined(text.trim().split(/\r?\n/), html`<br>`);
 
 export const salutation = (client: string): string => `Dear ${client.split(/\s+/)[0] || 'Valued Client'},`;
 

@@ -13,7 +13,7 @@ const MOST_INCLUDES = 8;
 const MOST_KEPT_TOGETHER = 12;
 
 /** A name without the estimator's working notes, which the client must not see. */
-function cleanScopeLabel(text: string | null | undefined): string {
+export function cleanScopeLabel(text: string | null | undefined): string {
   const [first, ...rest] = (text ?? '').split(/\s+[—–]\s+/);
   const label = [first, ...rest.filter(piece => !WORKING_NOTE.test(piece))].join(' — ').trim();
   return ONLY_A_NOTE.test(label) ? '' : label;

@@ -95,16 +95,16 @@ export const acceptBox = ({ total, includeTax, validUntil }: ProposalContext, la
   html`<div class="accept-box"><b>${label} ${formatCadCents(total)}</b> ${includeTax ? '(incl. HST/GST)' : '(plus applicable HST/GST)'}
 <div class="tiny">${number} &nbsp;·&nbsp; ${dated} &nbsp;·&nbsp; Valid until ${validUntil}</div></div>`;
 
-export const signatureBlocks = (...signers: [name: string, caption: string][]): Html =>
-  html`<table class="sig-grid"><tr>${signers.map(
-    ([name, caption]) =>
-      html`<td class="block"><div class="line"></div><b>${name}</b><div class="caption">${caption}</div><div class="line"></div><div class="caption">Print Name &amp; Title</div></td>`,
-  )}</tr></table>`;
+/** Two table rows, so that the lines stay level when one name wraps. */
+export function signatureBlocks(...signers: [name: string, caption: string][]): Html {
+  const field = (label: Html) => html`<td class="block"><div class="line"></div>${label}</td>`;
+  const signatures = signers.map(([name, caption]) => field(html`<b>${name}</b><div class="caption">${caption}</div>`));
+  const printedNames = signers.map(() => field(html`<div class="caption">Print Name &amp; Title</div>`));
+  return html`<table class="sig-grid"><tr>${signatures}</tr><tr>${printedNames}</tr></table>`;
+}
 
 export const registrationNumbers = ({ company }: ProposalContext): string[] =>
-  [company.gstNumber && `GST/HST # ${company.gstNumber}`, company.wsibNumber && `WSIB # ${company.wsibNumber}`].filter(
-    text => !!text,
-  ) as string[];
+  Object.entries({ 'GST/HST': company.gstNumber, WSIB: company.wsibNumber }).flatMap(([name, number]) => (number ? `${name} # ${number}` : []));
 
 /** The acceptance stays whole on one sheet, so that no signature stands apart from the price that it accepts. */
 export function acceptance(context: ProposalContext, role: string, content: readonly Html[]): Section {

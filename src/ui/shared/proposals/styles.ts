@@ -20,6 +20,7 @@ td { padding: 0; }
 thead { display: table-header-group; }
 tr, li, .keep { break-inside: avoid; }
 .num { text-align: right; white-space: nowrap; }
+.nowrap { white-space: nowrap; }
 .tiny { color: ${MUTED}; font-size: 8pt; }
 .blist { margin: 0 0 4pt; padding-left: 14pt; }
 .blist li { margin-bottom: 1pt; }
@@ -38,11 +39,11 @@ tr, li, .keep { break-inside: avoid; }
 .co small { display: inline-block; margin-top: 2pt; color: ${MUTED}; font-size: 8pt; line-height: 1.35; }
 .ttl { padding: 0 0 6pt 12pt; }
 .k { color: ${AMBER}; font-size: 7.5pt; font-weight: bold; letter-spacing: 2.5pt; text-transform: uppercase; }
-.t { font-size: 14pt; font-weight: bold; line-height: 1.2; }
+.t { font-size: 14pt; font-weight: bold; line-height: 1.2; text-wrap: balance; }
 .no { color: ${MUTED}; font-size: 8pt; }
 
 .bf-to { margin-bottom: 10pt; table-layout: fixed; }
-.l { width: 22mm; padding: 4pt 0 1.5pt; color: ${MUTED}; font-size: 7.5pt; line-height: 1.15; text-transform: uppercase; vertical-align: bottom; }
+.l { width: 24mm; padding: 4pt 0 1.5pt; color: ${MUTED}; font-size: 7.5pt; line-height: 1.15; text-transform: uppercase; vertical-align: bottom; }
 .v + .l { width: 27mm; padding-left: 5mm; }
 .v { width: auto; height: 17pt; padding-top: 3pt; font-weight: bold; vertical-align: bottom; border-bottom: 1pt solid ${RULE}; }
 

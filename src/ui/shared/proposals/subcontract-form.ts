@@ -32,11 +32,23 @@ export function subcontractScopeName(scopes: readonly { scope: string }[], trade
   return `Multi-Trade Package (Div ${codes[0]}–${codes.at(-1)})`;
 }
 
+/** The direct cost by component, in whole cents that add up to it. A remainder of a dollar or less gets no row: it joins the larger one. */
+function directCosts({ classBreakdown, subtotal }: ProposalContext) {
+  const costs = {
+    labour: roundCents(classBreakdown.labour),
+    material: roundCents(classBreakdown.material),
+    equipment: roundCents(classBreakdown.equipment),
+  };
+  const rest = roundCents(subtotal - costs.labour - costs.material - costs.equipment);
+  if (Math.abs(rest) > 1) return { ...costs, rest };
+  costs[costs.labour > costs.material ? 'labour' : 'material'] += rest;
+  return { ...costs, rest: 0 };
+}
+
 function pricingBreakdown(context: ProposalContext): Html {
-  const { classBreakdown, subtotal, price, tax, total, includeTax } = context;
-  const { labour, material, equipment } = classBreakdown;
+  const { subtotal, price, tax, total, includeTax } = context;
+  const { labour, material, equipment, rest } = directCosts(context);
   const dollars = dollarsOf(context.company.currency);
-  const rest = roundCents(subtotal - labour - material - equipment);
   const additions = additionsToCost(context, 'Overhead & General Conditions');
   const other = roundCents(price - subtotal - sumOf(additions, ([, amount]) => amount));
   const row = (label: string, amount: number, percent = '—') => [cell(label), amountCell(amount), html`<td class="num">${percent}</td>`];
@@ -46,8 +58,8 @@ function pricingBreakdown(context: ProposalContext): Html {
     [
       cost('Labour & Supervision', labour),
       cost('Material & Supplies', material),
-      equipment > 0 && cost('Equipment & Rentals', equipment),
-      rest > 1 && cost('Mobilization & Other Direct Costs', rest),
+      equipment !== 0 && cost('Equipment & Rentals', equipment),
+      rest !== 0 && cost('Mobilization & Other Direct Costs', rest),
       sumRow('sub-row', 'Direct Cost Subtotal', subtotal, 2),
       ...additions.map(([label, amount]) => row(label, amount)),
       Math.abs(other) >= 0.5 && row('Other', other),

@@ -20,6 +20,7 @@ import {
   type TableColumn,
   valueOrBlank,
 } from './parts.ts';
+import { cleanScopeLabel } from './scope-of-work.ts';
 import { allocateByScope, divisionLines } from './scopes.ts';
 import { proposalDocument, registrationNumbers } from './sections.ts';
 import { MUTED, RULE } from './styles.ts';
@@ -63,7 +64,7 @@ function bidDocuments({ drawingDate, options }: ProposalContext): Clause {
 function stipulatedPrice(context: ProposalContext): Clause {
   const tax = taxOf(context);
   const box = renderPriceBox({
-    label: `Stipulated Price (excl. ${tax.label.split(' ')[0]})`,
+    label: `Stipulated Price (excl. ${tax.label.replace(/ \d.*/, '')})`,
     amount: context.price,
     currency: context.company.currency,
     rows: [
@@ -79,10 +80,10 @@ function stipulatedPrice(context: ProposalContext): Clause {
 
 function cashAllowances({ estimate }: ProposalContext): Clause {
   const allowances = (estimate.allowance_items ?? []).filter(({ amount }) => amount > 0);
-  const rows = allowances.map(({ name, assembly, amount }) => [
-    cell(html`${name}${assembly && html` <span class="tiny">(${assembly})</span>`}`),
-    amountCell(amount),
-  ]);
+  const rows = allowances.map(allowance => {
+    const [name, assembly] = [allowance.name, allowance.assembly].map(cleanScopeLabel);
+    return [cell(html`${name || 'Allowance'}${assembly && html` <span class="tiny">(${assembly})</span>`}`), amountCell(allowance.amount)];
+  });
   const sum = sumOf(allowances, ({ amount }) => roundCents(amount));
   return {
     heading: 'Cash Allowances (CCDC 2 GC 4.1)',

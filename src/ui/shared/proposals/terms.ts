@@ -4,7 +4,7 @@ import { strictNum } from '../../../rules/values/values.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import type { Addendum } from './input.ts';
-import { bulletList, fillBlank, valueOrBlank } from './parts.ts';
+import { bulletList, fillBlank, valueOrBlank, withLineBreaks } from './parts.ts';
 
 export const PROVINCE_CODES = Object.keys(lienRules.provinces).sort();
 
@@ -35,7 +35,7 @@ export function renderProgressBilling({ province, paymentTerms }: { province: st
   const facts = provinceTermFacts(province);
   return html`${[
     block.section('Progress Billing', [
-      block.paragraph(isDefaultPaymentTerms(paymentTerms) ? defaultPaymentTerms(province) : paymentTerms),
+      block.paragraph(isDefaultPaymentTerms(paymentTerms) ? defaultPaymentTerms(province) : withLineBreaks(paymentTerms)),
       bulletList([
         'Monthly progress invoices for work completed to date, on the billing date set in the contract.',
         'Each invoice accompanied by a statutory declaration confirming payment of subcontractors and suppliers.',

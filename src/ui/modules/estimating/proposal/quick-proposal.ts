@@ -11,13 +11,13 @@ export async function generateQuickProposal(editor: Editor, project: Project): P
   if (!(await approvalGate(editor, 'Generating a proposal'))) return;
   const { tree, totals } = editor.getState();
   const { settings } = appContext();
-  const { name, address, phone, email } = companyOf(settings);
+  const { name, address, phone, email, currency } = companyOf(settings);
   const { html, summary } = generateProposal({
     project,
     estimate: pricedEstimate(tree.estimate, totals),
     // Without their assemblies, the lines are listed one by one.
     lineItems: lineItemsOf(totals).map(({ trade, description, total, is_allowance }) => ({ trade, description, total, is_allowance })),
-    company: { name: name || 'Your Construction Company', address, phone, email },
+    company: { name: name || 'Your Construction Company', address, phone, email, currency },
     defaultProvince: settings['default_province'],
   });
   await act(() => exportProposalPdf(html, tree.estimate.name || 'estimate'), {
