@@ -114,6 +114,11 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   await page.keyboard.press('End');
   await click('Bold (Ctrl+B)');
   await page.keyboard.type(' Call Dana');
+  await page.keyboard.press('Control+s');
+  await notice('This screen has unsaved changes');
+  await page.keyboard.press('Control+p');
+  await dialog('Print Preview').locator('iframe').first().contentFrame().getByText('Call Dana').first().waitFor({ state: 'attached' });
+  await page.keyboard.press('Escape');
   await screen().getByLabel('Exclusions', { exact: true }).fill('Winter heat');
   await click('Save to estimate');
   await notice('Saved to estimate');

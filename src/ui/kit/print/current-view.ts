@@ -161,7 +161,17 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
 <div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
 }
 
+/** The document in a frame as it stands now. The copy does not open as an editor. */
+export function frameDocument(frame: Document): PrintDocument {
+  const root = frame.documentElement.cloneNode(true) as HTMLElement;
+  root.querySelector('body')?.removeAttribute('contenteditable');
+  return `<!DOCTYPE html>\n${root.outerHTML}`;
+}
+
 async function currentView(overrides: Partial<View>): Promise<PrintDocument> {
+  // A screen that shows a finished document prints that document, not the controls around it.
+  const frame = [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-print-area]')].find(isRendered);
+  if (frame?.contentDocument) return frameDocument(frame.contentDocument);
   const { settings, project } = appContext();
   const css = await pageCss();
   return everyRowDrawn(() => documentOf({ root: findPrintArea(), settings, projectName: project?.name ?? '', ...overrides }, css));

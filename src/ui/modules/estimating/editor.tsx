@@ -75,7 +75,7 @@ function useIsTypingNumber(): boolean {
 }
 
 /** Draws nothing: saving by key and by timer, and the question before unsaved changes are dropped. */
-function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; mayLeaveView: () => Promise<boolean> }) {
+function SaveGuard({ mayLeaveRef, unsavedView }: { mayLeaveRef: MayLeaveRef; unsavedView: ReturnType<typeof useUnsavedPart> }) {
   const editor = useEditor();
   const question = useRef<Promise<boolean>>(undefined);
   const mayLeave = async () => {
@@ -85,7 +85,7 @@ function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; ma
     });
     return question.current;
   };
-  useImperativeHandle(mayLeaveRef, () => async () => (await mayLeaveView()) && mayLeave());
+  useImperativeHandle(mayLeaveRef, () => async () => (await unsavedView.mayLeave()) && mayLeave());
   const isTyping = useIsTypingNumber();
   useUnsaved(useEditorState(isUnsaved) || isTyping, { ask: mayLeave });
   // Changes that the user is about to discard must not be saved behind the question.
@@ -93,7 +93,14 @@ function SaveGuard({ mayLeaveRef, mayLeaveView }: { mayLeaveRef: MayLeaveRef; ma
     editor,
     useCallback(() => question.current !== undefined, []),
   );
-  useKeys({ 'Ctrl+S': () => void saveNow(editor) });
+  useKeys({
+    'Ctrl+S'() {
+      if (!unsavedView.any()) return void saveNow(editor);
+      // "Saved" would be untrue of an edited proposal. The key goes on to the shell, which points to the screen's own Save button.
+      void saveIfUnsaved(editor);
+      return false;
+    },
+  });
   useRateHistoryLoading();
   useEffect(() => {
     editor.setState({ closed: false });
@@ -205,7 +212,7 @@ export function EstimateEditor({ project, request, mayLeaveRef, onBack }: Estima
     <div className="estimate-editor">
       {editor ? (
         <EditorContext value={editor}>
-          <SaveGuard mayLeaveRef={mayLeaveRef} mayLeaveView={unsavedView.mayLeave} />
+          <SaveGuard mayLeaveRef={mayLeaveRef} unsavedView={unsavedView} />
           <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
           <UnsavedHere value={unsavedView.here}>
             <ActiveView project={project} onBack={onBack} />

@@ -18,7 +18,11 @@ function ScopeChips({ scopes }: { scopes: string[] }) {
           {scope}
         </Badge>
       ))}
-      {hidden.length > 0 && <span title={hidden.join(', ')}><Badge>+{hidden.length} more</Badge></span>}
+      {hidden.length > 0 && (
+        <span title={hidden.join(', ')}>
+          <Badge>+{hidden.length} more</Badge>
+        </span>
+      )}
     </>
   );
 }
@@ -46,7 +50,7 @@ export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, ma
   {
     key: 'name',
     label: 'Proposal',
-    least: 'clamp(230px, 100vw - 850px, 480px)',
+    least: 'clamp(230px, 100vw - 930px, 480px)',
     show: proposal => (
       <>
         <button type="button" className="link cut" title={proposal.name} onClick={() => preview(proposal)}>

@@ -43,6 +43,7 @@ const Preview = ({ proposal, html, onBack }: Previewed & { onBack: () => void })
       <ActionButton tone="main" label="Re-print PDF" icon={<FileDown />} run={() => reprint(proposal)} />
     </header>
     <iframe
+      data-print-area
       title="Proposal preview"
       sandbox="allow-same-origin"
       srcDoc={html}

@@ -156,7 +156,7 @@ it.each([
     [
       'To (Owner) | ___',
       '(excl. HST) | $100,000.00',
-'HST 13% | $13,000.00 | Total incl. tax | $113,000.00',
+      'HST 13% | $13,000.00 | Total incl. tax | $113,000.00',
       'Signs (Lobby) | $900.00 | Total cash allowances included in the Stipulated Price | $900.00',
       'acceptance for 60 days',
       'Subcontractor | 09 | Drywall | | | 10 | Execution',

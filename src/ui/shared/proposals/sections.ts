@@ -32,7 +32,7 @@ export function proposalDocument(context: ProposalContext, title: string, sectio
   const pages = flowPages(sections, options.compactPages).map(
     contents => html`<div class="page">\n${joined(contents, html`\n<div class="sec-gap"></div>\n`)}\n</div>\n`,
   );
-  return barePage({ title, css, paper: 'a4', bodyClass: 'std' }, pages);
+  return barePage({ title, css, bodyClass: 'std' }, pages);
 }
 
 /** The particulars under the letterhead, after the addressee. */
@@ -104,7 +104,9 @@ export function signatureBlocks(...signers: [name: string, caption: string][]): 
 }
 
 export const registrationNumbers = ({ company }: ProposalContext): string[] =>
-  Object.entries({ 'GST/HST': company.gstNumber, WSIB: company.wsibNumber }).flatMap(([name, number]) => (number ? `${name} # ${number}` : []));
+  Object.entries({ 'GST/HST': company.gstNumber, WSIB: company.wsibNumber }).flatMap(([name, number]) =>
+    number ? `${name} # ${number}` : [],
+  );
 
 /** The acceptance stays whole on one sheet, so that no signature stands apart from the price that it accepts. */
 export function acceptance(context: ProposalContext, role: string, content: readonly Html[]): Section {

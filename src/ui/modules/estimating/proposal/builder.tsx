@@ -186,7 +186,13 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
               </span>
             </Banner>
           )}
-          <iframe title="Proposal — click to edit" sandbox="allow-same-origin" srcDoc="<!DOCTYPE html>" onLoad={document.onLoad} />
+          <iframe
+            data-print-area
+            title="Proposal — click to edit"
+            sandbox="allow-same-origin"
+            srcDoc="<!DOCTYPE html>"
+            onLoad={document.onLoad}
+          />
         </div>
       </div>
     </>

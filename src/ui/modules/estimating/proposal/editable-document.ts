@@ -1,5 +1,5 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
-import { showInPaperFont } from '../../../kit/index.ts';
+import { frameDocument, showInPaperFont } from '../../../kit/index.ts';
 
 /** Puts a document in place of the frame's, without loading it anew: the scroll position stays and nothing flickers. */
 function show(frame: Document, html: string): void {
@@ -8,13 +8,6 @@ function show(frame: Document, html: string): void {
   frame.body.contentEditable = 'true';
   frame.body.style.outline = 'none';
   frame.documentElement.scrollTop = scrollTop;
-}
-
-/** The client's copy must not open as an editor. */
-function serialize(frame: Document): string {
-  const root = frame.documentElement.cloneNode(true) as HTMLElement;
-  root.querySelector('body')?.removeAttribute('contenteditable');
-  return `<!DOCTYPE html>\n${root.outerHTML}`;
 }
 
 const EDITING_KEYS = 'abciuvxyz';
@@ -55,7 +48,7 @@ export function useEditableDocument(generated: string, onEdit: () => void) {
       setFrame(currentTarget.contentDocument!);
     },
     /** The document as the user sees it. */
-    current: (): string => (frame && isEdited ? serialize(frame) : generated),
+    current: (): string => (frame && isEdited ? frameDocument(frame) : generated),
     /** Takes only a document that has been sanitized. */
     replace(html: string): void {
       if (frame) show(frame, html);
