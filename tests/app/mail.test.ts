@@ -111,7 +111,7 @@ describe('the inbox', () => {
     onTestFinished(() => void tracker.close());
     const url = `http://127.0.0.1:${(tracker.address() as AddressInfo).port}`;
     const hostile = `<meta http-equiv="refresh" content="0;url=${url}/refresh"><style>@import "${url}/css";</style><img src="${url}/pixel">
-      <p>Use 200 mm.</p><script>document.body.textContent = 'ran'</script><form action="${url}/form"><button>Go</button></form><a href="${url}/link">More</a>`;
+      <p>Use 200 mm.</p><script>document.body.textContent = 'ran'</script><form action="${url}/form"><button>Go</button></form><a target="_self" href="${url}/link">More</a>`;
     imap = await startImapServer();
     await imap.withClient(async client => {
       await client.append('INBOX', `From: Karen <karen@architect.example>\r\nSubject: Lintel\r\nContent-Type: text/html\r\n\r\n${hostile}`);

@@ -44,7 +44,6 @@ export const sanitizeHtml = (foreign: string | null | undefined): Html =>
     DOMPurify.sanitize(foreign ?? '', {
       FORCE_BODY: true,
       FORBID_TAGS: ['script', 'iframe', 'frame', 'frameset', 'object', 'embed', 'link', 'meta', 'base'],
-      ADD_ATTR: ['target'],
       ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
     }),
   );

@@ -46,9 +46,10 @@ function ContactCard({ contact, list, ref }: { contact: Contact; list: ContactLi
           </button>
           {contact.first_name && <p className="quiet">{contact.company}</p>}
         </div>
-        <StatusBadge status={contact.role} of={CONTACT_ROLES} />
       </header>
-      {contact.title && <p>{contact.title}</p>}
+      <p>
+        <StatusBadge status={contact.role} of={CONTACT_ROLES} /> {contact.title}
+      </p>
       {phone && withIcon(<Phone aria-hidden="true" />, <PhoneLink number={phone} />)}
       {contact.email && withIcon(<Mail aria-hidden="true" />, <EmailLink address={contact.email} />)}
       <footer>
@@ -86,7 +87,7 @@ export function ContactDetailsPanel({ contact }: { contact: Contact }) {
   const { company, phone, phone_ext, mobile, email, website } = contact;
   const link = normaliseWebsiteUrl(website);
   return (
-    <div className="stack">
+    <div className="directory-details stack">
       <h3>Contact Details</h3>
       <div className="named">
         <Initials contact={contact} />

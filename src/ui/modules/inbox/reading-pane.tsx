@@ -82,7 +82,7 @@ export function OpenMessage({ message, reply, onToggleRead, onDelete }: OpenMess
         ))}
         <div className="line">
           {message.attachments.map(({ filename, size }, index) => (
-            <Badge key={index}>
+            <Badge key={index} title={filename}>
               <Paperclip aria-hidden="true" />
               {filename} ({Math.round(size / 1024)} KB)
             </Badge>
