@@ -20,7 +20,7 @@ const load = path => loader.ssrLoadModule(join(root, path));
 const { startSampleApplication } = await load('tests/support/sample-application.ts');
 const { fillContractor } = await load('tests/support/sample/index.ts');
 const { database } = await load('src/service/core/database.ts');
-const { visitScreens, layoutFaults } = await load('tests/support/screens.ts');
+const { visitScreens, layoutFaults, wideTables } = await load('tests/support/screens.ts');
 
 /** The sample company's largest active project. */
 const PROJECT = 12;
@@ -58,7 +58,8 @@ try {
         // Charts and previews are drawn a moment after their place has its size.
         await page.waitForTimeout(200);
         await page.screenshot({ path: join(pictures, sizes.length > 1 ? size : '', `${name}.png`), animations: 'disabled' });
-        errors.push(...(await layoutFaults(page)).map(fault => `${name} at ${size}: ${fault}`));
+        const faults = [...(await layoutFaults(page)), ...(await wideTables(page))];
+        errors.push(...faults.map(fault => `${name} at ${size}: ${fault}`));
       }
     });
     console.log([id, ...errors.splice(0).map(text => text.slice(0, 400))].join('\n  '));

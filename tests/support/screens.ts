@@ -43,6 +43,16 @@ export const layoutFaults = (page: Page): Promise<string[]> =>
     [SHOWN, SIDEWAYS],
   );
 
+/** Tables that scroll sideways inside their card. That is allowed, but their columns can often be made to fit. */
+export const wideTables = (page: Page): Promise<string[]> =>
+  page
+    .locator(`${SHOWN} .table-scroll:visible`)
+    .evaluateAll(frames =>
+      frames
+        .filter(frame => frame.scrollWidth > frame.clientWidth)
+        .map(frame => `a table scrolls by ${frame.scrollWidth - frame.clientWidth} px`),
+    );
+
 /** The serious and critical findings of axe-core within `selector`. */
 export async function accessibilityFaults(page: Page, selector = SHOWN): Promise<string[]> {
   // Evaluated by the driver: the page's content security policy allows no script tag.
