@@ -77,6 +77,8 @@ const COMMON_FLAGS = [
   // Takeoff needs WebGL also without a graphics card. It is "unsafe" for foreign scripts, which these windows never run.
   '--enable-unsafe-swiftshader',
   '--enable-blink-features=LangAttributeAwareFormControlUI',
+  // Affects only the browser's own animations. Without a toolbar, the one for a download plays half outside the window.
+  '--animation-duration-scale=0',
   '--disable-features=Translate,MediaRouter',
 ];
 

@@ -38,6 +38,7 @@ export async function switchProject(page: Page, name: string): Promise<void> {
 
 export async function downloadedText(page: Page, start: () => Promise<unknown>): Promise<{ name: string; text: string }> {
   const [download] = await Promise.all([page.waitForEvent('download'), start()]);
+  await page.getByText(`In your Downloads folder: ${download.suggestedFilename()}`).first().waitFor();
   let text = '';
   for await (const chunk of await download.createReadStream()) text += chunk;
   return { name: download.suggestedFilename(), text };

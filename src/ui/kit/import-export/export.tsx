@@ -7,14 +7,15 @@ import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.
 
 export { type CsvColumn, type CsvForm, csvFileName, csvRecords, csvText, decodeText, readCsv } from './csv.ts';
 
-/** Hands a file to the user's downloads. */
-export function downloadFile(content: BlobPart, name: string, type = 'application/octet-stream'): void {
+/** Hands a file to the user's downloads and says so with the toast `done`: these windows have no download bar. */
+export function downloadFile(content: BlobPart, name: string, type: string, done = 'File saved'): void {
   const address = URL.createObjectURL(new Blob([content], { type }));
   const link = Object.assign(document.createElement('a'), { href: address, download: name });
   document.body.append(link);
   link.click();
   link.remove();
   setTimeout(() => URL.revokeObjectURL(address), 5000);
+  toast.success(done, { description: `In your Downloads folder: ${name}`, duration: 6000 });
 }
 
 /** Lets the user choose a file of this computer; undefined when none was chosen. */
@@ -48,7 +49,7 @@ export function downloadCsv(
   fileName: string,
   form: CsvForm = RECORDS_CSV,
 ): void {
-  downloadFile(csvText(byKey(columns), rows ?? [], form), fileName, 'text/csv;charset=utf-8');
+  downloadFile(csvText(byKey(columns), rows ?? [], form), fileName, 'text/csv;charset=utf-8', 'Exported to CSV');
 }
 
 export interface ExportProps {
@@ -64,7 +65,6 @@ export function exportRecords(data: NonNullable<ExportProps['data']>, filename: 
   if (!first) return void toast.error('No data to export');
   const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
   downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
-  toast.success('Exported to CSV');
 }
 
 /** "Export CSV" for whatever records a screen shows. */

@@ -132,7 +132,7 @@ export async function workbookBytes(sheets: readonly Worksheet[]): Promise<Uint8
 /** Hands the workbook to the user's downloads. */
 export async function saveWorkbook(sheets: readonly Worksheet[], name: string): Promise<void> {
   const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
-  downloadFile(await workbookBytes(sheets), name.endsWith('.xlsx') ? name : `${name}.xlsx`, type);
+  downloadFile(await workbookBytes(sheets), name.endsWith('.xlsx') ? name : `${name}.xlsx`, type, 'Exported XLSX');
 }
 
 /** A cell's displayed value: a formula's result, or a date as YYYY-MM-DD. */

@@ -78,8 +78,8 @@ export function CsvButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) 
     const file = toExportOptions(paper);
     if (rows.length === 0 && !file.file) return void toast.error('No data to export');
     const text = csvText(exportColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
-    downloadFile(text, file.file?.(list) ?? `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`, 'text/csv;charset=utf-8');
-    toast.success('Exported to CSV');
+    const fileName = file.file?.(list) ?? `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`;
+    downloadFile(text, fileName, 'text/csv;charset=utf-8', 'Exported to CSV');
   };
   return <ActionButton label={toExportOptions(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;
 }

@@ -2,17 +2,7 @@ import { Download, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
-import {
-  ActionButton,
-  ComplianceBar,
-  deliver,
-  downloadFile,
-  Modal,
-  ReadFailure,
-  recordScreen,
-  toast,
-  useAppContext,
-} from '../../kit/index.ts';
+import { ActionButton, ComplianceBar, deliver, downloadFile, Modal, ReadFailure, recordScreen, useAppContext } from '../../kit/index.ts';
 import { useBooks } from '../../shared/accounting/books.ts';
 import { projectIif } from '../../shared/accounting/exports/project-iif.ts';
 import { DEFAULT_PAGE_SETUP, PaperOptions } from '../../shared/accounting/paper-options.tsx';
@@ -32,8 +22,7 @@ function HeaderButtons({ tab }: { tab: string }) {
 
   const exportQuickBooksIif = () => {
     const { text, fileName, count } = projectIif(project ?? {}, records, toIsoDate(new Date()));
-    downloadFile(text, fileName, 'application/iif');
-    toast.success(`Exported ${count} transactions to IIF`);
+    downloadFile(text, fileName, 'application/iif', `Exported ${count} transactions to IIF`);
   };
   const printAccountingTab = () => {
     setPrinting(false);

@@ -14,7 +14,6 @@ import {
   type Project,
   printCurrentView,
   ReadFailure,
-  toast,
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
@@ -67,7 +66,6 @@ function ProjectReports({ project }: { project: Project }) {
   };
   const exportCsv = () => {
     downloadCsv(reports, CSV_COLUMNS, csvFileName('DailyReports', project.name));
-    toast.success('Exported to CSV');
   };
   const print = () => act(() => printCurrentView({ landscape: false }), { failed: () => 'Could not open print preview' });
 

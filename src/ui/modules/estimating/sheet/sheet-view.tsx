@@ -98,7 +98,7 @@ export default function SheetView() {
   }
 
   async function exportWorkbook() {
-    const saved = await act(() => saveWorkbook([worksheetOf(engine)], exportName(fileName)), { done: 'Exported XLSX' });
+    const saved = await act(() => saveWorkbook([worksheetOf(engine)], exportName(fileName)));
     if (saved.ok) setUnsaved(false);
   }
 
