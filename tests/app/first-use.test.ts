@@ -64,6 +64,9 @@ it('asks about crash reports and mail at the next start, one at a time, and then
   await click('Accept — help improve the app');
   await click('Yes, link it');
   await expect.poll(() => page.getByLabel('SMTP Host').inputValue()).toBe('smtp.gmail.com');
+  // The password that is still needed must be in sight.
+  const password = page.getByLabel('Password', { exact: true });
+  await expect.poll(() => password.evaluate(field => field.getBoundingClientRect().bottom < innerHeight)).toBe(true);
 
   await click('Next');
   await click('Minimize');

@@ -12,7 +12,7 @@ import './inbox.css';
 const APP_PASSWORD_PAGE = 'https://myaccount.google.com/apppasswords';
 const FOLDER_ICONS: Record<string, typeof Mail> = { '\\Sent': Send, '\\Trash': Trash2 };
 
-const openMailSettings = () => openModule('settings', { tab: 'smtp' });
+const openMailSettings = () => openModule('settings', { tab: 'smtp', section: 'mail-servers' });
 
 const Loading = ({ text }: { text: string }) => (
   <p className="note" role="status">

@@ -19,7 +19,7 @@ import { SecuritySettingsPanel } from './security/security-policy.tsx';
 import { FileStoragePanel, StorageModePanel } from './storage.tsx';
 import './settings.css';
 
-/** Other screens name a tab by its id: `openModule('settings', { tab: 'smtp' })`. */
+/** Other screens name a tab by its id, and may name a section to scroll to: `openModule('settings', { tab: 'smtp', section: 'mail-servers' })`. */
 const SETTINGS_TABS = [
   { id: 'profile', title: 'Company', icon: <Building2 />, panels: [CompanyProfilePanel, FinancialDefaults] },
   { id: 'appearance', title: 'Appearance', icon: <Palette />, panels: [Appearance] },
@@ -54,13 +54,16 @@ const Tabs = recordScreen({
 });
 
 export default function SettingsModule() {
-  const [jump, setJump] = useState<{ title?: string; count: number }>({ count: 0 });
+  const [jump, setJump] = useState<{ title?: string; section?: unknown; count: number }>({ count: 0 });
   useModuleRequest(request => {
     const wanted = SETTINGS_TABS.find(({ id }) => id === request.tab);
     if (!wanted) return;
-    setJump(({ count }) => ({ title: wanted.title, count: count + 1 }));
+    setJump(({ count }) => ({ title: wanted.title, section: request['section'], count: count + 1 }));
     void readAgainOnly(api.getSettings);
   });
+  useEffect(() => {
+    if (jump.section) document.getElementById(String(jump.section))?.scrollIntoView();
+  }, [jump]);
 
   // The first start always stores some settings, so none at all is a failed read too.
   const { data, error } = useRead(api.getSettings);

@@ -100,7 +100,7 @@ export function LinkEmailPrompt({ onClose }: PromptProps) {
     });
     if (!outcome.ok) return;
     onClose();
-    openModule('settings', { tab: 'smtp' });
+    openModule('settings', { tab: 'smtp', section: 'mail-servers' });
   };
   return (
     <Modal

@@ -28,14 +28,18 @@ export function About() {
       </SettingsHelpBox>
       <SettingsHelpBox title="What is Audit Trail and why is it important?">
         <p>
-          The audit trail records who created, edited or deleted a record and when, the values before and after, and the project and module
-          affected.
+          An audit trail entry records who created, edited or deleted a record and when, the values before and after, and the project and
+          module affected.
         </p>
         <p>
           It serves dispute resolution, accountability for financial changes, proof of prompt-payment and holdback deadlines under the
           Ontario Construction Act, lien protection, and requests from auditors or the CRA.
         </p>
         <p>It runs by itself. Open it from the Audit Trail module, on the ribbon's Admin tab.</p>
+        <p>
+          <strong>This version enters only deleted projects and screen errors there,</strong> not everyday edits. Changes to user accounts
+          have their own log in Users & Team.
+        </p>
       </SettingsHelpBox>
       <div className="tiles-row">
         <Fact label="Application" value={displayName} />

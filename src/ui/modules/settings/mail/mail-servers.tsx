@@ -124,7 +124,7 @@ export function MailServers() {
           device.
         </p>
       </SettingsHelpBox>
-      <div className="halves">
+      <div id="mail-servers" className="halves">
         <div className="stack">
           <SettingsFields form={form} of={SMTP_FIELDS} />
           {result && (

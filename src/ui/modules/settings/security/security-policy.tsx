@@ -26,7 +26,10 @@ const ACCESS_FIELDS: SettingField[] = [
     placeholder: '5',
     hint: 'Account is locked after this many consecutive failed login attempts (1–20).',
   }),
-  flag('require_2fa', 'Enable two-factor authentication', { wide: true, hint: 'Require 2FA (cloud accounts only)' }),
+  flag('require_2fa', 'Enable two-factor authentication', {
+    wide: true,
+    hint: 'Require 2FA (cloud accounts only). Recorded as your policy; this application does not ask for a second factor.',
+  }),
   heading('Password Policy'),
   number('password_min_length', 'Minimum password length', { whole: true, placeholder: '8', hint: 'From 8 to 32 characters.' }),
 ];
