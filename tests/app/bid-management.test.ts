@@ -74,7 +74,10 @@ it('a new lead keeps the activity logged before its first save, and is won', asy
   await editor.getByLabel('Est. Value ($)').fill('150000');
   await editor.getByRole('tab', { name: 'Activity (0)' }).click();
   await editor.getByRole('button', { name: 'Log Activity' }).click();
+  await editor.getByLabel('Subject').fill('First call');
   await editor.getByLabel('Subject').press('Enter');
+  await editor.getByRole('button', { name: 'Save' }).click();
+  await page.getByText('Enter the details of the activity').waitFor();
   await editor.getByLabel('Details').fill('Wants a price by Friday');
   await editor.getByRole('button', { name: 'Log Activity' }).click();
   await editor.getByRole('tab', { name: 'Activity (1)' }).waitFor();
@@ -133,9 +136,12 @@ it('a bid is entered, bidders are invited to a package, and its document is mail
   await page.keyboard.press('Enter');
   await click('Send to Bidders');
   const send = dialog(/^Send "Arena/);
-  await send.getByRole('button', { name: 'Send to 2' }).waitFor();
-  await send.getByLabel('Add an ad-hoc recipient').fill('late@entry.example');
+  await send.getByLabel('Add an ad-hoc recipient').fill('late@entry');
   await page.keyboard.press('Enter');
+  await page.getByText('Enter a valid email').waitFor();
+  await send.getByLabel('Add an ad-hoc recipient').fill('late@entry.example');
+  // The typed address joins the selection, and nothing is sent yet.
+  await send.getByRole('button', { name: 'Send to 2' }).click();
   await send.getByRole('button', { name: 'Send to 3' }).dblclick();
   // This notice stays long enough to cover buttons that later tests click.
   const notice = page.locator('[data-sonner-toast]', { hasText: 'Sent to 2 bidder(s) (1 failed)' });

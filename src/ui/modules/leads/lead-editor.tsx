@@ -9,6 +9,7 @@ import {
   Modal,
   mayLeave,
   Tabs,
+  toast,
   useBusy,
   useRead,
   useUnsaved,
@@ -22,11 +23,16 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
   const [tab, setTab] = useState('Details');
   const [entry, setEntry] = useState<Entry>();
   const { data: activities = [], error } = useRead(api.getLeadActivities, form.before?.id);
-  const hasEntry = Boolean(entry?.body.trim());
+  const hasEntry = Boolean(entry?.body.trim() || entry?.subject.trim());
   useUnsaved(hasEntry);
 
   /** An activity needs a stored lead, so a new one is saved first. A failure keeps what was written. */
   async function logEntry(): Promise<boolean> {
+    if (!entry?.body.trim()) {
+      setTab('Activity');
+      toast.error('Enter the details of the activity, or cancel it');
+      return false;
+    }
     const lead = form.before ? { ok: true as const, value: form.before } : await form.save({ stay: true });
     if (!lead.ok) return false;
     const logged = await act(() => api.saveLeadActivity({ ...entry, lead_id: lead.value.id }), { failed: 'Could not log the activity' });

@@ -4,14 +4,18 @@ import { expiryBadge, expiryWarning, hasExpiryWarning, type Subcontractor, statu
 
 export function ExpiryBadge({ date }: { date: string | null | undefined }) {
   const { text, tone } = expiryBadge(date, new Date());
-  return <Badge tone={tone}>{text}</Badge>;
+  return (
+    <span className="sub-expiry">
+      <Badge tone={tone}>{text}</Badge>
+    </span>
+  );
 }
 
 export function SubCompanyCell({ sub, province }: { sub: Subcontractor; province: string }) {
   const { belowMin, mandatedRate, currentRate, citation } = statutoryHoldbackCheck(sub, province);
   const statutory = Math.round(mandatedRate * 100);
   return (
-    <span className="named">
+    <span className="named sub-company">
       <span className="cut strong">{sub.company_name || '—'}</span>
       {hasExpiryWarning(sub, new Date()) && <TriangleAlert className="text-red" aria-label="Expiry warning" />}
       {belowMin && (

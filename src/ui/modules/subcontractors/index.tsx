@@ -128,8 +128,8 @@ export default register(
     ],
     blank: { status: 'Active' },
     columns: [
-      { key: 'company_name', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
-      'trade',
+      { key: 'company_name', least: 'var(--readable-first)', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
+      { key: 'trade', least: '64px' },
       'contract_value',
       {
         label: 'Contract + HST',
@@ -137,7 +137,7 @@ export default register(
         show: (sub, { project }) => formatCurrency(contractTax(sub, provinceOf(project)).total),
         align: 'right',
       },
-      'contact_name',
+      { key: 'contact_name', least: '64px' },
       { key: 'phone', fit: true },
       { key: 'wsib_number', fit: true },
       { key: 'wsib_expiry', show: sub => <ExpiryBadge date={sub.wsib_expiry} /> },

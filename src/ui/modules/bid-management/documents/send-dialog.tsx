@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
-import { plural } from '../../../../rules/values/text.ts';
+import { isEmail, plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -76,7 +76,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
 
   function addAddress() {
     const address = typedAddress.trim();
-    if (!/^.+@.+\..+$/.test(address)) return toast.error('Enter a valid email');
+    if (!isEmail(address)) return toast.error('Enter a valid email');
     setChosen([...new Set([...selected, address])]);
     setTypedAddress('');
   }
@@ -87,6 +87,8 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     addAddress();
   }
   const [send, sending] = useBusy(async () => {
+    // An address that was typed but not added joins the selection first, so that nobody is left out unnoticed.
+    if (typedAddress.trim()) return addAddress();
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
