@@ -128,7 +128,11 @@ export default register(
     ],
     blank: { status: 'Active' },
     columns: [
-      { key: 'company_name', least: 'var(--readable-first)', show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} /> },
+      {
+        key: 'company_name',
+        least: 'var(--readable-first)',
+        show: (sub, { project }) => <SubCompanyCell sub={sub} province={provinceOf(project)} />,
+      },
       { key: 'trade', least: '64px' },
       'contract_value',
       {
