@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { plural, sameText } from '../../../rules/values/text.ts';
 import { normalized, searchable } from '../../../rules/values/values.ts';
 import { SearchField, Select } from '../controls/inputs.tsx';
@@ -86,7 +87,7 @@ interface FiltersProps<Row, F> extends Rules<Row, F> {
   fields?: readonly Field<Row, F>[];
   rows: readonly Row[];
   shown: number;
-  count?: (context: F) => string;
+  count?: (context: F) => ReactNode;
   context: F;
   placeholder: string;
   clear: string;

@@ -142,6 +142,8 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
       if ((ended as Outcome<unknown> | undefined)?.ok !== false) setTicked(NOBODY);
     },
   }));
+  // A list that could not be read is not an empty one: neither its empty text nor figures of 0 may show.
+  const unread = error !== undefined && ordered.length === 0;
   const filtered = shown.length < ordered.length;
   const addButton = (label = texts.addButton ?? texts.add) =>
     adds && <ActionButton tone="main" icon={<Plus />} label={label} run={() => list.add()} />;
@@ -185,7 +187,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
         {opened && texts.closeButton ? <ActionButton label={texts.closeButton} run={() => form.current?.close()} /> : addButton()}
       </Heading>
       {inner(options.above)}
-      {options.figures && <Figures of={options.figures(context)} />}
+      {options.figures && <Figures of={options.figures(context).map(card => (unread ? { label: card.label, value: '—' } : card))} />}
       {opened && (
         <RecordForm key={opened.number} {...{ options, texts, opened, list, context }} readOnly={!writes} open={form} close={closeForm} />
       )}
@@ -213,7 +215,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
       )}
       <div className={options.below ? 'work hugging' : 'work'}>
         <div className="card list">
-          {loading ? <Skeleton /> : error !== undefined && ordered.length === 0 ? null : drawn === 'table' ? table() : inner(drawn)}
+          {loading ? <Skeleton /> : unread ? null : drawn === 'table' ? table() : inner(drawn)}
         </div>
         {chosen && options.beside && (
           <Beside
