@@ -59,6 +59,15 @@ it('an inspection stores no score or date that nobody typed, and a risk is score
   expect(ui.rows('select risk_score, level from risks')).toEqual([{ risk_score: 15, level: 'Critical' }]);
 });
 
+it('a register that could not be read shows neither its empty text nor figures of 0', async () => {
+  await ui.withoutTable('whmis_log', async () => {
+    await showModule(page, 'whmis');
+    await ui.screen.getByRole('alert').waitFor();
+    expect(await ui.screen.locator('.figure', { hasText: 'SDS Missing' }).innerText()).toMatch(/SDS Missing\s*—/);
+    expect(await ui.screen.innerText()).not.toContain('No WHMIS records found.');
+  });
+});
+
 it('closing a deficiency offers a warranty, and a bulk close leaves closed items as they are', async () => {
   await showModule(page, 'deficiency');
   await ui.button('Edit', ui.row('Door binds')).click();
@@ -145,6 +154,32 @@ it('a change order goes to the client by mail, and the approval is signed', asyn
   await ui.dialog('Client Signature').getByPlaceholder('Full name').fill(' Amélie Roy ');
   await page.keyboard.press('Enter');
   await ui.row('Amélie Roy').waitFor();
+});
+
+it('a failed mail leaves the request saved and shows its token and the reason', async () => {
+  await callService(page, 'saveSettings', { smtp_host: '' });
+  await ui.button('Send for Approval').click();
+  await ui.field('Change Order').selectOption('1');
+  await ui.field('Client Email').fill('board@client.example');
+  await page.keyboard.press('Enter');
+  await ui.row('board@client.example').waitFor();
+  const [{ token }] = ui.rows('select token from client_co_approvals where id = 2') as { token: string }[];
+  await ui.shows(`copy token to client manually: ${token}`);
+  await ui.shows(/SMTP/);
+});
+
+it('a payment request takes the amount of its invoice, and two presses store one', async () => {
+  await callService(page, 'saveInvoice', { project_id: 1, invoice_number: 'INV-7', amount: 12_500 });
+  await ui.tab('Payments');
+  await ui.button('Create Payment Link').click();
+  await ui.field('Invoice (optional)').selectOption({ label: 'INV-7 ($12,500)' });
+  await ui.field('Client Email').fill('owner@client.example');
+  await ui.button('Create Stripe Session').evaluate((button: HTMLElement) => [button.click(), button.click()]);
+  await ui.button('Mark paid').click();
+  await ui.row('INV-7').getByText('paid', { exact: true }).waitFor();
+  expect(ui.rows('select amount, stripe_session_id as reference from client_payments')).toEqual([
+    { amount: 12_500, reference: expect.stringMatching(/^ref_\w{16}$/) },
+  ]);
 });
 
 it('an open item form does not undo a stock movement', async () => {

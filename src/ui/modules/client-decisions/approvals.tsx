@@ -21,14 +21,11 @@ import {
   toast,
   useBusy,
 } from '../../kit/index.ts';
-import { amountText, approvalMail, type ChangeOrder, dayText } from './rules.ts';
+import { amountText, approvalMail, type ChangeOrder, dayText, NOT_LOADED, TIME_TO_COPY } from './rules.ts';
 
 type Request = Row<'client_co_approvals'>;
 
 const REQUEST_STATUSES = choices({ sent: 'blue', viewed: 'purple', approved: 'green', rejected: 'red', pending: 'gray' });
-
-/** Long enough to copy a token from. */
-const UNTIL_READ = { duration: 60_000 };
 
 const changeOrderOf = (request: Request, { changeOrders }: { changeOrders: ChangeOrder[] }) =>
   changeOrders.find(({ id }) => id === request.change_order_id);
@@ -64,11 +61,10 @@ function SignatureDialog({ request, onClose }: { request: Request; onClose: () =
 
 async function mailRequest({ client_email, client_name, token }: Request, changeOrder: Partial<ChangeOrder> = {}): Promise<void> {
   void copyToClipboard(token);
-  const sent = await act(() => api.sendEmail({ to: client_email!, ...approvalMail(changeOrder, client_name, token!) }), {
-    failed: () => '',
-  });
-  if (sent.ok) toast.success(`Approval link copied. Email sent to ${client_email}.`);
-  else toast.error(`Approval saved BUT email failed — copy token to client manually: ${token}`, UNTIL_READ);
+  const mail = { to: client_email!, ...approvalMail(changeOrder, client_name, token!) };
+  const sent = await api.sendEmail(mail).catch((error: Error) => ({ success: false as const, error: error.message }));
+  if (sent.success) toast.success(`Approval link copied. Email sent to ${client_email}.`);
+  else toast.error(`Approval saved BUT email failed — copy token to client manually: ${token}`, { description: sent.error, duration: TIME_TO_COPY });
 }
 
 export const approvals = register(
@@ -133,6 +129,7 @@ export const approvals = register(
       save: 'Generate Link & Email',
       added: '',
       notSaved: 'Failed to send for approval',
+      notLoaded: NOT_LOADED,
       empty: 'No CO approvals sent yet',
     },
   },

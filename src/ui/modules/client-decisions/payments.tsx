@@ -2,7 +2,7 @@ import { randomToken } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { Banner, choice, choices, copyToClipboard, FormPanel, money, option, register, StatusBadge, text, toast } from '../../kit/index.ts';
-import { amountText, dayText } from './rules.ts';
+import { amountText, dayText, NOT_LOADED, TIME_TO_COPY } from './rules.ts';
 
 type Payment = Partial<Row<'client_payments'>>;
 
@@ -16,7 +16,7 @@ async function copyReference({ stripe_session_id: reference }: Payment): Promise
       `Payment request recorded (tracking only — collect funds outside the app, then click Mark Paid). Ref ${reference!.slice(0, 12)}…`,
       { duration: 8000 },
     );
-  } else toast.error(`Payment request recorded — manual ref: ${reference}`, { duration: 60_000 });
+  } else toast.error(`Payment request recorded — manual ref: ${reference}`, { duration: TIME_TO_COPY });
 }
 
 export const payments = register(
@@ -68,6 +68,7 @@ export const payments = register(
       save: 'Create Stripe Session',
       added: '',
       notSaved: 'Failed to create payment',
+      notLoaded: NOT_LOADED,
       empty: 'No payment links yet',
     },
   },

@@ -20,6 +20,7 @@ it('only an approved selection that differs from its allowance makes a change or
 
 it('a change order is found by its source when the link is missing, and left alone while its value holds', () => {
   expect(bridge({}, [approved])).toEqual({ linkedId: 9 });
+  expect(bridge({ selected_cost: 1250 }, [{ ...approved, type: 'Deduction', co_value: 250 }])).toEqual({ linkedId: 9 });
   expect(bridge({ selected_cost: 2300 }, [approved]).changeOrder).toMatchObject({ id: 9, co_value: 800, status: 'Pending' });
 });
 

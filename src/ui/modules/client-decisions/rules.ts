@@ -8,6 +8,11 @@ import type { Row } from '../../../schema/tables.ts';
 export type Selection = Row<'client_selections'>;
 export type ChangeOrder = Row<'change_orders'>;
 
+export const NOT_LOADED = 'Could not load client selections';
+
+/** How long a toast stays when the user must copy a token from it, in milliseconds. */
+export const TIME_TO_COPY = 60_000;
+
 export const amountText = (amount: unknown): string => dollars(amount, 0, 3);
 
 /** The local day of a stored date or timestamp. */
@@ -16,8 +21,8 @@ export const dayText = (value: unknown): string => (value ? mediumDate(storedMom
 export const costImpact = ({ selected_cost, allowance }: Partial<Selection>): number => num(selected_cost) - num(allowance);
 
 /**
- * What an approved selection asks of the project's change orders: its own one, found by link or source, and what is to be
- * saved. A change order that already has the value is left alone, so that editing a note never takes back its approval.
+ * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. A change order
+ * that already has the value is left alone, so that editing a note never takes back its approval.
  */
 export function bridgeToChangeOrder(
   selection: Partial<Selection>,
@@ -28,7 +33,7 @@ export function bridgeToChangeOrder(
   const source = `selection:${selection.id}`;
   const linked = changeOrders.find(({ id }) => id === selection.selection_co_id) ?? changeOrders.find(order => order.source === source);
   const impact = roundMoney(costImpact(selection));
-  if (roundMoney(linked?.co_value) === impact) return { linkedId: linked?.id };
+  if (roundMoney(coValue(linked)) === impact) return { linkedId: linked?.id };
   const valued = { id: linked?.id, project_id: selection.project_id, co_value: impact };
   if (impact === 0) return { linkedId: linked?.id, changeOrder: valued };
   const changeOrder = {

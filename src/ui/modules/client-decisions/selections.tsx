@@ -4,7 +4,7 @@ import { toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, choice, choices, date, FormPanel, figure, money, register, StatusBadge, shown, text, toast } from '../../kit/index.ts';
-import { amountText, bridgeToChangeOrder, costImpact, dayText, type Selection } from './rules.ts';
+import { amountText, bridgeToChangeOrder, costImpact, dayText, NOT_LOADED, type Selection } from './rules.ts';
 
 const SELECTION_CATEGORIES = choices([
   'Flooring',
@@ -37,10 +37,10 @@ async function required<Value>(call: Promise<Answer<Value>>): Promise<Value> {
 /** Updates the change order of a stored selection to match it. Returns the message for the user. */
 async function runBridge(id: number, project: number): Promise<string> {
   const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
-  const selection = stored.find(row => row.id === id) ?? {};
+  const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
   const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()));
   const link = changeOrder ? (await required(api.saveChangeOrder(changeOrder))).id : linkedId;
-  if (link && link !== (selection as Partial<Selection>).selection_co_id)
+  if (link && link !== selection.selection_co_id)
     await required(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;
   return impact ? `Selection saved · Change Order ${impact > 0 ? '+' : ''}${impact} pending` : 'Selection saved';
@@ -126,7 +126,7 @@ export const selections = register(
       notSaved: 'Save failed',
       deleted: '',
       notDeleted: 'Delete failed',
-      notLoaded: 'Could not load client selections',
+      notLoaded: NOT_LOADED,
       remove: { title: 'Delete Selection?', message: 'Remove this selection record?', danger: true },
       empty: 'No selections yet',
     },

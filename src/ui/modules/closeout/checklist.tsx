@@ -19,7 +19,7 @@ import {
   useRead,
 } from '../../kit/index.ts';
 import { Chip, CompletionBar } from './completion.tsx';
-import { type ChecklistRow, closeoutSections, itemIdentity, rowOfItem, type Section } from './sections.ts';
+import { type ChecklistRow, closeoutSections, currentLabel, itemIdentity, rowOfItem, type Section } from './sections.ts';
 
 const UNTOUCHED: Partial<ChecklistRow> = { completed: 0 };
 const TYPING_PAUSE = 300;
@@ -98,7 +98,7 @@ const printReport = (rows: readonly ChecklistRow[], sections: readonly Section[]
     rows,
     columns: [
       { label: 'Section', value: row => sections.find(({ key }) => key === row.section_key)?.label ?? row.section_key },
-      { label: 'Item', key: 'item_label' },
+      { label: 'Item', value: row => currentLabel(sections, row) },
       { label: 'Status', value: row => (row.completed ? 'Done' : 'Pending') },
       { label: 'Notes', key: 'notes' },
     ],

@@ -1,6 +1,6 @@
 import { ClipboardList, Info, Link, Mail, Printer } from 'lucide-react';
 import { useState } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { storedMoment, toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -29,7 +29,7 @@ const printPackage = ({ documents = [] }: HandoverSources, project: Project) =>
     columns: [
       { label: 'Category', value: file => file.category || file.folder },
       { label: 'Document', key: 'title' },
-      { label: 'Date', value: file => (file.issued_date || file.uploaded_at)?.slice(0, 10) },
+      { label: 'Date', value: file => toIsoDate(storedMoment(file.issued_date || file.uploaded_at)) },
       { label: 'Notes', key: 'notes' },
     ],
   });

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { handoverProgress } from './handover-rules.ts';
-import { closeoutSections, rowOfItem } from './sections.ts';
+import { closeoutSections, currentLabel, rowOfItem } from './sections.ts';
 import { formatWarrantyDuration, warrantyBand } from './warranty-rules.ts';
 
 const today = new Date(2026, 3, 9, 23, 30);
@@ -14,9 +14,10 @@ it.each([
   expect(wordedItems(province)).toEqual([`Holdback released (${act})`, `Lien period clear (${days} days from substantial performance)`]);
 });
 
-it('the items worded after the province keep their rows in another one', () => {
+it('the items worded after the province keep their rows in another one, and print in its wording', () => {
   const rows = wordedItems('ON').map((item_label, id) => ({ id, section_key: 'financial', item_label }));
   expect(wordedItems('QC').map(label => rowOfItem(rows, 'financial', label)?.id)).toEqual([0, 1]);
+  expect(rows.map(row => currentLabel(closeoutSections('QC'), row))).toEqual(wordedItems('QC'));
 });
 
 const some = { warranties: [{}], permits: [{}] };

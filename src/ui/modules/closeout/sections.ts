@@ -128,6 +128,10 @@ export const closeoutSections = (province: string): Section[] => [
 export const itemIdentity = (label: string | null) =>
   [HOLDBACK_RELEASED, LIEN_PERIOD_CLEAR].find(start => label?.startsWith(start)) ?? label;
 
+/** A stored row's item as the checklist words it now; the row keeps the wording of its last save. */
+export const currentLabel = (sections: readonly Section[], { section_key, item_label = null }: Partial<ChecklistRow>) =>
+  sections.find(({ key }) => key === section_key)?.items.find(label => itemIdentity(label) === itemIdentity(item_label)) ?? item_label;
+
 /** The stored row of an item; of several the last. */
 export const rowOfItem = <Stored extends Partial<ChecklistRow>>(
   rows: readonly Stored[],

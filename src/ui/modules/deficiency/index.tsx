@@ -64,9 +64,9 @@ export default register(
     columns: [
       { key: 'item_number', fit: true },
       'identified_date',
-      'location',
-      'description',
-      'assigned_to',
+      { key: 'location', least: '100px' },
+      { key: 'description', least: '140px' },
+      { key: 'assigned_to', least: '110px' },
       'priority',
       { key: 'status', inline: true },
       { key: 'due_date', show: dueDate },

@@ -1,7 +1,7 @@
 import { ShieldAlert } from 'lucide-react';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
-import { choice, date, type Field, number, type OwnProps, own, register, StatusBadge, shown, text } from '../../kit/index.ts';
+import { choice, date, type Field, Figures, number, type OwnProps, own, register, StatusBadge, shown, text } from '../../kit/index.ts';
 import { IMPACT_LABELS, PROBABILITY_LABELS, RISK_CATEGORIES, RISK_LEVELS, RISK_RESPONSES, RISK_STATUSES } from './choices.ts';
 import { RiskMatrix } from './matrix.tsx';
 import { effectiveRiskScore, type Risk, ratedScore, riskFigures, riskLevelForScore } from './rules.ts';
@@ -94,8 +94,12 @@ export default register(
       'response',
       { key: 'status', inline: true },
     ],
-    figures: ({ rows }) => riskFigures(rows, new Date()),
-    above: ({ context }) => <RiskMatrix risks={context.rows} />,
+    above: ({ context: { rows } }) => (
+      <>
+        <Figures of={riskFigures(rows, new Date())} />
+        <RiskMatrix risks={rows} />
+      </>
+    ),
     filters: {
       level: {
         all: 'All Levels',

@@ -50,7 +50,7 @@ function SdsPathField({ id, value, onChange }: OwnProps<Product>) {
 
 const sheetLink = ({ sds_path: path }: Product) =>
   path ? (
-    <button type="button" className="link" title={path} onClick={() => openInDefaultApp(path)}>
+    <button type="button" className="link cut" title={path} onClick={() => openInDefaultApp(path)}>
       {fileName(path)}
     </button>
   ) : (
@@ -84,6 +84,7 @@ export default register(
       'supplier',
       {
         key: 'sds_on_file',
+        as: onFile => (onFile ? 'Yes' : 'No'),
         show: product => (product.sds_on_file ? 'Yes' : 'No'),
         tone: product => (product.sds_on_file ? 'green' : 'red'),
       },
@@ -103,14 +104,13 @@ export default register(
       figure('Expiring <30 Days', expiring(rows), { tone: 'yellow' }),
     ],
     search: ['product_name', 'supplier'],
-    count: ({ rows, shown }) =>
-      [
-        plural(shown.length, 'product'),
-        missing(rows) && `${missing(rows)} SDS missing`,
-        expiring(rows) && `${expiring(rows)} expiring soon`,
-      ]
-        .filter(Boolean)
-        .join(' · '),
+    count: ({ rows, shown }) => (
+      <>
+        {plural(shown.length, 'product')}
+        {missing(rows) > 0 && <span className="text-red"> · {missing(rows)} SDS missing</span>}
+        {expiring(rows) > 0 && <span className="text-yellow"> · {expiring(rows)} expiring soon</span>}
+      </>
+    ),
     csv: 'whmis',
     print: 'WHMIS Register',
     texts: {
