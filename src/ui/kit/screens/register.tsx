@@ -214,9 +214,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
         </Banner>
       )}
       <div className={options.below ? 'work hugging' : 'work'}>
-        <div className="card list">
-          {loading ? <Skeleton /> : unread ? null : drawn === 'table' ? table() : inner(drawn)}
-        </div>
+        <div className="card list">{loading ? <Skeleton /> : unread ? null : drawn === 'table' ? table() : inner(drawn)}</div>
         {chosen && options.beside && (
           <Beside
             close={() => setSelected(undefined)}

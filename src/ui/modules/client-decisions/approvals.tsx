@@ -64,7 +64,11 @@ async function mailRequest({ client_email, client_name, token }: Request, change
   const mail = { to: client_email!, ...approvalMail(changeOrder, client_name, token!) };
   const sent = await api.sendEmail(mail).catch((error: Error) => ({ success: false as const, error: error.message }));
   if (sent.success) toast.success(`Approval link copied. Email sent to ${client_email}.`);
-  else toast.error(`Approval saved BUT email failed — copy token to client manually: ${token}`, { description: sent.error, duration: TIME_TO_COPY });
+  else
+    toast.error(`Approval saved BUT email failed — copy token to client manually: ${token}`, {
+      description: sent.error,
+      duration: TIME_TO_COPY,
+    });
 }
 
 export const approvals = register(

@@ -40,8 +40,7 @@ async function runBridge(id: number, project: number): Promise<string> {
   const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
   const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()));
   const link = changeOrder ? (await required(api.saveChangeOrder(changeOrder))).id : linkedId;
-  if (link && link !== selection.selection_co_id)
-    await required(api.saveClientSelection({ id, selection_co_id: link }));
+  if (link && link !== selection.selection_co_id) await required(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;
   return impact ? `Selection saved · Change Order ${impact > 0 ? '+' : ''}${impact} pending` : 'Selection saved';
 }

@@ -88,7 +88,11 @@ const talks = register(
       // A text column, which would sort 14 before 9.
       { key: 'attendees', value: talk => Number(talk.attendees) || talk.attendees },
       'duration',
-      { key: 'signed', as: signed => (signed ? 'Yes' : 'No'), show: talk => (talk.signed ? <Badge tone="green">Yes</Badge> : <Badge>No</Badge>) },
+      {
+        key: 'signed',
+        as: signed => (signed ? 'Yes' : 'No'),
+        show: talk => (talk.signed ? <Badge tone="green">Yes</Badge> : <Badge>No</Badge>),
+      },
     ],
     csv: 'safety-talks',
     print: 'Safety Register',
