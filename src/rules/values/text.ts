@@ -19,15 +19,16 @@ const setting = (settings: Settings, ...keys: string[]): string =>
 
 const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
 
+const companyRegion = (settings: Settings): string =>
+  setting(settings, 'market') === 'US'
+    ? setting(settings, 'company_province', 'default_state') || 'TX'
+    : setting(settings, 'company_province', 'default_province') || 'ON';
+
 /** City, province and postal code: "Toronto ON  M5V 2T6". */
 export const companyCityLine = (settings: Settings): string =>
   // The default province alone is no address.
   setting(settings, 'company_city', 'company_postal', 'company_address', 'company_name') &&
-  joined(
-    '  ',
-    joined(' ', setting(settings, 'company_city'), setting(settings, 'company_province', 'default_province') || 'ON'),
-    setting(settings, 'company_postal'),
-  );
+  joined('  ', joined(' ', setting(settings, 'company_city'), companyRegion(settings)), setting(settings, 'company_postal'));
 
 export const companyAddressLine = (settings: Settings): string =>
   joined(', ', setting(settings, 'company_address').replace(/\s*[\r\n]\s*/g, ', '), companyCityLine(settings));

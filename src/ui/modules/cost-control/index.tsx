@@ -194,7 +194,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
   const hasFigures = !loading && !error;
   return (
     <div className="screen cost-control" data-print-area>
-      <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
+      <CompanySetupBanner onOpenSettings={() => openModule('settings', { tab: 'profile' })} />
       <Heading title="Cost Control">
         <ActionButton
           icon={<Printer />}

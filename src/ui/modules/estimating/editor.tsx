@@ -213,7 +213,7 @@ export function EstimateEditor({ project, request, mayLeaveRef, onBack }: Estima
       {editor ? (
         <EditorContext value={editor}>
           <SaveGuard mayLeaveRef={mayLeaveRef} unsavedView={unsavedView} />
-          <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
+          <CompanySetupBanner onOpenSettings={() => openModule('settings', { tab: 'profile' })} />
           <UnsavedHere value={unsavedView.here}>
             <ActiveView project={project} onBack={onBack} />
           </UnsavedHere>

@@ -64,7 +64,9 @@ export default function PortfolioDashboard() {
   const changeView = useCallback((changes: Partial<ListView>) => setView(now => ({ ...now, ...changes })), []);
   const open = useCallback(
     async ({ cta, project }: Target) => {
-      if (!project || (await selectProject({ id: project }))) openModule(cta);
+      if (project && !(await selectProject({ id: project }))) return;
+      // The alerts that lead there are about claims, and the screen remembers the side that was last open.
+      openModule(cta, cta === 'receivable-payable' ? { tab: 'receivable' } : undefined);
     },
     [selectProject],
   );

@@ -45,7 +45,6 @@ export const NewProject = ({ label = 'New Project' }) =>
   );
 
 export function QuickActions() {
-  // Leave out "New Project": it is already in the page heading.
   return (
     <section className="card action-grid" data-no-print>
       <h2>Quick Actions</h2>

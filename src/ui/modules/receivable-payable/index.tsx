@@ -1,5 +1,6 @@
 import { ArrowDownLeft, ArrowLeftRight, ArrowUpRight } from 'lucide-react';
 import { UnsavedHere, useStored, useUnsavedPart } from '../../kit/index.ts';
+import { useModuleRequest } from '../../shell/index.ts';
 import { AccountsPayable } from './payables/index.tsx';
 import './receivable-payable.css';
 import { AccountsReceivable } from './receivables/index.tsx';
@@ -31,6 +32,7 @@ export default function ReceivablePayable() {
   const show = async (mode: string) => {
     if (mode !== current && (await unsaved.mayLeave())) setMode(mode);
   };
+  useModuleRequest(({ tab }) => tab && show(tab));
   return (
     <div className="receivable-payable">
       <header data-no-print>

@@ -89,7 +89,7 @@ export default function TaxModule() {
 
   return (
     <div className="screen tax" data-print-area>
-      <CompanySetupBanner onOpenSettings={() => openModule('settings')} />
+      <CompanySetupBanner onOpenSettings={() => openModule('settings', { tab: 'profile' })} />
       <Disclaimer kind="tax" variant="banner" />
       <Heading title={market.title}>
         <ExportButton data={claims} filename={`tax-${code}`} />
