@@ -110,6 +110,8 @@ describe('from the dashboard', () => {
     ['Rate Library', 'price-library'],
     [/^Change Orders$/, 'changes'],
     ['Analytics', 'analytics'],
+    ['View project', 'cost-control'],
+    ['Create invoice', 'ar'],
   ])('"%s" opens %s', async (name, id, project?: string) => {
     await start();
     await pressIn(screen(), name);
@@ -196,5 +198,23 @@ describe('from other modules', () => {
     await pressIn(page.locator('body'), 'Alert: 1 task due today');
     await arrives('landing');
     await page.getByText('Call Ann').waitFor();
+  });
+
+  it.each([
+    ['Cost Control', 'cost-control', 'MasterFormat Budget'],
+    ['Schedule', 'schedule', 'Schedule'],
+    ['Change Orders', 'changes', 'Scope Changes'],
+    // Last, since its new estimate is unsaved and would hold up the next change of project.
+    ['Estimating', 'estimating', 'Estimate Cover Sheet'],
+  ])('a new project goes on to %s', async (step, id, text) => {
+    const name = `Depot for ${id}`;
+    await showModule(page, 'landing');
+    await press('New Project');
+    await dialog('New Project').getByLabel('Project Name').fill(name);
+    await dialog('New Project').getByLabel('Client').first().fill('City');
+    await page.keyboard.press('Enter');
+    await pressIn(dialog(`"${name}" created`), new RegExp(`^${step}`));
+    await arrives(id, name);
+    await screen().getByText(text).first().waitFor();
   });
 });
