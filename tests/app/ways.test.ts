@@ -186,11 +186,11 @@ describe('from other modules', () => {
       localStorage.removeItem('hbk:my-day-notified');
       localStorage.setItem('hbk:my-day-v1', JSON.stringify({ tasks: [{ id: '1', text: 'Call Ann', dueDate: today }] }));
       // A headless browser shows no notifications, so each becomes a button.
-      function Notification(title: string) {
+      function alertButton(title: string) {
         const button = Object.assign(document.createElement('button'), { textContent: `Alert: ${title}` });
         return document.body.appendChild(button);
       }
-      Object.assign(window, { Notification: Object.assign(Notification, { permission: 'granted' }) });
+      Object.assign(window, { Notification: Object.assign(alertButton, { permission: 'granted' }) });
     }, inDays(0));
     await page.reload();
     await pressIn(page.locator('body'), 'Alert: Bid due TODAY');
