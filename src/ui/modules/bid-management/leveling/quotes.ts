@@ -17,8 +17,13 @@ const AMOUNT_FORMS = [
 /** Only the end of a line is searched, so that a huge pasted line cannot stall the window. */
 const SEARCHED_LENGTH = 120;
 
-/** Sums and taxes are not scope, and would count twice. */
-const SUMMARY_LINE = /^(?:(?:sub[ -]?|grand )?total|tax|[hgpq]st)(?:\s*\(?[\d.]+\s*%\)?)?[\s:.|-]*$/i;
+const SUM_OR_TAX = '(?:sub[ -]?|grand )?total|tax(?:es)?|[hgpq]st';
+const QUALIFIER = 'price|amount|bid|quote|before|plus|[ei][xn]cl(?:uding)?';
+/** Sums and taxes are not scope, and would count twice: "HST (13%)", "Total price (excl. HST)", but not "Total station survey". */
+const SUMMARY_LINE = new RegExp(`^(?:${SUM_OR_TAX})(?:[^a-z]|${SUM_OR_TAX}|${QUALIFIER})*$`, 'i');
+
+/** A comma before the last one or two digits cannot group thousands: "1500,50" has cents. */
+const readAmount = (text: string) => Number(text.replace(/(?<=\d),(\d{1,2})$/, '.$1').replaceAll(',', ''));
 
 function readLine(text: string): QuoteItem {
   const line = text
@@ -29,7 +34,7 @@ function readLine(text: string): QuoteItem {
     form.lastIndex = Math.max(0, line.length - SEARCHED_LENGTH);
     const match = form.exec(line);
     if (!match) continue;
-    const amount = Number(match[1]!.replaceAll(',', ''));
+    const amount = readAmount(match[1]!);
     return { desc: line.slice(0, match.index).trim() || line, amount: form === CREDIT ? -amount : amount };
   }
   return { desc: line, amount: null };

@@ -11,6 +11,7 @@ it.each([
   ['Doors by owner -$1,500', 'Doors by owner', -1_500],
   ['Doors by owner\t-1500.50', 'Doors by owner', -1_500.5],
   ['Roofing - $900', 'Roofing -', 900],
+  ['Coffrage\t1500,50', 'Coffrage', 1_500.5],
   ['Sealants 450.00', 'Sealants', 450],
   ['Item 5,000', 'Item 5,000', null],
   ['Doors, frames,,', 'Doors, frames,,', null],
@@ -19,7 +20,7 @@ it.each([
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
 it('skips blank lines, totals and taxes, and is not stalled by a huge line', () => {
-  expect(parseQuoteText('\n x \nSubtotal $100\nHST (13%) $13\nGRAND TOTAL: $113.00\nTax\t13')).toEqual([]);
+  expect(parseQuoteText('\n x \nSubtotal $100\nHST (13%) $13\nGRAND TOTAL: $113.00\nTax\t13\nTotal price (excl. HST) $100')).toEqual([]);
   expect(parseQuoteText(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
 });
 
