@@ -45,7 +45,7 @@ const DOCUMENT_DATES = {
 /** A credit note counts only with the claim or bill that it reduces: on the cash basis, not before that is paid. */
 function creditNoteDate(basis: Period['accountingBasis']): string {
   const dateOf = (table: 'progress_claims' | 'invoices', counts: string, link: string) =>
-    `(select day from (select id, ${DOCUMENT_DATES[table][basis]} as day from ${table} d where ${counts}) where id = d.${link})`;
+    `(select nullif(day, '') from (select id, ${DOCUMENT_DATES[table][basis]} as day from ${table} d where ${counts}) where id = d.${link})`;
   const reduced = `case
     when d.kind = 'owner_credit' then ${dateOf('progress_claims', SQL_CLAIM_LIVE, 'claim_id')}
     when d.invoice_id then ${dateOf('invoices', basis === 'cash' ? `lower(trim(d.status)) = 'paid'` : SQL_BILL_COUNTING, 'invoice_id')}

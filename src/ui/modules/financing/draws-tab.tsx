@@ -15,9 +15,10 @@ const today = () => toIsoDate(new Date());
  * A draw that was approved, rejected and approved again already has its entry. If posting fails, the error is shown and the draw
  * stays saved.
  */
-async function postDrawEntry(draw: Row<'loan_draws'>, source: Partial<Row<'financing_sources'>> | undefined): Promise<void> {
+async function postDrawEntry(draw: Row<'loan_draws'>, sources: readonly Row<'financing_sources'>[]): Promise<void> {
   const journal = await act(() => api.getJournalEntries(draw.project_id));
-  if (journal.ok && !hasDrawEntry(draw, source, journal.value)) await act(() => api.saveJournalEntry(drawEntry(draw, source)));
+  if (!journal.ok || hasDrawEntry(draw, sources, journal.value)) return;
+  await act(() => api.saveJournalEntry(drawEntry(draw, sourceOf(draw, sources))));
 }
 
 export const DrawsTab = register(
@@ -56,7 +57,7 @@ export const DrawsTab = register(
       const message = source && overCreditWarning(draw, source, rows);
       return message ? { title: 'Draw exceeds available credit', message, confirmLabel: 'Proceed anyway', danger: true } : undefined;
     },
-    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, sourceOf(draw, context.sources)),
+    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, context.sources),
     buttons: [
       {
         label: 'Upload Draw Certificate',

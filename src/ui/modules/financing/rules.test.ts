@@ -23,8 +23,14 @@ it('warns of a draw beyond the credit left by the other approved draws', () => {
 });
 
 it('distinguishes draws of the same number from different sources', () => {
-  const has = (source: typeof other, description?: string) => hasDrawEntry(draw, loan, [drawEntry({ ...draw, description }, source)]);
+  const has = (source: typeof other, description?: string) =>
+    hasDrawEntry(draw, [loan, other], [drawEntry({ ...draw, description }, source)]);
   expect([has(loan), has(loan, 'Framing'), has(other)]).toEqual([true, true, false]);
+});
+
+it("finds a draw's entry after its source was renamed", () => {
+  const has = (amount: number) => hasDrawEntry(draw, [{ ...loan, source_name: 'Mortgage' }], [drawEntry({ ...draw, amount }, loan)]);
+  expect([has(100), has(70)]).toEqual([true, false]);
 });
 
 it('counts a funded draw once in the printed ledger, with or without its entry', () => {

@@ -62,9 +62,19 @@ export const drawEntry = (draw: Draw, source: Source | undefined): JournalEntry 
   notes: `Auto-posted on draw ${draw.status}`,
 });
 
-/** Two sources can each have a draw 1, so the entry has to name the source too: "Loan" and not "Loan B". */
-export const hasDrawEntry = (draw: Draw, source: Source | undefined, journal: readonly JournalEntry[]): boolean =>
-  journal.some(entry => entry.reference === drawReference(draw) && `${entry.description}:`.includes(` — ${loanName(source)}:`));
+const namesSource = (entry: JournalEntry, source: Source | undefined) => `${entry.description}:`.includes(` — ${loanName(source)}:`);
+
+/**
+ * Two sources can each have a draw 1, so the entry has to name the source too: "Loan" and not "Loan B".
+ * After a source was renamed its entries name none, and are recognised by their date and amount.
+ */
+export function hasDrawEntry(draw: Draw, sources: readonly Source[], journal: readonly JournalEntry[]): boolean {
+  const isOfRenamedSource = (entry: JournalEntry) =>
+    entry.entry_date === draw.draw_date && entry.amount === draw.amount && !sources.some(source => namesSource(entry, source));
+  return journal.some(
+    entry => entry.reference === drawReference(draw) && (namesSource(entry, sourceOf(draw, sources)) || isOfRenamedSource(entry)),
+  );
+}
 
 // The overview
 
@@ -140,7 +150,7 @@ export function ledgerWithDraws(
   sources: readonly Source[],
 ): ReportLine[] {
   const drawLines = draws
-    .filter(draw => normalized(draw.status) === 'funded' && !hasDrawEntry(draw, sourceOf(draw, sources), records.journalEntries))
+    .filter(draw => normalized(draw.status) === 'funded' && !hasDrawEntry(draw, sources, records.journalEntries))
     .flatMap(draw => {
       const common = { entry_date: draw.draw_date ?? '', description: `Draw #${draw.draw_number ?? '—'}`, source: 'draw' };
       return [

@@ -1,5 +1,6 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { GstHstFigures, GstHstPeriod } from '../../../contract/accounting.ts';
 import { quarterStart, toIsoDate } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
@@ -68,7 +69,8 @@ export function GstHstReconciliation() {
   const change = (changes: GstHstPeriod) => setFields({ ...fields, ...changes });
   const [reload, reloading] = useBusy(async () => {
     if (refuseIncompleteDate()) return;
-    setAsked(fields);
+    // Rendered first, or the former period would be computed again beside the new one.
+    flushSync(() => setAsked(fields));
     await readAgainOnly(api.getGstHstReconciliation);
   });
   const fileName = `gst-hst-reconciliation-${fields.fromDate}-to-${fields.toDate}.csv`;
