@@ -44,4 +44,6 @@ export const toast = Object.assign((text: string, options?: ToastOptions) => voi
   },
 });
 
-export const ToastHost = () => <Toaster position="bottom-right" duration={3000} gap={8} visibleToasts={5} closeButton />;
+export const ToastHost = () => (
+  <Toaster position="bottom-right" offset={{ bottom: 32 }} duration={3000} gap={8} visibleToasts={5} closeButton />
+);
