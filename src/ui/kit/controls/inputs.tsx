@@ -27,8 +27,9 @@ const selectAll = (event: FocusEvent<HTMLInputElement>) => {
   const field = event.currentTarget;
   const text = field.value;
   field.select();
-  // A key that came before the frame must not be selected and typed over.
-  requestAnimationFrame(() => document.activeElement === field && field.value === text && field.select());
+  // A key that came before the frame must not be selected and typed over, even if it left the text as it was: the 8 of 8.5 over an 8.
+  const frame = requestAnimationFrame(() => document.activeElement === field && field.value === text && field.select());
+  field.addEventListener('input', () => cancelAnimationFrame(frame), { once: true });
 };
 
 type InputProps = ComponentProps<'input'> & Faulty;
