@@ -15,7 +15,9 @@ const WORKERS = 200;
 const PHOTOS = 200;
 
 function report(label: string, value: number, unit: string, limit?: number): void {
-  console.log(`${label}: ${value.toFixed(0)} ${unit} (${limit ? `at most ${limit} ${unit}` : 'no limit'}; load ${loadavg()[0].toFixed(1)})`);
+  console.log(
+    `${label}: ${value.toFixed(0)} ${unit} (${limit ? `at most ${limit} ${unit}` : 'no limit'}; load ${loadavg()[0].toFixed(1)})`,
+  );
   if (limit && !(value <= limit)) process.exitCode = 1;
 }
 
@@ -35,8 +37,14 @@ function navigate(module: string): void {
 }
 
 /** Runs `measure` in the window once the browser driver has left: it would be sent a copy of every answer. */
-async function inWindow<Result>({ page, userData }: RunningApplication, measure: (show: typeof navigate, count: number) => Promise<Result>, count: number) {
-  await page.evaluate(`void setTimeout(async () => localStorage.setItem('bench', JSON.stringify(await (${measure})(${navigate}, ${count}))), 2000)`);
+async function inWindow<Result>(
+  { page, userData }: RunningApplication,
+  measure: (show: typeof navigate, count: number) => Promise<Result>,
+  count: number,
+) {
+  await page.evaluate(
+    `void setTimeout(async () => localStorage.setItem('bench', JSON.stringify(await (${measure})(${navigate}, ${count}))), 2000)`,
+  );
   await page.context().browser()!.close();
   for (let tries = 0; tries < 8; tries++) {
     await new Promise(resolve => setTimeout(resolve, 8000));
@@ -195,7 +203,12 @@ try {
   const { result, memory } = await inWindow(gallery, showGallery, PHOTOS);
   report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, result, 'ms', 500);
   report('Memory of the window before the gallery', before.own + before.shared, 'MB');
-  report(`Memory after scrolling through it, with ${memory.shared.toFixed(0)} MB of shared program files`, memory.own + memory.shared, 'MB', 400);
+  report(
+    `Memory after scrolling through it, with ${memory.shared.toFixed(0)} MB of shared program files`,
+    memory.own + memory.shared,
+    'MB',
+    400,
+  );
 } finally {
   await gallery.close();
 }

@@ -15,7 +15,7 @@ export const site = {
     save: 'saveDailyReport',
     remove: 'deleteDailyReport',
     by: 'project_id',
-    order: '-report_date',
+    order: '-report_date, -id',
   }),
   getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>(),
   /** Newest first, with what the list of days and the month's figures need. */

@@ -120,10 +120,15 @@ it('a day is logged and corrected, and what is typed survives every switch', asy
 
 it('a day that cannot be read is locked, not blank', async () => {
   await ui.tab('Field Log');
+  await expect.poll(() => ui.field('Delays').inputValue()).toBe('Crane down until noon');
   await ui.withoutTable('field_logs', async () => {
-    await ui.button('Next day').click();
-    await ui.shows('Could not load this day');
-    expect(await ui.field('Delays').isDisabled()).toBe(true);
+    // The window still holds an old copy of yesterday, and none of the day before.
+    for (let days = 0; days < 2; days++) {
+      await ui.button('Previous day').click();
+      await settled(page);
+      await ui.shows('Could not load this day');
+      expect(await ui.field('Delays').isDisabled()).toBe(true);
+    }
   });
   await ui.button('Retry').click();
   await expect.poll(() => ui.field('Delays').isEnabled()).toBe(true);
@@ -197,6 +202,13 @@ it("after a failed read the clock shows this computer's copy, says so, and expor
 it('a crew time sheet is added by keyboard and pushed once', async () => {
   await ui.tab('Crew Time Sheets');
   await ui.field('Worker name').fill('Ana');
+  // The first key comes within a frame of the focus, and is the digit that the field already holds.
+  await ui.field('Reg hrs').evaluate(field => {
+    field.focus();
+    document.execCommand('insertText', false, '8');
+  });
+  await settled(page);
+  await page.keyboard.type('.0');
   await page.keyboard.press('Enter');
   await ui.row('Ana').getByText('$350.00').waitFor();
   for (const pushed of ['1 time sheet', '0 time sheets']) {
@@ -244,6 +256,17 @@ it('cost control then shows each cost once, and none for the flagged punch', asy
   ]) {
     expect(await ui.screen.getByRole('row').filter({ hasText: entry }).count(), String(entry)).toBe(1);
   }
+});
+
+it('a deleted allocation takes its cost with it, also when another computer has posted it anew', async () => {
+  await showModule(page, 'equipment-allocation');
+  await ui.row('$600.00').waitFor();
+  await settled(page);
+  ui.database.exec(`update cost_entries set id = 99 where category = 'equipment';
+    update equipment_allocations set cost_entry_id = 99 where cost_entry_id is not null`);
+  await ui.button('Delete', ui.row('$600.00')).click();
+  await ui.button('Delete', ui.dialog('Delete Allocation?')).click();
+  await expect.poll(costs).toHaveLength(3);
 });
 
 const picture = () =>

@@ -118,6 +118,12 @@ describe('stock', () => {
     expect((await service.api.saveInventoryTransaction({ id: 999, qty: 1 })).success).toBe(false);
   });
 
+  it('comes out even with fractions', async () => {
+    const { id } = insertRow('inventory_items', { name: 'Sand', on_hand: 0.3 });
+    for (const qty of [0.1, 0.2]) await save({ item_id: id, type: 'issue', qty });
+    expect(onHand()).toEqual([0]);
+  });
+
   it('loses the movements of a deleted item with it', async () => {
     const { id } = insertRow('inventory_items', { name: 'Bolts' });
     const other = insertRow('inventory_items', { name: 'Nuts' }).id;

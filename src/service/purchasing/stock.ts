@@ -11,8 +11,9 @@ function moveStock(id: number | undefined, direction: 1 | -1): void {
   const movement = rowById('inventory_transactions', id);
   const effect = EFFECTS.get(movement?.type ?? '');
   if (!movement || !effect) return;
+  // Rounded, or 0.3 less 0.1 and 0.2 would leave a remainder that is not zero.
   run(
-    `update inventory_items set on_hand = coalesce(on_hand, 0) + ?, updated_at = datetime('now') where id = ?`,
+    `update inventory_items set on_hand = round(coalesce(on_hand, 0) + ?, 6), updated_at = datetime('now') where id = ?`,
     direction * effect * strictNum(movement.qty),
     movement.item_id,
   );

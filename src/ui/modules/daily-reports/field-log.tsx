@@ -134,7 +134,8 @@ export function FieldLog() {
         <div data-no-print>
           <Figures of={monthFigures(days.data ?? [], date)} />
         </div>
-        <DayForm key={dayKey} log={log} locked={!log.draft || !mayWrite} />
+        {/* After a failed read the draft may be an old copy, which the autosave would write over the stored day. */}
+        <DayForm key={dayKey} log={log} locked={!log.draft || stored.error !== undefined || !mayWrite} />
         <FieldEntries kind="fieldlog" />
       </div>
     </div>

@@ -141,7 +141,7 @@ interface EditorProps {
   /** Receives the form, so that the screen can ask before it shows another report. */
   formRef: RefObject<FormState | undefined>;
   onClose: () => void;
-  onSaved: (id: number) => void;
+  onSaved: () => void;
 }
 
 export function DailyReportEditor({ report, formRef, onClose, onSaved }: EditorProps) {
@@ -151,7 +151,7 @@ export function DailyReportEditor({ report, formRef, onClose, onSaved }: EditorP
     discard: DISCARD,
     save: (_changes, { draft }) => act(() => api.saveDailyReport(dailyReportRow(draft)), { done: 'Report saved', failed: 'Save failed' }),
     closed: onClose,
-    saved: ({ id }) => onSaved(id),
+    saved: onSaved,
   });
   formRef.current = form;
   useAutomaticWeather(form);

@@ -106,7 +106,7 @@ function ProjectReports({ project }: { project: Project }) {
             report={editing.report}
             formRef={form}
             onClose={() => setEditing(undefined)}
-            onSaved={setSelectedId}
+            onSaved={() => setSelectedId(editing.report.id)}
           />
         )}
         {reading && <DailyReportView report={shown} projectName={project.name || 'Project'} />}

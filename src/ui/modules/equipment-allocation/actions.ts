@@ -18,9 +18,13 @@ export async function saveAllocation(allocation: Saved<'equipment_allocations'>)
   return saved;
 }
 
-export async function deleteAllocation({ id, cost_entry_id }: Allocation): Promise<Outcome<unknown>> {
+export async function deleteAllocation({ id }: Allocation): Promise<Outcome<unknown>> {
   const question = { title: 'Delete Allocation?', message: 'The auto-posted cost entry (if any) will also be removed.', danger: true };
   if (!(await confirm(question))) return { ok: false };
+  // Every save posts a new entry, so the link in the list is out of date when another computer has saved since.
+  const current = await act(() => api.listEquipmentAllocations(), { failed: 'Delete failed' });
+  if (!current.ok) return current;
+  const cost_entry_id = current.value.find(allocation => allocation.id === id)?.cost_entry_id;
   const deleted = await act(() => api.deleteEquipmentAllocation(id), { failed: 'Delete failed' });
   if (deleted.ok && cost_entry_id) {
     await act(() => api.deleteCostEntry(cost_entry_id), {
