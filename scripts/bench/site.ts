@@ -97,7 +97,7 @@ async function exportHours(show: typeof navigate, workers: number) {
       .find(button => button.textContent!.trim() === label)!
       .click();
   const shows = async (selector: string, text: string) => {
-    while (!document.querySelector(selector)?.textContent!.includes(text)) await frame();
+    while (!document.querySelector(selector)?.textContent?.includes(text)) await frame();
     await frame();
   };
   const timed = async (work: () => Promise<unknown>) => {
@@ -204,7 +204,7 @@ try {
   report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, result, 'ms', 500);
   report('Memory of the window before the gallery', before.own + before.shared, 'MB');
   report(
-    `Memory after scrolling through it, with ${memory.shared.toFixed(0)} MB of shared program files`,
+    `Memory after scrolling through it, ${memory.own.toFixed(0)} MB of its own and ${memory.shared.toFixed(0)} MB of shared program files`,
     memory.own + memory.shared,
     'MB',
     400,
