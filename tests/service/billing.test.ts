@@ -318,6 +318,15 @@ describe('the GST/HST return', () => {
     expect(totals).toMatchObject({ outputNetSales: 10_000, claimCount: 1 });
   });
 
+  it('adds up cost entries with and without a split tax in one month', async () => {
+    run(`update projects set province = 'BC' where id = ?`, books.project);
+    const cost = { amount: 1000, tax_amount: 120, entry_date: '2026-03-05' };
+    for (const split of [{}, {}, { tax_amount: 50, tax_amount_gst_hst: 50 }, { tax_amount: 70, tax_amount_pst: 70 }]) {
+      add('cost_entries', { ...cost, ...split });
+    }
+    expect((await spring()).totals).toMatchObject({ inputTax: 150, inputNetCost: 4000, costEntryCount: 4 });
+  });
+
   it('claims no provincial tax, and no bill twice', async () => {
     run(`update projects set province = 'BC' where id = ?`, books.project);
     const cost = { amount: 1000, tax_amount: 120, entry_date: '2026-03-05' };
