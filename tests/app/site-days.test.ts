@@ -89,6 +89,24 @@ it('a late weather reading never replaces what was typed, and a half-written rep
   await ui.shows('Formed the east footing');
 });
 
+it('without a microphone the transcript can be typed, and still fills the report', async () => {
+  await page.evaluate(`window.SpeechRecognition = class {
+    start() { setTimeout(() => this.onerror({ error: 'not-allowed' })); }
+    abort() {}
+  }`);
+  await ui.button('Edit').click();
+  await ui.button('Voice Fill').click();
+  const dialog = ui.dialog('Voice Field Report');
+  await ui.button('Start Recording', dialog).click();
+  await ui.shows('Voice error: not-allowed');
+  await ui.field('Transcript', dialog).fill('Today we poured the slab. Delayed due to rain.');
+  await ui.button('Apply to Report', dialog).click();
+  await ui.button('Save Report').press('Enter');
+  await expect
+    .poll(() => ui.rows('select work_performed, delays from daily_reports'))
+    .toEqual([{ work_performed: 'Formed the east footing\nPoured the slab', delays: 'Delayed due to rain' }]);
+});
+
 it('a day is logged and corrected, and what is typed survives every switch', async () => {
   await showModule(page, 'fieldlog');
   await ui.field('Worker Count').fill('10');
@@ -319,4 +337,7 @@ it("field entries come from the maker's web API, whatever it answers", async () 
     await ui.button('Refresh').click();
     await ui.shows(`Couldn't load mobile entries: ${text}`);
   }
+  await page.route('**/v1/field/entries?*', route => route.abort('connectionrefused'));
+  await ui.button('Refresh').click();
+  await ui.shows(/Couldn't load mobile entries: (?!The service sent)\w/);
 });
