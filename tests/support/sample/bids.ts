@@ -1,4 +1,5 @@
 import type { Saved } from '../../../src/contract/operation.ts';
+import { addDaysIso } from '../../../src/rules/values/dates.ts';
 import { levelBids } from '../../../src/ui/modules/bid-management/leveling/rules.ts';
 import { data } from '../answer.ts';
 import { type Sample, textTable } from '../sample.ts';
@@ -68,9 +69,9 @@ export default async function fillBids({ api, day }: Sample) {
   }
 
   // The first bid is the one that the tabs open on.
-  const bid_tracker_id = bids[0]!.id;
+  const { id: bid_tracker_id, bid_due_date } = bids[0]!;
   for (const { days, ...pkg } of textTable<Saved<'bid_packages'> & { days: number }>(packages)) {
-    await data(api.saveBidPackage({ ...pkg, bid_tracker_id, due_date: day(days) }));
+    await data(api.saveBidPackage({ ...pkg, bid_tracker_id, due_date: addDaysIso(bid_due_date, -days) }));
   }
   const sheet = Object.entries(quotes).map(([name, rawText], index) => ({ id: index + 1, name, rawText }));
   await data(api.saveBidLeveling({ bid_tracker_id, bidders: sheet, leveled: levelBids(sheet) }));

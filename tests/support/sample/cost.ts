@@ -2,6 +2,7 @@ import type { BudgetLine } from '../../../src/contract/cost.ts';
 import type { Saved } from '../../../src/contract/operation.ts';
 import { MASTERFORMAT_DIVISIONS } from '../../../src/rules/estimating/catalogues.ts';
 import { monthKey } from '../../../src/rules/values/dates.ts';
+import { addMoney, percentOf } from '../../../src/rules/values/money.ts';
 import { data } from '../answer.ts';
 import { type Sample, textTable } from '../sample.ts';
 
@@ -18,24 +19,24 @@ HVAC                      23        Rooftop units, ductwork and controls        
 Electrical                26        Distribution, lighting and fire alarm              465000           45
 `;
 
-/** The scope and description of the school's cost entries, oldest first. */
+/** The school's cost entries and their bills, oldest first. */
 const costs = `
-scope                     description
-General Conditions        Mobilization, hoarding and site office
-Concrete Work             Forming and pour of footings
-Concrete Work             Foundation walls, gridlines A to F
-Concrete Work             Slab on grade, classroom wing
-Structural Steel          Fabrication, first release
-Concrete Work             Suspended slab, level 2
-Structural Steel          Erection of frame and joists
-Structural Steel          Roof deck and miscellaneous metals
-General Conditions        Supervision and temporary heat
-Roofing                   Vapour barrier and base sheet
-ACM (Aluminum Composite)  Sub-girts and insulation, north wall
-HVAC                      Ductwork rough-in, level 1
-Electrical                Feeders and panel boards
-ACM (Aluminum Composite)  Panels, north wall
-Drywall                   Steel studs and boarding, level 1
+scope                     description                             vendor                     amount
+General Conditions        Mobilization, hoarding and site office  Tri-City Scaffolding       127840
+Concrete Work             Forming and pour of footings            Caledon Forming Ltd.       212375
+Concrete Work             Foundation walls, gridlines A to F      Caledon Forming Ltd.       268190
+Concrete Work             Slab on grade, classroom wing           Caledon Forming Ltd.       171460
+Structural Steel          Fabrication, first release              Ironwood Structural Steel  246300
+Concrete Work             Suspended slab, level 2                 Caledon Forming Ltd.       157925
+Structural Steel          Erection of frame and joists            Ironwood Structural Steel  221050
+Structural Steel          Roof deck and miscellaneous metals      Ironwood Structural Steel  104480
+General Conditions        Site services and temporary heat        Peel Fuel & Gas            138615
+Roofing                   Vapour barrier and base sheet           Peel Roofing Supply        178240
+ACM (Aluminum Composite)  Sub-girts and insulation, north wall    Northline Panel Supply     118370
+HVAC                      Ductwork rough-in, level 1              Bayline Mechanical         236500
+Electrical                Feeders and panel boards                Escarpment Electric        197860
+ACM (Aluminum Composite)  Panels, north wall                      Northline Panel Supply     186925
+Drywall                   Steel studs and boarding, level 1       Ottawa Valley Lumber       131090
 `;
 
 /** Days from today until the start and the end. */
@@ -78,11 +79,15 @@ export default async function fillCost({ api, day, projects }: Sample) {
   );
 
   const entries = (await data(api.getCostEntries(project_id))).filter(entry => !entry.description).reverse();
-  const described = textTable<Saved<'cost_entries'>>(costs);
-  for (const [index, { id, category }] of entries.entries()) {
-    await data(
-      api.updateCostEntry(id, { ...described[index % described.length], category: category === 'subcontract' ? 'direct' : category }),
-    );
+  const bills = await data(api.getInvoices(project_id));
+  const described = textTable<{ scope: string; description: string; vendor: string; amount: number }>(costs);
+  for (const [index, { id, category, invoice_number: billed }] of entries.entries()) {
+    const { vendor, ...cost } = described[index % described.length]!;
+    const tax_amount = percentOf(cost.amount, 13);
+    const shared = { ...cost, tax_amount, invoice_number: `${vendor.slice(0, 2).toUpperCase()}-${4100 + index * 37}` };
+    const bill = bills.find(({ invoice_number }) => invoice_number === billed)!;
+    await data(api.saveInvoice({ ...shared, id: bill.id, project_id, vendor_name: vendor, total: addMoney(cost.amount, tax_amount) }));
+    await data(api.updateCostEntry(id, { ...shared, vendor, category: category === 'subcontract' ? 'direct' : category }));
   }
 
   const [sprinklers, doors] = (await data(api.getChangeOrders(project_id))).filter(changeOrder => !changeOrder.scope);
@@ -116,12 +121,12 @@ export default async function fillCost({ api, day, projects }: Sample) {
   await data(api.saveDependency({ task_id, predecessor_id }));
 
   const history = [
-    [-180, 310_000, 1.04],
-    [-150, 720_000, 1.07],
-    [-120, 1_190_000, 1.1],
-    [-90, 1_630_000, 1.11],
-    [-60, 2_040_000, 1.12],
-    [-30, 2_410_000, 1.13],
+    [-180, 310_000, 0.98],
+    [-150, 720_000, 1.01],
+    [-120, 1_190_000, 1.02],
+    [-90, 1_630_000, 1.01],
+    [-60, 2_040_000, 1.03],
+    [-30, 2_410_000, 1.04],
   ] as const;
   for (const [index, [age, ev, cpi]] of history.entries()) {
     const spi = 1.04 - index * 0.02;

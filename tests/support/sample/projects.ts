@@ -1,6 +1,6 @@
 import type { Id } from '../../../src/contract/operation.ts';
 import { gstHstRate } from '../../../src/rules/law/tax.ts';
-import { roundMoney } from '../../../src/rules/values/money.ts';
+import { roundMoney, share } from '../../../src/rules/values/money.ts';
 import type { Row } from '../../../src/schema/tables.ts';
 import { data } from '../answer.ts';
 import { type Sample, textTable } from '../sample.ts';
@@ -92,9 +92,11 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
   async function addClaims({ id, province, contract_value, progress, start, end }: Planned) {
     const until = Math.min(end, 0);
     const count = progress === 0 ? 0 : Math.max(1, Math.floor((until - start) / 30));
-    for (let number = 1; number <= count; number++) {
+    // A job starts slowly, and no two months are alike.
+    const weights = Array.from({ length: count }, (_, month) => 40 + 12 * Math.min(month, 3) + ((month * 7 + id) % 11));
+    for (const [month, work] of share((contract_value * progress) / 100, weights).entries()) {
+      const number = month + 1;
       const sent = start + number * 30;
-      const work = roundMoney((contract_value * progress) / 100 / count);
       const holdback_amount = roundMoney(work * 0.1);
       const tax_amount = roundMoney((work - holdback_amount) * gstHstRate(province));
       const paid = sent < (id % 3 === 0 ? -62 : -34);
@@ -132,7 +134,7 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
         tax_amount: tax,
       };
       const category = ['material', 'labour', 'subcontract', 'equipment'][number % 4]!;
-      const paid = dated < -30 && !(id % 4 === 1 && number === count - 2);
+      const paid = dated < -30 && !(end > 0 && id % 4 === 1 && number === count - 2);
       await data(
         api.saveInvoice({
           ...bill,
@@ -192,7 +194,15 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
     ] as const
   ).entries()) {
     await data(
-      api.saveRFI({ project_id, subject, status, priority: 'Medium', rfi_number: `RFI-0${14 + index}`, due_date: day(index - 2) }),
+      api.saveRFI({
+        project_id,
+        subject,
+        status,
+        priority: 'Medium',
+        rfi_number: `RFI-0${14 + index}`,
+        submitted_date: day(index - 9),
+        due_date: day(index - 2),
+      }),
     );
   }
 

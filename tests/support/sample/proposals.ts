@@ -7,7 +7,7 @@ import { data } from '../answer.ts';
 import { proposalDraft } from '../proposal.ts';
 import type { Sample } from '../sample.ts';
 
-export default async function fillProposals({ api, day, projects }: Sample) {
+export default async function fillProposals({ api, projects }: Sample) {
   const settings = await api.getSettings();
   async function propose(projectId: number, selectedScopes: string[], status: string, sent_to?: string) {
     const project = (await data(api.getProject(projectId)))!;
@@ -15,7 +15,7 @@ export default async function fillProposals({ api, day, projects }: Sample) {
     const tree = treeOf((await data(api.getEstimate(head!.id)))!);
     const draft = proposalDraft(tree.estimate, calcEstimateTotals(tree), { project, settings, selectedScopes });
     const { html } = generateProposal(proposalInput(draft, settings));
-    await data(api.saveProposal({ ...proposalRow(draft, html), status, sent_to, sent_at: sent_to && `${day(-6)}T15:00:00.000Z` }));
+    await data(api.saveProposal({ ...proposalRow(draft, html), status, sent_to, sent_at: sent_to && new Date().toISOString() }));
   }
   await propose(projects.clinic, ['Concrete', 'Drywall'], 'Sent', 'facilities@clinic.example');
   await propose(projects.school, [], 'Accepted', 'capital.projects@schoolboard.example');

@@ -22,10 +22,12 @@ Self-adhered air barrier     Donlands Sealant Supply  48        ROLL  212       
 
 const subcontractors = `
 company_name             trade        contact_name    phone         email                          contract_value  wsib  insured
-Bayline Mechanical       HVAC         Priya Raman     905-555-0142  priya@bayline.example          412000          62    160
-Escarpment Electric      Electrical   Joanne Sykes    905-555-0177  estimating@escarpment.example  298500          44    95
+Bayline Mechanical       HVAC         Priya Raman     905-555-0142  priya@bayline.example          498000          62    160
+Escarpment Electric      Electrical   Joanne Sykes    905-555-0177  estimating@escarpment.example  452500          44    95
 Tri-City Scaffolding     Scaffolding  Helen Brandt    519-555-0195  dispatch@tricity.example       38900           71    18
-Caledon Forming Ltd.     Concrete     Tony Marchetti  905-555-0110  bids@caledonforming.example    186250          -4    210
+Caledon Forming Ltd.     Concrete     Tony Marchetti  905-555-0110  bids@caledonforming.example    842300          -4    210
+Ironwood Structural Steel  Structural Steel  Paul Desrosiers  519-555-0128  paul@ironwood.example  588400          57    120
+Credit River Roofing     Roofing      Sunil Mehta     905-555-0186  sunil@creditriver.example      271900          80    265
 `;
 
 export default async function fillPurchasing({ api, day, projects }: Sample) {
@@ -104,8 +106,8 @@ export default async function fillPurchasing({ api, day, projects }: Sample) {
   await data(
     api.saveSubPrequalification({
       project_id,
-      company_name: 'Ironwood Structural Steel',
-      trade_specialty: 'Structural Steel',
+      company_name: 'Halton Masonry Ltd.',
+      trade_specialty: 'Masonry',
       years_in_business: '14',
       wsib_clearance: 'E200000A4471',
       insurance_amount: '5000000',

@@ -16,7 +16,7 @@ division_id  scope                 weight  ahead
 
 /** Gives the projects that have no budget yet one at a margin of their own, so that the portfolio has something to show. */
 export default async function fillReports({ api, projects }: Sample) {
-  const { clinic, condos, depot, arena, library, plant, townhomes, pharmacy } = projects;
+  const { clinic, condos, depot, arena, library, plant, townhomes, lobby, warehouse, pharmacy } = projects;
   const margins = [
     [clinic, 9],
     [condos, 3],
@@ -25,6 +25,8 @@ export default async function fillReports({ api, projects }: Sample) {
     [library, 16],
     [plant, -2],
     [townhomes, 11],
+    [lobby, 14],
+    [warehouse, 10],
     [pharmacy, 19],
   ] as const;
   for (const [project_id, margin] of margins) {
