@@ -32,28 +32,23 @@ export interface ReportTable<Row> {
   sortable?: false;
 }
 
-function screenColumn<Row>(column: ReportColumn<Row>, total: Partial<Row> | undefined, figureWidth: number): Column<Row> {
+function screenColumn<Row>(column: ReportColumn<Row>, total: Partial<Row> | undefined): Column<Row> {
   const plain: Column<Row> = { ...column, paper: undefined };
   const sum = total && totalCell(column, total);
   return {
     ...plain,
-    width: column.align === 'right' ? figureWidth : undefined,
+    width: undefined,
     show: column.show ?? (column.strong && (row => <strong>{cellText(plain, row, undefined)}</strong>)),
     footer: sum && (() => <span className={sum.tone && `text-${sum.tone}`}>{String(sum.content)}</span>),
   };
 }
 
-const WIDE_TABLE = 7;
-const WIDE_TABLE_WIDTH = 880;
-
 /** Figures in a table, with a total row that is coloured like its column. */
 export function FigureTable<Row extends object>({ title, columns, rows, total, totalLabel = 'TOTAL', empty, sortable }: ReportTable<Row>) {
-  // In a wide table the figures spread out, so that the eye does not cross an empty half to find them.
-  const figureWidth = columns.length >= WIDE_TABLE ? WIDE_TABLE_WIDTH / columns.length : 0;
   return (
     <Table<Row>
       label={title}
-      columns={columns.map(column => screenColumn(column, total, figureWidth))}
+      columns={columns.map(column => screenColumn(column, total))}
       data={rows}
       totalLabel={totalLabel}
       sortable={sortable}

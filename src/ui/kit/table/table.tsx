@@ -63,7 +63,7 @@ const NOTE_HEIGHTS: Partial<Record<Line<unknown>['kind'], number>> = { section: 
 /** Of a longer table only the rows in view are drawn. */
 const MAX_ROWS_DRAWN = 120;
 /** From here on cells are set closer. A class says so: with `:has()`, every change in a row would restyle the whole table. */
-const MANY_COLUMNS = 12;
+const MANY_COLUMNS = 10;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 

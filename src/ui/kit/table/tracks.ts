@@ -29,9 +29,11 @@ function longestTexts<Row, F>(columns: readonly Column<Row, F>[], data: readonly
 function flexibleTracks<Row, F>(columns: readonly Column<Row, F>[], longest: readonly string[]): string {
   const prose = columns.map(({ align, fit, least }, index) => !align && !fit && (least || longest[index]!.length > PROSE));
   const first = prose.findIndex(Boolean);
-  const tracks = columns.map(({ align, fit, least, width }, index) => {
+  const tracks = columns.map(({ align, fit, label, least, width }, index) => {
     if (prose[index]) return width ? `${width}px` : `minmax(${least ?? (index === first ? READABLE_FIRST : READABLE)}, auto)`;
-    return `minmax(min-content, ${align || fit || width ? 'max-content' : 'auto'})`;
+    // Text and figures share the room that is left over, so that amounts do not crowd together beside a wide gap.
+    const spreads = !fit && !width && (!align || (align === 'right' && label && index > 0));
+    return `minmax(min-content, ${spreads ? 'auto' : 'max-content'})`;
   });
   return tracks.join(' ');
 }

@@ -199,15 +199,17 @@ export function EstimateHistory({
       {loading ? (
         <p className="quiet">Loading…</p>
       ) : (
-        <Table
-          label="Estimates"
-          tall
-          columns={COLUMNS}
-          data={shown}
-          context={{ shown, mayWrite, onOpen }}
-          emptyMessage={{ icon: <Calculator />, title }}
-          onRowClick={({ id }) => onOpen({ id })}
-        />
+        <div className="card">
+          <Table
+            label="Estimates"
+            tall
+            columns={COLUMNS}
+            data={shown}
+            context={{ shown, mayWrite, onOpen }}
+            emptyMessage={{ icon: <Calculator />, title }}
+            onRowClick={({ id }) => onOpen({ id })}
+          />
+        </div>
       )}
       {shown.length > 0 && (
         <p className="list-footer">

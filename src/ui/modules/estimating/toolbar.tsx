@@ -182,51 +182,53 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
       </span>
       {mayWrite && <AutosaveChoice />}
       <Standing mayWrite={mayWrite} />
-      <MenuButton
-        label="Tools"
-        icon={<Wrench />}
-        entries={[
-          { label: 'Documents', line: 'all project files', icon: <FolderOpen />, run: () => showDocuments(project) },
-          mayWrite && { label: 'Auto-price from library', icon: <WandSparkles />, run: () => autoPriceFromLibrary(editor) },
-          mayWrite && { label: 'Import Excel / CSV takeoff', icon: <FileUp />, run: () => importQuantities(editor) },
-        ]}
-      />
-      <MenuButton
-        label="Export"
-        icon={<Download />}
-        entries={[
-          { label: 'PDF Report', icon: <FileText />, run: () => exportEstimatePdf(editor) },
-          { label: 'Excel Spreadsheet', icon: <FileSpreadsheet />, run: () => exportEstimateExcel(editor) },
-          { label: 'Generate Client Proposal', icon: <FileSignature />, run: () => generateQuickProposal(editor, project) },
-          mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor) },
-        ]}
-      />
-      {mayWrite && (
+      <div className="estimate-actions">
         <MenuButton
-          label="Integrate"
-          icon={<Share2 />}
+          label="Tools"
+          icon={<Wrench />}
           entries={[
-            { label: 'Push → Schedule of Values', icon: <ListChecks />, run: () => pushToScheduleOfValues(editor) },
-            { label: 'Push → Procurement', icon: <ShoppingCart />, run: () => pushToProcurement(editor) },
-            { label: 'New Change Order', icon: <FileDiff />, run: () => createChangeOrderFromEstimate(editor) },
+            { label: 'Documents', line: 'all project files', icon: <FolderOpen />, run: () => showDocuments(project) },
+            mayWrite && { label: 'Auto-price from library', icon: <WandSparkles />, run: () => autoPriceFromLibrary(editor) },
+            mayWrite && { label: 'Import Excel / CSV takeoff', icon: <FileUp />, run: () => importQuantities(editor) },
           ]}
         />
-      )}
-      <ActionButton
-        label="Excel Sheet"
-        hint="Open Excel Sheet — drop in an .xlsx, use 380+ Excel formulas, export back"
-        icon={<Sheet />}
-        run={() => editor.setState({ view: 'sheet' })}
-      />
-      <ActionButton
-        label="Proposal"
-        hint="Open the polished client-facing Proposal builder — pick which scopes to include"
-        icon={<FileText />}
-        run={() => openProposalBuilder(editor)}
-      />
-      {mayWrite && (
-        <ActionButton label={saving ? 'Saving…' : 'Save'} hint="Save (Ctrl+S)" tone="main" icon={<Save />} run={() => saveNow(editor)} />
-      )}
+        <MenuButton
+          label="Export"
+          icon={<Download />}
+          entries={[
+            { label: 'PDF Report', icon: <FileText />, run: () => exportEstimatePdf(editor) },
+            { label: 'Excel Spreadsheet', icon: <FileSpreadsheet />, run: () => exportEstimateExcel(editor) },
+            { label: 'Generate Client Proposal', icon: <FileSignature />, run: () => generateQuickProposal(editor, project) },
+            mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor) },
+          ]}
+        />
+        {mayWrite && (
+          <MenuButton
+            label="Integrate"
+            icon={<Share2 />}
+            entries={[
+              { label: 'Push → Schedule of Values', icon: <ListChecks />, run: () => pushToScheduleOfValues(editor) },
+              { label: 'Push → Procurement', icon: <ShoppingCart />, run: () => pushToProcurement(editor) },
+              { label: 'New Change Order', icon: <FileDiff />, run: () => createChangeOrderFromEstimate(editor) },
+            ]}
+          />
+        )}
+        <ActionButton
+          label="Excel Sheet"
+          hint="Open Excel Sheet — drop in an .xlsx, use 380+ Excel formulas, export back"
+          icon={<Sheet />}
+          run={() => editor.setState({ view: 'sheet' })}
+        />
+        <ActionButton
+          label="Proposal"
+          hint="Open the polished client-facing Proposal builder — pick which scopes to include"
+          icon={<FileText />}
+          run={() => openProposalBuilder(editor)}
+        />
+        {mayWrite && (
+          <ActionButton label={saving ? 'Saving…' : 'Save'} hint="Save (Ctrl+S)" tone="main" icon={<Save />} run={() => saveNow(editor)} />
+        )}
+      </div>
     </div>
   );
 }

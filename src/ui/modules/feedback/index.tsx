@@ -1,5 +1,5 @@
 import { Activity, CloudOff, Lock, MessageSquareHeart, RefreshCw, Star, TriangleAlert, Users } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { type ComponentProps, useCallback, useEffect, useState } from 'react';
 import { ActionButton, Card, choices, EmptyState, Figures, figure, Heading, StatusBadge } from '../../kit/index.ts';
 import { ApiError, cloud, cloudErrorText, useAuth } from '../../shell/index.ts';
 import { type FeedbackEntry, npsTone, readFeedback, textOf } from './rules.ts';
@@ -16,21 +16,28 @@ const CATEGORIES = choices({
 
 type UsageSummary = Partial<Record<'active_users_7d' | 'active_users_30d' | 'events_7d' | 'nps_avg_90d', unknown>>;
 
+const Unavailable = (props: ComponentProps<typeof EmptyState>) => (
+  <div className="screen">
+    <Heading title="Team Feedback" />
+    <EmptyState {...props} />
+  </div>
+);
+
 export default function FeedbackModule() {
   const { mode, status, user, accessToken } = useAuth();
   if (mode === 'offline') {
     return (
-      <EmptyState
+      <Unavailable
         icon={<CloudOff />}
         title="Team feedback is a cloud feature"
         message="Centralised feedback collection from your whole team requires a cloud account."
       />
     );
   }
-  if (status !== 'authenticated') return <EmptyState icon={<CloudOff />} title="Sign in to view team feedback." />;
+  if (status !== 'authenticated') return <Unavailable icon={<CloudOff />} title="Sign in to view team feedback." />;
   if (user?.role === 'owner' || user?.role === 'admin') return <TeamFeedbackViewer accessToken={accessToken} />;
   return (
-    <EmptyState
+    <Unavailable
       icon={<Lock />}
       title="Restricted"
       message={`Only owners and admins can read team feedback. Your role: ${user?.role || '—'}`}

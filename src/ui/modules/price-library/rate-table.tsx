@@ -31,7 +31,7 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
     {
       key: 'name',
       label: 'Name',
-      least: '190px',
+      least: '170px',
       show: rate => (
         <>
           <TextCell {...cell(rate, 'name', 'Name')} />

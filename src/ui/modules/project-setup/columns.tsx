@@ -32,13 +32,13 @@ export function projectColumns(edit: (project: Project) => void, { mayWrite, may
     {
       key: 'name',
       label: 'Project Name',
-      least: '150px',
+      least: '130px',
       show: project => (isArchived(project) ? <s className="quiet">{project.name}</s> : project.name),
     },
-    { value: clientOf, label: 'Client', least: '80px' },
-    { key: 'location', label: 'Location', least: '72px' },
+    { value: clientOf, label: 'Client', least: '68px' },
+    { key: 'location', label: 'Location', least: '62px' },
     { key: 'province', label: 'Prov' },
-    { key: 'trade_type', label: 'Trade', least: '60px' },
+    { key: 'trade_type', label: 'Trade', least: '52px' },
     { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
     {
       value: statusOf,

@@ -49,7 +49,7 @@ const COLUMNS: Column<ScopeLine>[] = [
   {
     key: 'name',
     label: 'Scope',
-    least: '120px',
+    least: '100px',
     show: ({ trade, name }) => (
       <strong title={`Open ${name}`}>
         <ScopeDot trade={trade} /> {name}
@@ -69,7 +69,7 @@ const COLUMNS: Column<ScopeLine>[] = [
     value: ({ bid, quantity, unit }) => (quantity > 0 ? `${formatCad(bid / quantity)}/${unit}` : null),
   },
   { label: '% of Bid', align: 'right', value: ({ share }) => (share === null ? null : `${share.toFixed(1)}%`) },
-  { head: ' ', width: 24, show: () => <ChevronRight className="quiet" /> },
+  { head: ' ', fit: true, show: () => <ChevronRight className="quiet" /> },
 ];
 const COLUMNS_WITHOUT_ALLOWANCE = COLUMNS.filter(column => column !== ALLOWANCE_COLUMN);
 

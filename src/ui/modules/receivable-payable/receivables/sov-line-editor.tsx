@@ -29,6 +29,7 @@ const as = (value: unknown) => formatCurrency(value);
 const totalsOf = (line: EditedLine, { holdbackPct }: Editing) => claimTotals(num(line.this_period), holdbackPct, 0);
 const amountColumn = (key: 'scheduled_value' | 'this_period', label: string, more?: Column<EditedLine, Editing>) =>
   numberColumn<EditedLine, Editing>(key, label, (line, value, { change }) => change(line, { [key]: value }), {
+    width: 124,
     live: true,
     empty: 0,
     prefix: '$',
@@ -40,8 +41,7 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
   {
     key: 'scope',
     label: 'Scope',
-    least: '160px',
-    width: 180,
+    least: '150px',
     show: (line, { scopes, change }) => (
       <Combobox
         aria-label="Scope"
@@ -55,7 +55,7 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
   {
     key: 'description',
     label: 'Description',
-    least: '220px',
+    least: '160px',
     show: (line, { change }) => (
       <Input
         aria-label="Description"
@@ -87,8 +87,8 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
       </span>
     ),
   },
-  { label: 'Holdback', align: 'right', width: 110, as, value: (line, editing) => totalsOf(line, editing).holdback },
-  { label: 'Net This Period', align: 'right', width: 120, as, value: (line, editing) => totalsOf(line, editing).net },
+  { label: 'Holdback', align: 'right', width: 88, as, value: (line, editing) => totalsOf(line, editing).holdback },
+  { label: 'Net This Period', align: 'right', width: 96, as, value: (line, editing) => totalsOf(line, editing).net },
   {
     align: 'right',
     show: (line, { remove }) => (
