@@ -6,6 +6,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import type { Page } from 'playwright-core';
 import type { PointPair } from '../../src/contract/tile.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
@@ -113,6 +115,9 @@ async function compareImports(): Promise<void> {
   }
 }
 
+setFlagsFromString('--expose-gc');
+const collectGarbage = runInNewContext('gc') as () => void;
+
 async function measureService(): Promise<void> {
   const set = write('set.pdf', pdfOf(Array.from({ length: 8 }, (_, page) => vectorSheet(page))));
   const large = write('large.pdf', pdfOf([{ ...vectorSheet(1), picture: { entries: '', bytes: randomBytes(200 * MB) } }]));
@@ -120,6 +125,9 @@ async function measureService(): Promise<void> {
   await service.api.tile.getQualityPresets();
 
   async function whileRunning(name: string, start: () => Promise<unknown>): Promise<void> {
+    // The garbage from making the PDFs would hide any growth, and slow down each fork.
+    collectGarbage();
+    await sleep(500);
     const before = process.memoryUsage.rss();
     let [longest, largest, isRunning] = [0, before, true];
     const started = performance.now();
