@@ -203,6 +203,11 @@ test('in the United States a vendor bill is not split; in British Columbia its P
   await row(/2024-02-28 \(\d+d\).*\$107\.00\$5\.00\$112\.00/).waitFor();
   await figure('Overdue Amount', '$112.00');
 
+  // The vendor has the focus, but its list does not cover the bill.
+  await press('Edit');
+  expect(await dialog('Edit Invoice').getByLabel('Vendor / Payee').getAttribute('aria-expanded')).toBe('false');
+  await press('Cancel', dialog('Edit Invoice'));
+
   await press('View invoice below');
   await screen().frameLocator('iframe[title="Invoice BC-1"]').getByText('OVERDUE').waitFor();
   await press('Hide preview');

@@ -1,5 +1,5 @@
 import { Check, ChevronDown, X } from 'lucide-react';
-import { Fragment, type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
+import { type FocusEvent, Fragment, type KeyboardEvent, useId, useMemo, useRef, useState } from 'react';
 import { sameText } from '../../../rules/values/text.ts';
 import { groupBy, searchable } from '../../../rules/values/values.ts';
 import { asOptions, type Offered, type Option } from '../data/choices.ts';
@@ -42,6 +42,10 @@ function matchInGroups(options: readonly Option[], query: string): Option[] {
   const all = new Set([...matching, ...options.filter(option => searchable(option.group).includes(wanted))]);
   return [...groupBy(all, option => option.group).values()].flat();
 }
+
+/** The focus comes from outside the dialog or form panel that holds the field. */
+const entersForm = ({ target, relatedTarget }: FocusEvent) =>
+  target.closest('[role=dialog], .form-panel')?.contains(relatedTarget) === false;
 
 const Dot = ({ colour }: { colour?: string }) => colour && <i className="colour-dot" style={{ background: colour }} />;
 
@@ -119,7 +123,8 @@ export function Combobox(props: ComboboxProps) {
         onFocus={event => {
           // Where only a choice counts, typing starts a new search.
           if (!free) event.target.select();
-          setOpen(true);
+          // As the first field of a record opened for editing, the list would cover the form.
+          if (!stored || !entersForm(event)) setOpen(true);
         }}
         onClick={() => setOpen(true)}
         onBlur={leave}

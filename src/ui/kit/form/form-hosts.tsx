@@ -58,7 +58,11 @@ const framed =
         ? {}
         : { Escape: event => isInsideForm(event) && void form.close(), Enter: event => isInsideForm(event) && void form.save() },
     );
-    useEffect(() => focusFirstField(section.current!), []);
+    useEffect(() => {
+      // The focus alone would bring only the first row of fields into view.
+      section.current!.scrollIntoView({ block: 'nearest' });
+      focusFirstField(section.current!);
+    }, []);
     return (
       <section ref={section} className={className} aria-label={title}>
         <h2>{title}</h2>
