@@ -300,6 +300,8 @@ it('can be worked with the keyboard alone, from the first account to the end of 
     await tabTo(/^Select project/);
     await keyboard.press('Enter');
     await keyboard.type('Granite Lodge');
+    // The projects were created behind the window's back, and reach its list a moment later.
+    await fresh.page.getByText(/^1 of \d+ projects$/).waitFor();
     await keyboard.press('Enter');
     await fresh.page.getByRole('button', { name: 'Project: Granite Lodge' }).waitFor();
     await choose('Site Visitor Log');
