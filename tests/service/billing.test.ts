@@ -243,7 +243,8 @@ describe('the GST/HST return', () => {
     data(books.api.getGstHstReconciliation({ fromDate: '2026-03-01', toDate: '2026-04-30', ...options }));
 
   it('places documents by their date, or on the cash basis by their payment', async () => {
-    claim(0, { gross_amount: 11_300, tax_amount: 1300, submitted_date: '2026-03-31', paid_date: '2026-04-02', status: 'Paid' });
+    const sent = { invoice_date: '2026-03-31', submitted_date: '2026-04-01' };
+    claim(0, { gross_amount: 11_300, tax_amount: 1300, ...sent, paid_date: '2026-04-02', status: 'Paid' });
     claim(0, { gross_amount: 500, tax_excluded: 1, submitted_date: '', approved_date: '2026-03-02' });
     claim(0, { gross_amount: 999, submitted_date: '2026-03-02', status: 'void' });
     add('cost_entries', { amount: 1000, tax_amount: 130, entry_date: '2026-03-05' });

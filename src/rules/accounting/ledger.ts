@@ -1,7 +1,8 @@
+import { lessCredit } from '../billing/settlement.ts';
 import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
-import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
+import { groupBy, normalized, num, type Stored, sumByKey, sumOf } from '../values/values.ts';
 
 /**
  * A project's books, derived from its records at each call and never stored: every record becomes one posting whose
@@ -34,6 +35,7 @@ export interface LedgerRecords {
     | 'holdback_amount'
     | 'tax_amount'
     | 'net_amount'
+    | 'invoice_date'
     | 'submitted_date'
     | 'period_end'
     | 'paid_date'
@@ -43,7 +45,9 @@ export interface LedgerRecords {
     'id' | 'sub_id' | 'amount' | 'tax_amount' | 'invoice_number' | 'release_type' | 'basis' | 'release_date'
   >[];
   payments?: readonly Fields<'id' | 'invoice_id' | 'claim_id' | 'amount' | 'payment_date' | 'reference'>[];
-  creditNotes?: readonly Fields<'id' | 'kind' | 'amount' | 'tax_amount' | 'note_number' | 'reason' | 'note_date'>[];
+  creditNotes?: readonly Fields<
+    'id' | 'kind' | 'invoice_id' | 'claim_id' | 'amount' | 'tax_amount' | 'note_number' | 'reason' | 'note_date'
+  >[];
 }
 
 /** An account and what it is debited; a negative amount is a credit. */
@@ -95,7 +99,25 @@ function* costPostings({ costEntries = [] }: LedgerRecords): Generator<Posting> 
 
 type Payment = NonNullable<LedgerRecords['payments']>[number];
 
-/** The payments of a bill or claim, or, when none is recorded for one marked as paid, its whole amount on the day it was paid. */
+/** Adds the deleted documents that payments still name. */
+function withDeleted<Document extends { id?: Stored }>(documents: readonly Document[], paymentsOf: ReadonlyMap<string, unknown>) {
+  const known = new Set(documents.map(document => text(document.id)));
+  const deleted = [...paymentsOf.keys()].filter(id => num(id) && !known.has(id));
+  return [...documents, ...deleted.map(id => ({ id }) as Document)];
+}
+
+/** What credit notes took off each bill or claim. */
+const creditedOf = (creditNotes: LedgerRecords['creditNotes'] = [], link: 'invoice_id' | 'claim_id') =>
+  sumByKey(
+    creditNotes,
+    note => text(note[link]),
+    note => num(note.amount) + num(note.tax_amount),
+  );
+
+/**
+ * The payments of a bill or claim, whatever its status: the money has moved. When none is recorded for one marked as paid, its whole
+ * amount on the day it was paid.
+ */
 function paid(
   document: { status?: Stored },
   payments: readonly Payment[] | undefined,
@@ -114,30 +136,31 @@ function paid(
   return normalized(document.status) === 'paid' ? [{ ...posting, date: whole.date, legs: legs(whole.amount) }] : [];
 }
 
-function* billPostings({ apInvoices = [], costEntries = [], payments = [] }: LedgerRecords): Generator<Posting> {
-  const bills = apInvoices.filter(isCountingBill);
-  const uncosted = new Set(uncostedBills(bills, costEntries));
+function* billPostings({ apInvoices = [], costEntries = [], payments = [], creditNotes }: LedgerRecords): Generator<Posting> {
+  const uncosted = new Set(uncostedBills(apInvoices.filter(isCountingBill), costEntries));
   const paymentsOf = groupBy(payments, payment => text(payment.invoice_id));
-  for (const bill of bills) {
+  const credited = creditedOf(creditNotes, 'invoice_id');
+  for (const bill of withDeleted(apInvoices, paymentsOf)) {
     const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
     const cost = uncosted.has(bill) ? net : 0;
     const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`;
-    yield {
-      key: `ap-${bill.id}`,
-      date: bill.invoice_date,
-      description,
-      source: 'ap',
-      legs: [
-        [jobCost(bill.category, 'subcontract'), cost],
-        [TAX_BACK, tax],
-        [PAYABLE, -(cost + tax)],
-      ],
-    };
+    if (isCountingBill(bill))
+      yield {
+        key: `ap-${bill.id}`,
+        date: bill.invoice_date,
+        description,
+        source: 'ap',
+        legs: [
+          [jobCost(bill.category, 'subcontract'), cost],
+          [TAX_BACK, tax],
+          [PAYABLE, -(cost + tax)],
+        ],
+      };
     yield* paid(
       bill,
       paymentsOf.get(text(bill.id)),
       { key: `ap-pay-${bill.id}`, source: 'ap', description: `Paid ${description}` },
-      { amount: net + tax, date: bill.paid_date || bill.payment_date || bill.invoice_date },
+      { amount: lessCredit(net + tax, credited.get(text(bill.id))), date: bill.paid_date || bill.payment_date || bill.invoice_date },
       amount => [
         [PAYABLE, amount],
         [BANK, -amount],
@@ -146,31 +169,33 @@ function* billPostings({ apInvoices = [], costEntries = [], payments = [] }: Led
   }
 }
 
-function* claimPostings({ arClaims = [], payments = [] }: LedgerRecords): Generator<Posting> {
+function* claimPostings({ arClaims = [], payments = [], creditNotes }: LedgerRecords): Generator<Posting> {
   const paymentsOf = groupBy(payments, payment => text(payment.claim_id));
-  for (const claim of arClaims.filter(isIssuedClaim)) {
+  const credited = creditedOf(creditNotes, 'claim_id');
+  for (const claim of withDeleted(arClaims, paymentsOf)) {
     const gross = num(claim.gross_amount) || num(claim.claim_amount);
     const [held, tax] = [num(claim.holdback_amount), num(claim.tax_amount)];
     const net = text(claim.net_amount) === '' ? gross - held : num(claim.net_amount);
     const name = `Progress Claim #${claim.claim_number ?? claim.id}`;
-    yield {
-      key: `pc-${claim.id}`,
-      date: claim.submitted_date || claim.period_end,
-      description: name,
-      source: 'ar',
-      legs: [
-        [RECEIVABLE, net],
-        [HELD, held],
-        [REVENUE, tax - gross],
-        [TAX_PAYABLE, -tax],
-        ['Claim Deductions', roundCents(gross - held - net)],
-      ],
-    };
+    if (isIssuedClaim(claim))
+      yield {
+        key: `pc-${claim.id}`,
+        date: claim.invoice_date || claim.submitted_date || claim.period_end,
+        description: name,
+        source: 'ar',
+        legs: [
+          [RECEIVABLE, net],
+          [HELD, held],
+          [REVENUE, tax - gross],
+          [TAX_PAYABLE, -tax],
+          ['Claim Deductions', roundCents(gross - held - net)],
+        ],
+      };
     yield* paid(
       claim,
       paymentsOf.get(text(claim.id)),
       { key: `pc-pay-${claim.id}`, source: 'ar', description: `Payment received — ${name}` },
-      { amount: net, date: claim.paid_date || claim.submitted_date },
+      { amount: lessCredit(net, credited.get(text(claim.id))), date: claim.paid_date || claim.submitted_date },
       amount => [
         [BANK, amount],
         [RECEIVABLE, -amount],
@@ -199,10 +224,20 @@ function* releasePostings({ holdbackReleases = [] }: LedgerRecords): Generator<P
   }
 }
 
-function* creditPostings({ creditNotes = [] }: LedgerRecords): Generator<Posting> {
-  for (const note of creditNotes) {
+export const isOwnerCredit = (note: { kind?: Stored }): boolean => normalized(note.kind) === 'owner_credit';
+
+/** A credit note counts only with the claim or bill that it reduces; one from a vendor that names no bill counts by itself. */
+export function countingCreditNotes({ creditNotes = [], arClaims = [], apInvoices = [] }: LedgerRecords) {
+  const claims = new Set(arClaims.filter(isIssuedClaim).map(claim => text(claim.id)));
+  const bills = new Set(apInvoices.filter(isCountingBill).map(bill => text(bill.id)));
+  return creditNotes.filter(note =>
+    isOwnerCredit(note) ? claims.has(text(note.claim_id)) : !num(note.invoice_id) || bills.has(text(note.invoice_id)),
+  );
+}
+
+function* creditPostings(records: LedgerRecords): Generator<Posting> {
+  for (const note of countingCreditNotes(records)) {
     const [amount, tax] = [num(note.amount), num(note.tax_amount)];
-    const kind = normalized(note.kind);
     const toOwner: Leg[] = [
       [REVENUE, amount],
       [TAX_PAYABLE, tax],
@@ -217,9 +252,9 @@ function* creditPostings({ creditNotes = [] }: LedgerRecords): Generator<Posting
       key: `cn-${note.id}`,
       date: note.note_date,
       description:
-        `${kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${text(note.note_number)}${note.reason ? ` — ${note.reason}` : ''}`.trim(),
-      source: kind === 'owner_credit' ? 'ar' : 'ap',
-      legs: kind === 'owner_credit' ? toOwner : fromVendor,
+        `${normalized(note.kind) === 'backcharge' ? 'Back-charge' : 'Credit note'} ${text(note.note_number)}${note.reason ? ` — ${note.reason}` : ''}`.trim(),
+      source: isOwnerCredit(note) ? 'ar' : 'ap',
+      legs: isOwnerCredit(note) ? toOwner : fromVendor,
     };
   }
 }

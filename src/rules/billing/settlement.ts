@@ -48,6 +48,12 @@ export const documentDue = (kind: DocumentKind, document: SettledDocument): numb
     ? num(document.net_amount, num(document.gross_amount) - num(document.holdback_amount))
     : num(document.total, num(document.amount) + num(document.tax_amount));
 
+/** Credit notes lower an amount to 0 at most. An amount that is already negative is unchanged. */
+export function lessCredit(amount: Stored, credited = 0): number {
+  const whole = num(amount);
+  return Math.min(whole, Math.max(0, whole - credited));
+}
+
 /** The payments or credit notes that name this document. */
 export function entriesOf<Entry extends SettlementEntry>(
   kind: DocumentKind,

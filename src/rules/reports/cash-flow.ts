@@ -1,5 +1,5 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
-import { documentDue, entriesOf, type SettlementEntry } from '../billing/settlement.ts';
+import { documentDue, entriesOf, lessCredit, type SettlementEntry } from '../billing/settlement.ts';
 import { monthKey } from '../values/dates.ts';
 import { isActualCostEntry, isIssuedClaim, isLiveBill } from '../values/statuses.ts';
 import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
@@ -50,9 +50,6 @@ export const CASH_RULES = {
 } satisfies Record<string, CashRules>;
 
 const withTax = (note: SettlementEntry) => num(note.amount) + num(note.tax_amount);
-
-/** Credit notes reduce an amount to 0 at most. An amount that is already negative is unchanged. */
-const lessCredit = (amount: Stored, credited: number) => (credited > 0 ? Math.max(0, num(amount) - credited) : num(amount));
 
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
 

@@ -30,7 +30,7 @@ const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 /** The date that places a document `d` in the return. */
 const DOCUMENT_DATES = {
   progress_claims: {
-    accrual: `coalesce(nullif(d.submitted_date, ''), d.approved_date)`,
+    accrual: `coalesce(nullif(d.invoice_date, ''), nullif(d.submitted_date, ''), nullif(d.approved_date, ''), d.period_end)`,
     // A claim keeps its paid date when its receipt is deleted, so the date alone does not make it paid.
     cash: `case when lower(trim(d.status)) = 'paid' then d.paid_date end`,
   },

@@ -48,21 +48,23 @@ it('counts a funded draw once in the printed ledger, with or without its entry',
 it('takes the stored tax of the records that count', () => {
   const position = salesTaxPosition({
     arClaims: [
-      { status: 'approved', tax_amount: 130 },
-      { status: 'Draft ', tax_amount: 99 },
+      { id: 1, status: 'approved', tax_amount: 130 },
+      { id: 2, status: 'Draft ', tax_amount: 99 },
     ],
     holdbackReleases: [{ tax_amount: 13 }, { sub_id: 1, tax_amount: 99 }],
     creditNotes: [
-      { kind: 'owner_credit', tax_amount: 3 },
-      { kind: 'backcharge', tax_amount: 99 },
+      { kind: 'owner_credit', claim_id: 1, tax_amount: 3 },
+      { kind: 'owner_credit', claim_id: 2, tax_amount: 99 },
+      { kind: 'backcharge', tax_amount: 5 },
+      { kind: 'vendor_credit', invoice_id: 9, tax_amount: 99 },
     ],
     apInvoices: [
       { status: 'paid', tax_amount: 40 },
       { status: 'approved', amount: 1000 },
-      { status: 'void', tax_amount: 99 },
+      { id: 9, status: 'void', tax_amount: 99 },
     ],
   });
-  expect(position).toEqual({ collected: 140, paid: 40, net: 100 });
+  expect(position).toEqual({ collected: 140, paid: 35, net: 105 });
 });
 
 it("finds an asset's posted depreciation by its id", () => {

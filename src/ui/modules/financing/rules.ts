@@ -1,5 +1,12 @@
 import { depreciatedAssetId } from '../../../rules/accounting/depreciation.ts';
-import { buildProjectLedger, isBankLine, type LedgerLine, type LedgerRecords } from '../../../rules/accounting/ledger.ts';
+import {
+  buildProjectLedger,
+  countingCreditNotes,
+  isBankLine,
+  isOwnerCredit,
+  type LedgerLine,
+  type LedgerRecords,
+} from '../../../rules/accounting/ledger.ts';
 import { approvedCoTotal } from '../../../rules/changes/change-orders.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { isActualCostEntry, isApprovedCo, isCountingBill, isLiveClaim } from '../../../rules/values/statuses.ts';
@@ -132,12 +139,14 @@ export const subcontractCostByScope = (entries: readonly CostEntry[]) =>
 
 const totalTax = (records: readonly { tax_amount?: unknown }[]) => sumOf(records, record => num(record.tax_amount));
 
-export function salesTaxPosition({ arClaims = [], holdbackReleases = [], creditNotes = [], apInvoices = [] }: LedgerRecords) {
+export function salesTaxPosition(records: LedgerRecords) {
+  const { arClaims = [], holdbackReleases = [], apInvoices = [] } = records;
+  const creditNotes = countingCreditNotes(records);
   const collected =
     totalTax(arClaims.filter(isLiveClaim)) +
     totalTax(holdbackReleases.filter(release => !release.sub_id)) -
-    totalTax(creditNotes.filter(note => note.kind === 'owner_credit'));
-  const paid = totalTax(apInvoices.filter(isCountingBill));
+    totalTax(creditNotes.filter(isOwnerCredit));
+  const paid = totalTax(apInvoices.filter(isCountingBill)) - totalTax(creditNotes.filter(note => !isOwnerCredit(note)));
   return { collected, paid, net: roundCents(collected - paid) };
 }
 
