@@ -1,10 +1,15 @@
 import { describe, expect, it } from 'vitest';
+import { calcEstimateTotals, preTaxBid, scopePrices } from '../../src/rules/estimating/calculation.ts';
+import { newOhComponent } from '../../src/rules/estimating/tree.ts';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { roundMoney } from '../../src/rules/values/money.ts';
 import { rowById, rows, run, value } from '../../src/service/core/database.ts';
 import { today } from '../../src/service/core/today.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { booksClosed, freshBooks, refused } from '../support/books.ts';
+import { type ScopeFields, treeWith } from '../support/estimate.ts';
+import { randomNumbers } from '../support/random.ts';
 
 const books = freshBooks();
 const { add } = books;
@@ -361,6 +366,41 @@ describe('an estimate', () => {
     return estimate_id;
   }
 
+  /** A bid with every markup, an allowance, a credit and, in most provinces, a PST; as the editor saves it. */
+  function randomEstimate(random: () => number) {
+    const pick = <Item>(...items: Item[]): Item => items[Math.floor(random() * items.length)]!;
+    const amount = (most: number) => Math.round(random() * most * 100) / 100;
+    const line = () => ({
+      qty: amount(900),
+      labour_rate: amount(60),
+      material_rate: amount(90),
+      material_wastage_pct: 7,
+      labour_wastage_pct: 3,
+    });
+    const tree = treeWith(
+      {
+        project_id: books.project,
+        province: pick('BC', 'ON', 'QC', 'SK'),
+        pst_handling: pick('mark_up', 'pass_through', 'absorb'),
+        include_tax: pick(0, 1),
+        oh_mode: pick('pct', 'component'),
+        labour_burden_pct: 18,
+        bond_pct: 1.5,
+        sub_profit_pct: 5,
+        allowance_handling_pct: 4,
+      },
+      [
+        ...['Concrete', 'Framing', 'Drywall', 'Roofing'].map((name): ScopeFields => [{ name }, [{}, line(), line()]]),
+        [{ name: 'Lighting' }, [{}, line(), { ...line(), is_allowance: 1 }]],
+        [{ name: 'Credit' }, [{}, { qty: 1, material_rate: -1 - amount(900) }]],
+      ],
+    );
+    tree.oh_components.push(newOhComponent({ qty: 3, rate: amount(5000) }));
+    const totals = calcEstimateTotals(tree);
+    Object.assign(tree.estimate, { total_amount: totals.summary.finalTotal, scope_totals_json: JSON.stringify(scopePrices(totals)) });
+    return { tree, bid: preTaxBid(totals.summary) };
+  }
+
   it('is pushed to the schedule of values with its markups, beside the change orders', async () => {
     const push = { estimate_id: estimate({}, { Drywall: 90 }), project_id: books.project, overhead_pct: 20, profit_pct: 10 };
     await changeOrder();
@@ -378,7 +418,7 @@ describe('an estimate', () => {
     ['without tax', { total_amount: 100_000 }],
     ['with Québec tax', { total_amount: 114_975, include_tax: 1, province: 'qc' }],
     ['with a tax of its own', { total_amount: 110_000, include_tax: 1, tax_override_pct: 10 }],
-    ['with stored scope prices', { include_tax: 1, scope_totals_json: '{"Drywall":84750,"Empty":0,"Paint":28250}' }],
+    ['with stored scope prices', { total_amount: 113_000, include_tax: 1, scope_totals_json: '{"Drywall":84750,"Empty":0,"Paint":28250}' }],
   ])('%s is awarded at its price before tax', async (_name, fields) => {
     const id = estimate(fields, { Paint: 4000, Drywall: 12_000 });
     add('schedule_of_values', { description: 'Earlier', scheduled_value: 1 });
@@ -390,6 +430,29 @@ describe('an estimate', () => {
     ]);
     expect(rowById('projects', books.project)).toMatchObject({ contract_baseline_amount: 100_000, contract_value: 100_500 });
     expect(rowById('estimates', id)!.status).toBe('Awarded');
+  });
+
+  it('fills the schedule with exactly its bid before tax, pushed or awarded', async () => {
+    await changeOrder();
+    const random = randomNumbers(33);
+    for (let count = 0; count < 40; count++) {
+      const { tree, bid } = randomEstimate(random);
+      const estimate_id = (await data(books.api.saveEstimateTree(tree))).id;
+      const baseTotal = () => roundMoney(value('select total(scheduled_value) from schedule_of_values where co_id is null'));
+
+      expect(await data(books.api.pushEstimateToSov({ estimate_id, project_id: books.project, replace: true }))).toMatchObject({
+        total: bid,
+      });
+      expect(baseTotal()).toBe(bid);
+      expect(value('select scheduled_value from schedule_of_values where scope = ?', 'Credit')).toBeLessThan(0);
+
+      expect(await data(books.api.wiring.awardEstimate(estimate_id))).toMatchObject({ total: roundMoney(bid + 500) });
+      expect(baseTotal()).toBe(bid);
+      expect(rowById('projects', books.project)).toMatchObject({
+        contract_baseline_amount: bid,
+        contract_value: roundMoney(bid + 500),
+      });
+    }
   });
 
   it('is not awarded without prices, or over billed lines', async () => {

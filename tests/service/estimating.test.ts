@@ -82,7 +82,7 @@ it('leaves the stored estimate as it was when a save fails half-way', async () =
   });
 });
 
-it('lets the first estimate set the contract value, before tax, until there is a contract or a change order', async () => {
+it('lets the first estimate set the contract value, before tax, until there is a contract, a change order or a claim', async () => {
   const id = await save(drywallBid({ total_amount: 1130, include_tax: 1 }));
   expect(contractValue()).toBe(1000);
   await save(drywallBid({ total_amount: 5000 }));
@@ -91,6 +91,9 @@ it('lets the first estimate set the contract value, before tax, until there is a
   const changeOrder = insertRow('change_orders', { project_id: project, status: 'Approved' }).id;
   await save(drywallBid({ id, total_amount: 2000 }));
   run('delete from change_orders where id = ?', changeOrder);
+  const claim = insertRow('progress_claims', { project_id: project, status: 'submitted' }).id;
+  await save(drywallBid({ id, total_amount: 2500 }));
+  run('delete from progress_claims where id = ?', claim);
   run("update projects set contract_signed_date = '2026-04-01' where id = ?", project);
   await save(drywallBid({ id, total_amount: 3000 }));
   expect(contractValue()).toBe(1000);

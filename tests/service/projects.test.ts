@@ -43,6 +43,17 @@ describe('project records', () => {
     });
   });
 
+  it('moves the baseline with a corrected contract value, until the contract is signed', async () => {
+    const { id } = await create({ name: 'Tower', contract_value: 520_000 });
+    const baselineAfter = async (contract_value: number) =>
+      (await data(service.api.updateProject(id, { contract_value }))).contract_baseline_amount;
+    expect(await baselineAfter(510_000)).toBeNull();
+    run('update projects set contract_baseline_amount = 500000');
+    expect(await baselineAfter(489_999.9)).toBe(479_999.9);
+    run("update projects set contract_signed_date = '2026-04-01'");
+    expect(await baselineAfter(600_000)).toBe(479_999.9);
+  });
+
   it('imports a batch as a whole or not at all', async () => {
     expect(await data(service.api.importProjectsBatch([{ name: 'One' }, { name: ' ' }, { name: 'Two' }]))).toEqual({
       inserted: 2,
@@ -196,7 +207,8 @@ describe('deletion and duplication', () => {
 
   it('copies the plan of a project and nothing that happened', async () => {
     const { id } = await create({ name: 'Tower A', start_date: '2026-01-01', progress: 50, client: 'ACME' });
-    insertRow('masterformat_budget', { project_id: id, division_id: '03', original_budget: 500, actual_cost: 70 });
+    const line = { scope: 'Concrete', description: 'Footings', division_id: '03', original_budget: 500 };
+    insertRow('masterformat_budget', { ...line, project_id: id, actual_cost: 70 });
     insertRow('schedule_of_values', { project_id: id, description: 'Concrete', scheduled_value: 900, this_period: 100 });
     const child = insertRow('schedule_tasks', { project_id: id, name: 'Pour', duration: 4, start_date: '2026-02-01', pct_complete: 30 }).id;
     const parent = insertRow('schedule_tasks', { project_id: id, name: 'Structure', summary: 1 }).id;
@@ -207,7 +219,7 @@ describe('deletion and duplication', () => {
     expect(copy).toMatchObject({ name: 'Tower A (Copy)', status: 'planning', progress: 0, start_date: null, client: 'ACME' });
     expect(copy.project_code).toMatch(/^PROJ-\d{4}-[A-Z]{3}-\d{3}$/);
     const of = (table: string) => rows(`select * from ${table} where project_id = ? order by id`, copy.id);
-    expect(of('masterformat_budget')).toMatchObject([{ division_id: '03', original_budget: 500, forecast_cost: 500, actual_cost: 0 }]);
+    expect(of('masterformat_budget')).toMatchObject([{ ...line, forecast_cost: 500, actual_cost: 0 }]);
     expect(of('schedule_of_values')).toMatchObject([{ description: 'Concrete', scheduled_value: 900, this_period: 0 }]);
     const [pour, structure] = of('schedule_tasks');
     expect(pour).toMatchObject({ name: 'Pour', remaining_duration: 4, start_date: null, pct_complete: 0, parent_id: structure!.id });

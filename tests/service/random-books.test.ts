@@ -6,20 +6,12 @@ import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lo
 import { rowById, rows, value } from '../../src/service/core/database.ts';
 import { today } from '../../src/service/core/today.ts';
 import { freshBooks } from '../support/books.ts';
+import { randomNumbers } from '../support/random.ts';
 
 const books = freshBooks();
 const STEPS = 600;
 const STARTING_AMOUNT = 100_000;
 const SCOPES = ['Concrete', 'Framing', 'Drywall'];
-
-/** The same numbers from 0 up to 1 for the same seed. */
-function randomNumbers(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return state / 2 ** 32;
-  };
-}
 
 const total = (sql: string) => Math.round(value<number>(`select total(${sql}`)! * 100) / 100 + 0;
 

@@ -2,15 +2,15 @@ import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
-import { includedTaxRate, type TradeTotals } from '../../rules/estimating/calculation.ts';
+import type { TradeTotals } from '../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../rules/estimating/lines.ts';
-import { roundCents } from '../../rules/values/money.ts';
+import { roundCents, share } from '../../rules/values/money.ts';
 import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
 import { num, safeJsonParse, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run, value } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
-import { priceEstimate } from '../estimating/tree.ts';
+import { preTaxTotal, priceEstimate } from '../estimating/tree.ts';
 import { existingProject } from '../projects/existing.ts';
 import { setContractAmount } from './contract-value.ts';
 import { scheduleOf } from './schedule-of-values.ts';
@@ -41,25 +41,29 @@ const addLine = (line: Partial<Row<'schedule_of_values'>>, amount: number) =>
 const pushedCost = ({ component, effectiveQty }: ComponentLine): number =>
   effectiveQty * (num(component.labour_rate) + num(component.material_rate) * (1 + num(component.material_wastage_pct) / 100));
 
-/** The prices that the editor stored for the scopes, without their tax. */
-function storedPrices(estimate: Row<'estimates'>, taxRate: number): ScopeValue[] {
-  return Object.entries(safeJsonParse<object>(estimate.scope_totals_json, {}))
-    .map(([name, price]) => ({ name, value: roundCents(num(price) / (1 + taxRate)) }))
-    .filter(scope => scope.value > 0);
+/** The bid before tax, shared among the scopes by `value`, to the cent. A credit is a scope below 0. */
+function shareBid(estimate: Row<'estimates'>, scopes: ScopeValue[]): ScopeValue[] {
+  const values = scopes.map(scope => scope.value);
+  return share(preTaxTotal(estimate), values).map((value, index) => ({ name: scopes[index]!.name, value }));
 }
 
-/** For an estimate saved without them: the bid before tax, shared among the scopes by their cost. */
-function pricesByCost(estimate: Row<'estimates'>, taxRate: number): ScopeValue[] {
+/** By the prices that the editor stored for the scopes; none for an estimate saved without them. */
+const storedPrices = (estimate: Row<'estimates'>): ScopeValue[] =>
+  shareBid(
+    estimate,
+    Object.entries(safeJsonParse<object>(estimate.scope_totals_json, {})).map(([name, price]) => ({ name, value: num(price) })),
+  );
+
+/** By the cost of the scopes. Without a bid, the cost is the price. */
+function pricesByCost(estimate: Row<'estimates'>): ScopeValue[] {
   const cost = ({ component, effectiveQty }: ComponentLine) => effectiveQty * (num(component.labour_rate) + num(component.material_rate));
   const scopes = scopesOf(estimate.id)
     .map(scope => ({ name: scope.name, lines: linesOf(scope).filter(({ component }) => Number(component.included ?? 1) !== 0) }))
     .filter(({ lines }) => lines.length > 0)
     .map(({ name, lines }) => ({ name, value: roundCents(sumOf(lines, cost)) }))
     .sort((a, b) => a.name.localeCompare(b.name));
-  const totalCost = sumOf(scopes, scope => scope.value);
-  const bid = num(estimate.total_amount) / (1 + taxRate);
-  if (totalCost <= 0 || bid <= 0) return scopes;
-  return scopes.map(({ name, value: scopeCost }) => ({ name, value: roundCents((scopeCost / totalCost) * bid) }));
+  const isPriced = preTaxTotal(estimate) > 0 && sumOf(scopes, scope => scope.value) > 0;
+  return isPriced ? shareBid(estimate, scopes) : scopes;
 }
 
 const push: Handlers<typeof billing> = {
@@ -71,12 +75,14 @@ const push: Handlers<typeof billing> = {
       if (replace) clearBaseScope(project.id);
       const markup = (1 + num(overhead_pct) / 100) * (1 + num(profit_pct) / 100);
       const scopes = scopesOf(estimate.id).toSorted((a, b) => num(a.trade.id) - num(b.trade.id));
-      const priceOf = (scope: TradeTotals) => sumOf(linesOf(scope), pushedCost) * markup;
-      for (const scope of scopes) {
-        const { id, name } = scope.trade;
-        addLine({ project_id, division_id: String(id), description: name, scope: name }, roundCents(priceOf(scope)));
+      const stored = storedPrices(estimate);
+      const prices =
+        stored.length > 0 ? stored : scopes.map(scope => ({ name: scope.name, value: sumOf(linesOf(scope), pushedCost) * markup }));
+      for (const { name, value } of prices) {
+        const division_id = String(scopes.find(scope => scope.name === name)?.trade.id ?? '');
+        addLine({ project_id, division_id, description: name, scope: name }, roundCents(value));
       }
-      return { inserted: scopes.length, total: roundCents(sumOf(scopes, priceOf)) };
+      return { inserted: prices.length, total: roundCents(sumOf(prices, price => price.value)) };
     }),
 };
 
@@ -86,9 +92,8 @@ const award: Handlers<typeof wiring> = {
       const estimate = existing('estimates', id, `estimate ${id} not found`);
       if (!estimate.project_id) throw new Error('estimate has no project_id — cannot award');
       const project = existingProject(estimate.project_id);
-      const taxRate = includedTaxRate(estimate, project.province);
-      const stored = storedPrices(estimate, taxRate);
-      const scopes = stored.length > 0 ? stored : pricesByCost(estimate, taxRate);
+      const stored = storedPrices(estimate).filter(scope => scope.value !== 0);
+      const scopes = stored.length > 0 ? stored : pricesByCost(estimate);
       const baseTotal = sumOf(scopes, scope => scope.value);
       if (baseTotal <= 0) throw new Error('estimate has no priced scopes — cannot award');
 

@@ -4,7 +4,7 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import { calcEstimateTotals, type EstimateTotals, includedTaxRate } from '../../rules/estimating/calculation.ts';
 import { treeOf } from '../../rules/estimating/tree.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
+import { SQL_CLAIM_LIVE, SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rowById, rows, run, value } from '../core/database.ts';
@@ -91,7 +91,7 @@ export function preTaxTotal(estimate: Row<'estimates'>): number {
   return roundCents(num(estimate.total_amount) / (1 + includedTaxRate(estimate, province)));
 }
 
-/** Until a contract is signed or changed, the project's first estimate sets its contract value. */
+/** Until a contract is signed, changed or billed, the project's first estimate sets its contract value. */
 function followFirstEstimate(estimate: Row<'estimates'>): void {
   const price = preTaxTotal(estimate);
   if (!(price > 0)) return;
@@ -100,7 +100,8 @@ function followFirstEstimate(estimate: Row<'estimates'>): void {
      where id = @project and contract_value is not @price
        and coalesce(contract_signed_date, '') = '' and coalesce(contract_baseline_amount, 0) = 0
        and not exists (select 1 from estimates where project_id = @project and id < @estimate)
-       and not exists (select 1 from change_orders where project_id = @project and ${SQL_CO_APPROVED})`,
+       and not exists (select 1 from change_orders where project_id = @project and ${SQL_CO_APPROVED})
+       and not exists (select 1 from progress_claims where project_id = @project and ${SQL_CLAIM_LIVE})`,
     { price, project: estimate.project_id, estimate: estimate.id },
   );
 }

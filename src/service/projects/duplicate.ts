@@ -8,7 +8,7 @@ import { nextProjectCode } from './numbers.ts';
 
 /** The plan of a project without anything that has happened: nothing billed, spent, scheduled or done. */
 const PLAN = {
-  masterformat_budget: `division_id, division_name, notes,
+  masterformat_budget: `scope, description, division_id, division_name, notes,
     original_budget, original_budget as revised_budget, original_budget as forecast_cost`,
   schedule_of_values: 'division_id, description, scheduled_value',
   schedule_tasks: `parent_id, name, wbs, level, duration, duration as remaining_duration, milestone, summary, division_id, assigned_resources, notes, colour,

@@ -1,7 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
-import { isBlank } from '../../rules/values/values.ts';
-import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
+import { isBlank, num } from '../../rules/values/values.ts';
+import { inTransaction, row, rowById, rows, run, value } from '../core/database.ts';
 import { pageOf } from '../core/page.ts';
 import { columns, knownFields, upsert } from '../core/writer.ts';
 import { moveProjectFolder } from './folder-rename.ts';
@@ -75,6 +75,12 @@ export const projectRecords: Handlers<
       const before = rowById('projects', id);
       if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
       upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
+      // Claims and contract forms start from the baseline, so it follows a corrected contract value until the contract is signed.
+      run(
+        `update projects set contract_baseline_amount = round(contract_baseline_amount + coalesce(contract_value, 0) - @before, 2)
+         where id = @id and coalesce(contract_signed_date, '') = ''`,
+        { id: before.id, before: num(before.contract_value) },
+      );
       const after = rowById('projects', id)!;
       if (after.name && after.name !== before.name) moveProjectFolder(before, after);
       return after;
