@@ -115,6 +115,18 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
     repaired: [['Metal Siding'], ['Panels'], ['Precast'], ['Finishing'], ['Board'], ['Distribution'], ['Insulation'], ['earthworks']],
   },
   {
+    what: 'the path of a logo becomes its picture',
+    stored: `insert into app_settings (key, value) values ('logo_path', 'assets/icon.png')`,
+    read: 'select substr(value, 1, 22) from app_settings',
+    repaired: [['data:image/png;base64,']],
+  },
+  {
+    what: 'no other file becomes the logo',
+    stored: `insert into app_settings (key, value) values ('logo_path', 'package.json')`,
+    read: 'select value from app_settings',
+    repaired: [['package.json']],
+  },
+  {
     what: 'a role of the company keeps its permissions',
     stored: `insert into roles (name, display_name, permissions) values ('pm', 'Ours', '["schedule"]')`,
     read: `select name, permissions from roles where name in ('admin', 'pm', 'viewer')`,
