@@ -104,14 +104,14 @@ describe('sending', () => {
     await service.api.saveSettings(dropping.settings);
     expect(await send()).toEqual(refusal('certificate is not trusted'));
     expect(dropping.logins).toEqual([]);
-    await service.api.saveSettings({ smtp_host: 'localhost' });
+    await service.api.saveSettings({ ...dropping.settings, smtp_host: 'localhost' });
     expect(await send()).toMatchObject({ success: false });
     expect([attempts, rows('select * from email_log')]).toEqual([1, []]);
   });
 
   it('keeps the password from a server that offers no encryption', async () => {
     // Leads to this computer, but is not one of the names trusted as loopback.
-    await service.api.saveSettings({ smtp_host: '::ffff:127.0.0.1' });
+    await service.api.saveSettings({ ...smtp.settings, smtp_host: '::ffff:127.0.0.1' });
     expect(await send()).toEqual(refusal('offers no encryption'));
     expect(smtp.logins).toEqual([]);
   });
@@ -133,7 +133,7 @@ describe('the connection test', () => {
   });
 
   it('uses the stored password only for the stored host and user', async () => {
-    await service.api.saveSettings({ smtp_host: account.host });
+    await service.api.saveSettings({ ...smtp.settings, smtp_host: account.host });
     expect(accountToTest(account).pass).toBe(smtp.settings.smtp_pass);
     for (const change of [{ host: 'evil.example' }, { user: 'other' }]) {
       expect(() => accountToTest({ ...account, ...change })).toThrow('Type the password to test a changed account');

@@ -4,6 +4,9 @@ import { MAIL_PRESETS } from '../../data/mail/providers.ts';
 export const emailDomain = (text: string | null | undefined): string =>
   /^[^\s@]+@([^\s@]+\.[^\s@]+)$/.exec((text ?? '').trim().toLowerCase())?.[1] ?? '';
 
+/** Whether a stored mail password would go to another server than the one that it was typed for. */
+export const isOtherMailServer = (stored: string, host: string): boolean => stored.trim() !== '' && stored.trim() !== host.trim();
+
 /** The IMAP and SMTP settings for an address at a well-known provider: everything but the password. */
 export function mailPresetForEmail(email: string | null | undefined) {
   const domain = emailDomain(email);

@@ -1,3 +1,4 @@
+import { isOtherMailServer } from '../../rules/mail/presets.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { isAdministrator } from '../accounts/access.ts';
 import { caller } from '../core/caller.ts';
@@ -24,7 +25,10 @@ const SETTINGS_ALIASES: Record<string, string> = {
 };
 /** Written only by the cloud sign-in. */
 const PROTECTED_KEY = 'cloud_org_id';
-/** Only administrators may change these: the sign-in policy, and the destination of backups, which contain all password hashes. */
+/**
+ * Only administrators may change these: the sign-in policy, the destination of backups, which contain all password hashes, and the mail
+ * accounts, whose passwords go to the server that is named there.
+ */
 const ADMINISTRATORS_KEYS = [
   'session_timeout_minutes',
   'max_login_attempts',
@@ -37,7 +41,21 @@ const ADMINISTRATORS_KEYS = [
   'saml_idp_metadata_url',
   'audit_retention_days',
   'backup_folder',
+  'smtp_host',
+  'smtp_port',
+  'smtp_secure',
+  'smtp_user',
+  'smtp_pass',
+  'smtp_password',
+  'smtp_from',
+  'imap_host',
+  'imap_port',
+  'imap_tls',
+  'imap_user',
+  'imap_password',
 ];
+/** The passwords that are sent to the server named by a setting. */
+const PASSWORDS_OF = { smtp_host: 'smtp_pass', imap_host: 'imap_password' };
 
 const isSecret = (key: string) => SECRET_KEYS.includes(key);
 
@@ -94,13 +112,23 @@ export function readSettings(): Record<string, string> {
   );
 }
 
+/** A mask that comes back stands for the stored secret. */
+const isKept = (key: string, input: unknown) => isSecret(key) && input === SECRET_MASK;
+
 export function saveSettings(settings: Record<string, unknown>): { ok: true } {
   const { user } = caller();
-  const changesAccess = ADMINISTRATORS_KEYS.some(key => key in settings && textOf(settings[key]) !== setting(key));
-  if (changesAccess && user && !isAdministrator(user)) throw new Error('Only an administrator can change the security and backup settings');
+  const changes = (key: string) => key in settings && !isKept(key, settings[key]) && textOf(settings[key]) !== setting(key);
+  if (ADMINISTRATORS_KEYS.some(changes) && user && !isAdministrator(user)) {
+    throw new Error('Only an administrator can change the security, backup and mail server settings');
+  }
+  // A path would be read at the next start and its file handed out as the logo.
+  if (changes('logo_path') && !/^(data:|$)/.test(textOf(settings['logo_path']))) throw new Error('The logo must be a picture');
   inTransaction(() => {
+    for (const [host, password] of Object.entries(PASSWORDS_OF)) {
+      if (host in settings && isOtherMailServer(setting(host), textOf(settings[host]))) setSetting(password, '');
+    }
     for (const [key, input] of Object.entries(settings)) {
-      if (key in SETTINGS_ALIASES || (isSecret(key) && input === SECRET_MASK)) continue;
+      if (key in SETTINGS_ALIASES || isKept(key, input)) continue;
       if (key === PROTECTED_KEY) console.warn(`[settings] refused write to protected key ${key}`);
       else setSetting(key, input);
     }

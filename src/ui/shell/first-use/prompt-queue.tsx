@@ -32,7 +32,8 @@ async function showDuePrompts(context: PromptContext, show: (Dialog: ComponentTy
 export function Prompts() {
   const { settings, loading } = useApp();
   const { projects, loading: loadingProjects } = useProjects();
-  const context = { settings, projects, user: useLocalAuth().user, cloud: useAuth() };
+  const { user, isAdmin } = useLocalAuth();
+  const context = { settings, projects, user, isAdmin, cloud: useAuth() };
   const latest = useRef(context);
   latest.current = context;
   const [shown, setShown] = useState<ReactNode>();

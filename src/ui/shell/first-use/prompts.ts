@@ -12,6 +12,7 @@ export interface PromptContext {
   settings: Settings;
   projects: Project[];
   user: LocalUser | null;
+  isAdmin: boolean;
   cloud: CloudAuth;
 }
 
@@ -57,8 +58,9 @@ export const PROMPTS: Prompt[] = [
     load: async () => (await import('./offers.tsx')).SampleProjectOffer,
   },
   {
-    isDue: ({ settings, user }) =>
-      mailPresetForEmail(user?.email) !== null && !settings['imap_host'] && settings['mail_link_prompt_dismissed'] !== '1',
+    // The mail account is the whole company's.
+    isDue: ({ settings, user, isAdmin }) =>
+      isAdmin && mailPresetForEmail(user?.email) !== null && !settings['imap_host'] && settings['mail_link_prompt_dismissed'] !== '1',
     load: async () => (await import('./offers.tsx')).LinkEmailPrompt,
   },
   {

@@ -1,11 +1,12 @@
 import { PlugZap, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
-import { emailDomain, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
+import { emailDomain, isOtherMailServer, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
 import { SECRET_MASK } from '../../../../rules/values/secrets.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
   act,
+  appContext,
   flag,
   Input,
   number,
@@ -27,6 +28,8 @@ import {
 
 const APP_PASSWORDS_PAGE = 'https://myaccount.google.com/apppasswords';
 
+const trimmed = (value: unknown) => String(value ?? '').trim();
+
 /** The first keystroke replaces the mask: added to it, the stars would be saved as part of the password. */
 const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
   <Input
@@ -39,12 +42,19 @@ const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
   />
 );
 
+/** The stored password is forgotten when its server changes. */
+const passwordHint = (host: string, user: string, password: string) => (draft: Partial<SettingValues>) => {
+  const isForgotten = isOtherMailServer(trimmed(appContext().settings[host]), trimmed(draft[host]));
+  const isMissing = !draft[password] || (draft[password] === SECRET_MASK && isForgotten);
+  return draft[host] && draft[user] && isMissing ? 'Type the password: none is stored for this mail server.' : '';
+};
+
 const SMTP_FIELDS: SettingField[] = [
   text('smtp_host', 'SMTP Host', { wide: true, placeholder: 'smtp.gmail.com' }),
   number('smtp_port', 'Port', { whole: true, placeholder: '587' }),
   flag('smtp_secure', 'Secure (TLS) — Enable SSL/TLS'),
   text('smtp_user', 'Username', { placeholder: 'you@yourcompany.example' }),
-  own('smtp_pass', 'Password', PasswordField),
+  own('smtp_pass', 'Password', PasswordField, { hint: passwordHint('smtp_host', 'smtp_user', 'smtp_pass') }),
   text('smtp_from', 'From Address', { wide: true, type: 'email', placeholder: 'office@yourcompany.example' }),
 ];
 
@@ -52,11 +62,10 @@ const IMAP_FIELDS: SettingField[] = [
   text('imap_host', 'IMAP Host', { placeholder: 'imap.gmail.com' }),
   number('imap_port', 'Port', { whole: true }),
   text('imap_user', 'Username', { placeholder: 'you@yourcompany.example' }),
-  own('imap_password', 'Password / App Password', PasswordField),
+  own('imap_password', 'Password / App Password', PasswordField, { hint: passwordHint('imap_host', 'imap_user', 'imap_password') }),
   flag('imap_tls', 'Use TLS (required for port 993)', { wide: true }),
 ];
 
-const trimmed = (value: unknown) => String(value ?? '').trim();
 const portOf = (settings: Partial<SettingValues>) => Number.parseInt(trimmed(settings['smtp_port']), 10);
 
 const RULES: SettingsFormRules = {
