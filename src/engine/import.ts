@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, readdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rename, rm, rmdir, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -134,6 +134,9 @@ async function replaceTiles(job: Import, source: Source, pages: TiledPage[]): Pr
 /** The hash of the PDF whose project lies at the target; undefined when the place is free. */
 async function existingSourceHash(projectPath: string): Promise<string | undefined> {
   if (isProjectFolder(projectPath)) {
+    // Old tiles are deleted: in a project from somebody else, `tiles` may be a link to any folder.
+    const tiles = await lstat(join(projectPath, 'tiles')).catch(() => undefined);
+    if (tiles && !tiles.isDirectory()) throw new Error(`the "tiles" of "${basename(projectPath)}" is no folder. Choose another name.`);
     const { store, info } = openProjectStore(projectPath);
     store.close();
     return info.source_hash;

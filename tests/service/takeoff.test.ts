@@ -171,6 +171,12 @@ it('the same PDF again keeps its takeoff; another PDF and a foreign folder are r
   expect(readdirSync(letters)).toEqual(['letter.txt']);
   expect(await tile.getActiveProject()).toMatchObject({ key });
 
+  // As in a project from somebody else.
+  rmSync(join(path, 'tiles'), { recursive: true });
+  symlinkSync(letters, join(path, 'tiles'), 'junction');
+  expect(await importPdf(PLAN)).toEqual(refusal('is no folder'));
+  expect(readdirSync(letters)).toEqual(['letter.txt']);
+
   service.window.choose(join(path, 'Plan.tkdraw'));
   expect(await tile.pickSaveTkdraw('Plan.PDF')).toBe(path);
 });
