@@ -1,6 +1,6 @@
-import { existsSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { database, rows, run } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
@@ -47,7 +47,7 @@ it('an upload keeps the PDF whole as one sheet and reports progress', async () =
   expect(damaged).toMatchObject({ pageCount: 1, sheet: { sheet_number: 'Scan.PDF', width_pt: 612, height_pt: 792 } });
 });
 
-it('an upload that is refused leaves no set, one that fails later a failed set', async () => {
+it('an upload that is refused or interrupted leaves no set, one that fails later a failed set', async () => {
   const refusals: [project: number | string, path: string, error: string][] = [
     [0, file('a.pdf'), 'projectId required'],
     [7, '', 'filePath required'],
@@ -58,7 +58,11 @@ it('an upload that is refused leaves no set, one that fails later a failed set',
   for (const [project, path, error] of refusals) {
     expect(await drawings.uploadSet(project, path)).toMatchObject({ ok: false, error: expect.stringContaining(error) });
   }
+  const unfinished = drawings.uploadSet(7, file('a.pdf'));
+  await vi.waitFor(() => expect(uploadNotices().at(-1)).toMatchObject({ payload: { phase: 'indexing' } }));
   expect(rows('select id from drawing_sets')).toEqual([]);
+  expect(await unfinished).toMatchObject({ ok: true });
+  run('delete from drawing_sets');
 
   database().exec("create trigger refuse before insert on drawing_sheets begin select raise(abort, 'disk trouble'); end");
   expect(await drawings.uploadSet(7, file('a.pdf'))).toEqual({ ok: false, error: 'disk trouble' });
@@ -108,7 +112,7 @@ it('markups are replaced and deleted, and pins join only real deficiency ids', a
   expect(rows('select id from drawing_pins')).toEqual([{ id: linked.pinId }]);
 });
 
-it('deleting a set takes its marks and its file, and no file outside the data folder is touched', async () => {
+it('deleting a set takes its marks and its file, and no other file is touched', async () => {
   const [{ setId, sheet }, kept] = [await upload(), await upload()];
   await data(drawings.saveMarkup(sheet.id, '{}'));
   await data(drawings.pinDeficiency(sheet.id, 0, 0, ''));
@@ -119,6 +123,14 @@ it('deleting a set takes its marks and its file, and no file outside the data fo
   expect(await data(drawings.getSheetPdf(sheet.id))).toBeNull();
   expect(await drawings.deleteSet('unknown')).toEqual({ success: false, error: 'Drawing set not found' });
 
+  const contract = join(service.userData, 'projects', '1', 'contract.pdf');
+  mkdirSync(dirname(contract), { recursive: true });
+  writeFileSync(contract, 'of another project');
+  run('update drawing_sets set original_path = ? where id = ?', join('projects', '1', 'contract.pdf'), kept.setId);
+  expect(await data(drawings.deleteSet(kept.setId))).toMatchObject({ ok: true });
+  expect(existsSync(contract)).toBe(true);
+
+  const last = await upload();
   run("update drawing_sheets set pdf_path = '../elsewhere.pdf'");
-  expect(await drawings.getSheetPdf(kept.sheet.id)).toMatchObject({ error: expect.stringContaining('path_traversal') });
+  expect(await drawings.getSheetPdf(last.sheet.id)).toMatchObject({ error: expect.stringContaining('path_traversal') });
 });

@@ -5,7 +5,7 @@ import type { drawings } from '../../contract/drawings.ts';
 import type { Notices } from '../../contract/notices.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../core/caller.ts';
-import { run } from '../core/database.ts';
+import { inTransaction } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe, errorText } from '../core/errors.ts';
 import { insertRow } from '../core/writer.ts';
@@ -61,18 +61,21 @@ export const upload: Handlers<typeof drawings, 'uploadSet'> = {
 
     const name = basename(source, '.pdf');
     const storedPath = relative(desktop().folders.userData, target);
-    const times = { created_at: now, updated_at: now };
-    const set = { id: setId, project_id: String(project), name, uploaded_at: now, original_path: storedPath, sheet_count: 1, total_bytes };
-    insertRow('drawing_sets', { ...set, ...times });
+    const times = { uploaded_at: now, created_at: now, updated_at: now };
+    const set = { id: setId, project_id: String(project), name, original_path: storedPath, sheet_count: 1, total_bytes, ...times };
     try {
       const { pageCount, width, height } = await measure(target);
       const sheet = { id: randomUUID(), set_id: setId, sheet_number: name, discipline: null, page_index: 0, pdf_path: storedPath };
-      insertRow('drawing_sheets', { ...sheet, width_pt: width, height_pt: height, ...times });
+      // Both or neither: a program that ends here must not leave a set without its sheet.
+      inTransaction(() => {
+        insertRow('drawing_sets', set);
+        insertRow('drawing_sheets', { ...sheet, width_pt: width, height_pt: height, created_at: now, updated_at: now });
+      });
       notify('drawings:upload-complete', { setId, sheetCount: 1, pageCount });
       return { ok: true, setId, sheetCount: 1, pageCount };
     } catch (failure) {
       const error = errorText(failure);
-      run("update drawing_sets set status = 'failed', updated_at = ? where id = ?", new Date().toISOString(), setId);
+      insertRow('drawing_sets', { ...set, status: 'failed' });
       notify('drawings:upload-error', { setId, error });
       return { ok: false, error };
     }
