@@ -82,6 +82,8 @@ export interface Reference {
   /** Undefined for a polymorphic reference, whose table is determined elsewhere. */
   table?: TableName;
   required: boolean;
+  /** A text column can describe a numbered row in words instead of naming it, or say nothing of it. */
+  inWords: boolean;
 }
 
 const declared = (table: TableName): Table<Columns> => tables[table];
@@ -91,7 +93,14 @@ const references = new Map(
     table,
     Object.entries(declared(table).columns)
       .filter(([name, column]) => name in NAMES || (name.endsWith('_id') && column.type === 'INTEGER'))
-      .map(([name, column]): Reference => ({ column: name, table: NAMES[name], required: column.notNull || PART_OF[table] === name })),
+      .map(
+        ([name, column]): Reference => ({
+          column: name,
+          table: NAMES[name],
+          required: column.notNull || PART_OF[table] === name,
+          inWords: column.type === 'TEXT' && NAMES[name] !== undefined && tables[NAMES[name]].numbered,
+        }),
+      ),
   ]),
 );
 export const referencesOf = (table: TableName): Reference[] => references.get(table)!;

@@ -98,6 +98,7 @@ async function exportTower(): Promise<string> {
   const pin = { sheet_id: 'sheet', x: 0.5, y: 0.5, created_at: 'now' };
   insertRow('drawing_pins', { ...pin, id: 'pin', deficiency_id });
   insertRow('drawing_pins', { ...pin, id: 'words', deficiency_id: 'Cracked tile' });
+  insertRow('drawing_pins', { ...pin, id: 'open', deficiency_id: '' });
 
   // A folder further up bears the project's name too.
   await api.setRootFolder(join(userData, 'Tower A', 'Jobs'));
@@ -138,6 +139,7 @@ it('carries a project to another office that has one of the same name', async ()
           named !== 'projects' &&
           named !== 'vendors' &&
           stray !== 'Cracked tile' &&
+          stray !== '' &&
           !(named && value(`select 1 from ${named} where id = ? and ${belongs(named).replace('@project', '2')}`, stray as number)),
       );
       expect(strays, `${table}.${column}`).toEqual([]);
@@ -145,7 +147,11 @@ it('carries a project to another office that has one of the same name', async ()
   }
   expect(row('select vendor_id from invoices')).toEqual({ vendor_id: steel });
   expect(rows('select name, phone from vendors')).toEqual([{ name: 'Steel Ltd', phone: 'ours' }]);
-  expect(rows('select deficiency_id from drawing_pins order by 1')).toEqual([{ deficiency_id: '2' }, { deficiency_id: 'Cracked tile' }]);
+  expect(rows('select deficiency_id from drawing_pins order by 1')).toEqual([
+    { deficiency_id: '' },
+    { deficiency_id: '2' },
+    { deficiency_id: 'Cracked tile' },
+  ]);
   expect(
     value("select count(*) from estimate_assemblies where base_assembly_id in (select id from estimate_assemblies where name = 'Wall')"),
   ).toBe(1);

@@ -1,6 +1,6 @@
 import { isNothing } from '../../rules/values/values.ts';
 import { type Reference, referencesOf } from '../../schema/belonging.ts';
-import { type TableName, tables } from '../../schema/tables.ts';
+import type { TableName } from '../../schema/tables.ts';
 
 export type Key = number | string;
 export type StoredRow = Record<string, unknown>;
@@ -14,15 +14,15 @@ export interface NewIds {
 
 export const newIdOf = (ids: NewIds, table: TableName, old: unknown): Key | undefined => ids.rows.get(table)?.get(String(old));
 
-export const isEmptyReference = (value: unknown) => isNothing(value) || value === 0;
+const isEmptyReference = (value: unknown) => isNothing(value) || value === 0;
 
 /** The new value of a reference; empty if the referenced row was not copied. */
-export function newReference(ids: NewIds, { table }: Reference, old: unknown): unknown {
+export function newReference(ids: NewIds, { table, inWords }: Reference, old: unknown): unknown {
   if (table === 'projects') return ids.project;
+  // A pin on a drawing names a deficiency by its number, describes it or leaves it open.
+  if (inWords && typeof old === 'string' && !/^\d+$/.test(old)) return old;
   if (!table || isEmptyReference(old)) return null;
-  // A pin names a deficiency by its number or describes it in words.
-  const isWords = tables[table].numbered && typeof old === 'string' && !/^\d+$/.test(old);
-  return newIdOf(ids, table, old) ?? (isWords ? old : null);
+  return newIdOf(ids, table, old) ?? null;
 }
 
 /** The row with its id and references remapped to the new project. With `known`, only those columns are kept. */
