@@ -121,6 +121,7 @@ it('credit notes need a claim or bill, and keep their number and date', async ()
   expect(await credit({ amount: 5 })).toEqual(refused('Pick the claim this credit is against'));
   expect(await credit({ amount: 5, kind: 'backcharge' })).toEqual(refused('Pick the invoice, vendor or sub this is against'));
   expect(await credit({ amount: 5, kind: 'constructor' })).toEqual(refused('Unknown credit note type'));
+  expect(await credit({ claim_id, amount: 5, tax_amount: -9 })).toEqual(refused('Credit note tax must not be negative'));
   const first = await data(credit({ claim_id, amount: 5 }));
   const second = await data(credit({ claim_id, amount: 5, note_date: '2026-02-01' }));
   await data(books.api.deleteCreditNote(first.id));

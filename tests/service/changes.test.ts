@@ -181,4 +181,24 @@ describe('a scope', () => {
     expect((await data(books.api.deleteScopeCascade(books.project, 'Drywall'))).removed.total).toBe(6);
     expect([contractValue(), lines(), memos(), value('select count(*) from cost_entries')]).toEqual([100_000, [], [], 1]);
   });
+
+  it('is kept while a line of it is billed, or a payment or credit note names its bill', async () => {
+    const remove = () => books.api.deleteScopeCascade(books.project, 'Cladding');
+    const line = add('schedule_of_values', { scope: 'Cladding', description: 'Panels', prev_billed: 120_000 });
+    const invoice_id = add('invoices', { scope: 'Cladding', invoice_number: 'C-9', total: 10_500 });
+    expect(await remove()).toEqual(refused('"Cladding" must stay: "Panels" in its schedule of values has been billed.'));
+    await data(books.api.saveSOV({ id: line, prev_billed: 0 }));
+    const settled = refused(
+      'Invoice C-9 has payments or credit notes. Delete those first: set it to "Approved" and choose "Record payment / credit note".',
+    );
+    for (const [table, deleteEntry] of [
+      ['payments', books.api.deletePayment],
+      ['credit_notes', books.api.deleteCreditNote],
+    ] as const) {
+      const entry = add(table, { invoice_id, amount: 100 });
+      expect([await remove(), await books.api.deleteInvoice(invoice_id)]).toEqual([settled, settled]);
+      await data(deleteEntry(entry));
+    }
+    expect((await data(remove())).removed.total).toBe(2);
+  });
 });

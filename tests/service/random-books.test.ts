@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Answer } from '../../src/contract/operation.ts';
+import { buildProjectLedger } from '../../src/rules/accounting/ledger.ts';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { sumOf } from '../../src/rules/values/values.ts';
 import type { Row, TableName } from '../../src/schema/tables.ts';
 import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lock.ts';
 import { rowById, rows, value } from '../../src/service/core/database.ts';
@@ -26,6 +28,12 @@ type Link = keyof typeof DOCUMENTS;
 const owingOn = (link: Link, id: number) =>
   value<number>(`select ${DOCUMENTS[link].owing} from ${DOCUMENTS[link].table} d where id = ?`, id)!;
 
+/** What went through the bank, likewise: the payments, and what a document marked paid without any owed after its credit notes. */
+const movedSql = (link: Link) => `select total(amount) from (
+  select amount from payments where ${link} is not null union all
+  select max(0, ${DOCUMENTS[link].owing}) from ${DOCUMENTS[link].table} d
+  where status = 'paid' and not exists (select 1 from payments where ${link} = d.id))`;
+
 /** Every guarded amount dated in closed books. The memos of change orders move no money and are not guarded. */
 const closedRows = (lock: string) =>
   Object.entries(PERIOD_LOCK).flatMap(([table, { dates, guarded }]) =>
@@ -46,7 +54,8 @@ const everything = () =>
     ...Object.keys(PERIOD_LOCK),
   ].map(table => JSON.stringify(rows(`select * from ${table}`)));
 
-function stepsFor(random: () => number): Record<string, () => Promise<Answer<unknown>>> {
+/** `markedByHand` takes the documents whose status no longer follows from their payments and credit notes. */
+function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>): Record<string, () => Promise<Answer<unknown>>> {
   const { api, project: project_id } = books;
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)];
   /** One of the newest rows, so that a record meets several steps. */
@@ -111,6 +120,15 @@ function stepsFor(random: () => number): Record<string, () => Promise<Answer<unk
       return api.saveCreditNote({ project_id, kind, [link]: id, amount: amount(2000), tax_amount: amount(200), note_date: date() });
     },
     'delete a credit': () => api.deleteCreditNote(any('credit_notes')),
+    'correct a status'() {
+      const { link, id } = document();
+      markedByHand[link].add(id);
+      return link === 'claim_id'
+        ? api.saveProgressClaim({ id, status: pick(['draft', 'submitted', 'approved', 'paid', 'disputed']) })
+        : api.saveInvoice({ id, status: pick(['pending', 'approved', 'paid', 'disputed', 'cancelled']) });
+    },
+    'delete a bill': () => api.deleteInvoice(any('invoices')),
+    'release holdback': () => api.saveHoldbackRelease({ project_id, amount: amount(900), tax_amount: amount(90), release_date: date() }),
     order: () => api.savePurchaseOrder({ project_id, po_number: `PO-${random()}`, amount: amount(4000), status: 'issued' }),
     receive: () => api.wiring.receivePO(any('purchase_orders'), { amount: amount(2500) }),
     'mark an order received': () => api.savePurchaseOrder({ id: any('purchase_orders'), status: 'received' }),
@@ -119,7 +137,30 @@ function stepsFor(random: () => number): Record<string, () => Promise<Answer<unk
   };
 }
 
-function expectSoundBooks(): void {
+function expectSoundBank(): void {
+  const lines = buildProjectLedger({
+    apInvoices: rows('select * from invoices'),
+    arClaims: rows('select * from progress_claims'),
+    holdbackReleases: rows('select * from holdback_releases'),
+    payments: rows('select * from payments'),
+    creditNotes: rows('select * from credit_notes'),
+  });
+  const bank = sumOf(
+    lines.filter(({ account }) => account === 'Bank'),
+    line => line.debit - line.credit,
+  );
+  const released = value<number>('select total(amount + tax_amount) from holdback_releases')!;
+  expect(bank, 'the bank account').toBeCloseTo(released + value<number>(movedSql('claim_id'))! - value<number>(movedSql('invoice_id'))!, 2);
+  for (const table of ['payments', 'credit_notes'])
+    for (const [link, document] of Object.entries(DOCUMENTS))
+      expect(
+        rows(`select * from ${table} where ${link} > 0 and ${link} not in (select id from ${document.table})`),
+        'entries without document',
+      ).toEqual([]);
+}
+
+function expectSoundBooks(markedByHand: Record<Link, Set<number>>): void {
+  expectSoundBank();
   expect(books.contractValue()).toBeCloseTo(STARTING_AMOUNT + total('scheduled_value) from schedule_of_values where co_id'), 2);
   const signed = `case type when 'Addition' then abs(co_value) when 'Deduction' then -abs(co_value) else co_value end`;
   const posted = `select id from change_orders c where lower(status) = 'approved' and (
@@ -127,9 +168,14 @@ function expectSoundBooks(): void {
     or abs(co_value) <> (select total(amount) from journal_entries where co_id = c.id))`;
   expect(rows(posted), 'approved change orders that differ from their postings').toEqual([]);
   expect(total('transfer_adj) from masterformat_budget')).toBe(0);
-  for (const [link, { table, owing }] of Object.entries(DOCUMENTS)) {
+  for (const link of Object.keys(DOCUMENTS) as Link[]) {
+    const { table, owing } = DOCUMENTS[link];
     const hasMoney = `exists (select 1 from payments where ${link} = d.id union all select 1 from credit_notes where ${link} = d.id)`;
-    expect(rows(`select id from ${table} d where (status = 'paid') <> (${owing} <= 0 and ${hasMoney})`), 'paid means settled').toEqual([]);
+    const unsettled = rows<{ id: number }>(`select id from ${table} d where (status = 'paid') <> (${owing} <= 0 and ${hasMoney})`);
+    expect(
+      unsettled.filter(({ id }) => !markedByHand[link].has(id)),
+      'paid means settled',
+    ).toEqual([]);
   }
   expect(rows('select po_id from invoices group by po_id having count(*) > 1'), 'orders with two bills').toEqual([]);
 }
@@ -137,7 +183,8 @@ function expectSoundBooks(): void {
 test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeout: 120_000 }, async seed => {
   for (const scope of SCOPES) books.add('masterformat_budget', { scope, original_budget: 20_000 });
   const random = randomNumbers(seed);
-  const steps = Object.entries(stepsFor(random));
+  const markedByHand = { claim_id: new Set<number>(), invoice_id: new Set<number>() };
+  const steps = Object.entries(stepsFor(random, markedByHand));
   const succeeded = new Set<string>();
   for (let count = 1; count <= STEPS; count++) {
     const [name, step] = steps[Math.floor(random() * steps.length)];
@@ -147,7 +194,7 @@ test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeo
       if ((await step()).success) succeeded.add(name);
       else expect(everything(), 'a refusal leaves nothing behind').toEqual(before);
       expect(closedRows(lock)).toEqual(closed);
-      expectSoundBooks();
+      expectSoundBooks(markedByHand);
     } catch (error) {
       throw new Error(`After step ${count}, "${name}"`, { cause: error });
     }

@@ -13,7 +13,7 @@ import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
-import { existing, rowById, rows } from '../core/database.ts';
+import { existing, row, rowById, rows, type Value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { updateRow } from '../core/writer.ts';
@@ -75,6 +75,19 @@ function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> |
   if (exceedsRoom(strictNum(payment.amount), room)) throw new Error(`Payment is more than what's owing ($${room.toFixed(2)})`);
 }
 
+/** Refuses to delete invoices that meet an SQL condition while a payment or credit note names one: nothing could reach it afterwards. */
+export function assertNoneSettled(condition: string, ...values: Value[]): void {
+  const settled = row<Row<'invoices'>>(
+    `select * from invoices where ${condition}
+     and (id in (select invoice_id from payments where invoice_id = invoices.id) or id in (select invoice_id from credit_notes))`,
+    ...values,
+  );
+  if (!settled) return;
+  throw new Error(
+    `Invoice ${settled.invoice_number || settled.id} has payments or credit notes. Delete those first: set it to "Approved" and choose "Record payment / credit note".`,
+  );
+}
+
 function nextNoteNumber(project: Id, kind: keyof typeof creditNotes): string {
   const notes = rows<{ note_number: string }>('select note_number from credit_notes where project_id = ?', project);
   return nextInSeries(
@@ -94,6 +107,7 @@ export const settlement: Handlers<typeof billing> = {
     },
     after: syncAfterEdit('invoice'),
   }),
+  deleteInvoice: removing('invoices', { before: ({ id }) => assertNoneSettled('id = ?', id) }),
 
   getSettlements: project => ({
     payments: rows('select * from payments where project_id = ? order by payment_date desc, id desc', project),
@@ -119,6 +133,7 @@ export const settlement: Handlers<typeof billing> = {
       const note = { ...stored, ...changes };
       if (!note.project_id) throw new Error('Credit note needs a project');
       if (strictNum(note.amount) <= 0) throw new Error('Credit note amount must be more than $0');
+      if (strictNum(note.tax_amount) < 0) throw new Error('Credit note tax must not be negative');
       if (!isNoteKind(note.kind)) throw new Error('Unknown credit note type');
       if (note.kind === 'owner_credit' && !note.claim_id) throw new Error('Pick the claim this credit is against');
       if (note.kind !== 'owner_credit' && !note.invoice_id && !note.sub_id && !note.vendor_id) {

@@ -38,7 +38,7 @@ const linesOf = (changeOrder: ChangeOrder) =>
 export const memosOf = (changeOrder: ChangeOrder) =>
   postedRows<Row<'journal_entries'>>('journal_entries', 'reference = @reference', changeOrder);
 
-const isBilled = (line: Line): boolean =>
+export const isBilled = (line: Line): boolean =>
   [line.previous_billings, line.current_billing, line.total_completed, line.prev_billed, line.this_period].some(
     billed => num(billed) !== 0,
   );

@@ -3,7 +3,8 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import { SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
 import { sumOf } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
-import { memosOf, reversePostings } from '../changes/postings.ts';
+import { assertNoneSettled } from '../billing/settlement.ts';
+import { isBilled, memosOf, reversePostings } from '../changes/postings.ts';
 import { assertDeleteOpen, assertDeletesOpen } from '../core/books-lock.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { columns } from '../core/writer.ts';
@@ -36,10 +37,13 @@ export const scopeCascades: Handlers<typeof cost> = {
     return inEachTable(table => value<number>(`select count(*) from ${table} where ${OF_SCOPE}`, project, scope)!);
   },
 
-  /** One row in closed books refuses the whole removal. */
+  /** One row that has been billed or paid, or lies in closed books, refuses the whole removal. */
   deleteScopeCascade(project, scope) {
     assertScope(project, scope);
     return inTransaction(() => {
+      const billed = rows<Row<'schedule_of_values'>>(`select * from schedule_of_values where ${OF_SCOPE}`, project, scope).find(isBilled);
+      if (billed) throw new Error(`"${scope}" must stay: "${billed.description || scope}" in its schedule of values has been billed.`);
+      assertNoneSettled(OF_SCOPE, project, scope);
       for (const changeOrder of rows<Row<'change_orders'>>(
         `select * from change_orders where ${OF_SCOPE} and ${SQL_CO_APPROVED}`,
         project,
