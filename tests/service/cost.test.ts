@@ -120,9 +120,9 @@ it('earned value is reconciled, and the portfolio added up, from budget, changes
   add('change_orders', { status: 'approved', co_value: 500 });
   add('cost_entries', { amount: 1000 });
   add('cost_entries', { amount: 77, status: 'rejected' });
-  const figures = { bac: 4200, pv: 1050, ev: 800, ac: 1000, cpi: 0.8, eac: 5250, vac: -1050 };
+  const figures = { bac: 4200, pv: 1050, ev: 900, ac: 1000, cpi: 0.9, eac: 4666.67, vac: -466.67 };
   expect(await data(books.api.wiring.reconcileEVM(books.project))).toMatchObject({ ...figures, budget_lines: 2 });
-  expect(await data(books.api.getEvmSnapshots(books.project))).toMatchObject([{ ...figures, etc: 4250, tcpi: 3400 / 3200 }]);
+  expect(await data(books.api.getEvmSnapshots(books.project))).toMatchObject([{ ...figures, etc: 3666.67, tcpi: 3300 / 3200 }]);
   expect((await data(books.api.getProjectFinancialAggregates()))[books.project]).toEqual({
     original_budget: 4000,
     pct_complete: 20,

@@ -251,10 +251,10 @@ export function rollUpBudget<Line extends BudgetLineFields>(
     const approved_cos = approved(key);
     return {
       ...line,
-      approved_cos,
-      actual_cost: actual(key),
-      committed: committed.get(line) ?? 0,
-      revised_budget: num(line.original_budget) + approved_cos + num(line.transfer_adj),
+      approved_cos: roundCents(approved_cos),
+      actual_cost: roundCents(actual(key)),
+      committed: roundCents(committed.get(line)),
+      revised_budget: roundCents(num(line.original_budget) + approved_cos + num(line.transfer_adj)),
     };
   });
 }

@@ -140,6 +140,22 @@ test.each([
   expect(eacForMethod({ liveAC, divEV, bac: 1000, eacMethod, fallback: 900 }).eac).toBeCloseTo(eac, 8),
 );
 
+test('work finished on time and on its revised budget has no variance in any of the models', () => {
+  const done = { scope: 'Roofing', percent_complete: 100, start_date: '2025-01-01', end_date: '2025-06-01' };
+  const lines = [
+    { ...done, original_budget: 187_739.64, transfer_adj: -25_000.33, approved_cos: 40_000 },
+    { ...done, original_budget: 0.1, transfer_adj: 25_000.33 },
+    { ...done, original_budget: 0.2 },
+  ];
+  const costEntries = [227_739.64, 0.1, 0.2].map(amount => ({ scope: 'Roofing', status: 'paid', amount }));
+  const records = { costEntries, changeOrders: [{ scope: 'Roofing', status: 'approved', co_value: 40_000 }] };
+  const expected = { cpi: 1, spi: 1, pctComplete: 1, vac: expect.closeTo(0) };
+  const model = computeFinancials({ budget: lines, invoices: [], ...records }, null, noon);
+  expect(model).toMatchObject(expected);
+  expect(model.scopeEVM).toMatchObject([{ cpi: 1, pctComplete: 1, vac: expect.closeTo(0) }]);
+  expect(forecastByScope(lines, records, 'cpi', 0, noon).rows).toMatchObject([{ cpi: 1, spi: 1, variance: expect.closeTo(0) }]);
+});
+
 test('the forecast counts no entry in two scopes', () => {
   const lines = [
     ...budget,

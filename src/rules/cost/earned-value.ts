@@ -41,6 +41,32 @@ export function linePercent(line: PlannedLine): number {
 
 export const withTransfers = (line: PlannedLine): number => num(line.original_budget) + num(line.transfer_adj);
 
+const revisedOf = (line: PlannedLine): number => withTransfers(line) + num(line.approved_cos);
+
+/** A quotient of sums without its floating-point rest: finished work is 1 and not 0.9999999999999999. */
+const exact = (quotient: number): number => Number(quotient.toPrecision(12));
+
+/**
+ * The average of a share, 0 to 1, over the lines of a scope by their budget. The scope's change orders are shared among its
+ * lines by budget, which leaves the weights as they are; lines without any budget weigh the same.
+ */
+export function scopeShare(lines: readonly PlannedLine[], shareOf: (line: PlannedLine) => number): number {
+  const budget = sumOf(lines, withTransfers);
+  const average =
+    budget > 0 ? sumOf(lines, line => withTransfers(line) * shareOf(line)) / budget : sumOf(lines, shareOf) / Math.max(lines.length, 1);
+  return clamp(exact(average), 0, 1);
+}
+
+/** How much of a scope is done, 0 to 1. Its earned value is this share of its revised budget, and none without a budget. */
+export const scopeProgress = (lines: readonly PlannedLine[], revisedBudget: number): number =>
+  revisedBudget > 0 ? scopeShare(lines, line => linePercent(line) / 100) : 0;
+
+/** How much of a project is done, 0 to 1: its budget lines, weighted by their revised budgets. */
+export function projectProgress(lines: readonly PlannedLine[]): number {
+  const budget = sumOf(lines, revisedOf);
+  return budget > 0 ? exact(sumOf(lines, line => (revisedOf(line) * linePercent(line)) / 100) / budget) : 0;
+}
+
 // Planned value
 
 export type PvSource = 'manual' | 'per-line' | 'schedule' | 'time' | 'none';
@@ -59,7 +85,7 @@ export function plannedValue(
   const hasManualOverride = manual > 0;
 
   const dated = lines.flatMap(line => {
-    const budget = withTransfers(line);
+    const budget = revisedOf(line);
     const spent = budget > 0 ? span(line) : null;
     return spent ? budget * spent.elapsed : [];
   });
@@ -107,9 +133,12 @@ export function plannedValue(
 // The project's financial model
 
 /** A performance index needs two amounts above 0. */
-export const index = (ev: number, other: number): number | null => (ev > 0 && other > 0 ? ev / other : null);
+export const index = (ev: number, other: number): number | null => (ev > 0 && other > 0 ? exact(ev / other) : null);
 
-const atCompletion = (ac: number, bac: number, ev: number, cpi: number | null): number => (cpi ? ac + (bac - ev) / cpi : Math.max(ac, bac));
+function atCompletion(ac: number, bac: number, ev: number, cpi: number | null): number {
+  if (cpi) return ac + (bac - ev) / cpi;
+  return ac > 0 ? Math.max(ac, bac) : bac;
+}
 
 /** "03" and "3" are the same division. */
 export const divisionKey = (line: { division_id?: Stored }): string => scopeKey(line.division_id).replace(/^0+(?=\d+$)/, '');
@@ -158,10 +187,6 @@ function divisionSummary<Line extends PlannedLine>(
   });
 }
 
-/**
- * One row a scope. Its change orders are shared among its lines by budget, which leaves the lines' weights as they are;
- * lines without any budget weigh the same.
- */
 function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
   scope: string,
   lines: readonly PlannedLine[],
@@ -172,11 +197,7 @@ function scopeRow<Entry extends CostFields, Change extends ChangeOrderFields>(
   const coAmount = sumOf(cos, coValue);
   const originalBudget = sumOf(lines, withTransfers);
   const revisedBudget = originalBudget + coAmount;
-  const average =
-    originalBudget > 0
-      ? sumOf(lines, line => withTransfers(line) * linePercent(line)) / originalBudget
-      : sumOf(lines, linePercent) / lines.length;
-  const pctComplete = revisedBudget > 0 ? clamp(average / 100, 0, 1) : 0;
+  const pctComplete = scopeProgress(lines, revisedBudget);
   const ev = revisedBudget * pctComplete;
   const cpi = index(ev, actual);
   const eac = atCompletion(actual, revisedBudget, ev, cpi);
@@ -251,9 +272,7 @@ export function computeFinancials<
   const actualCostFromInvoices = sumOf(uncostedBills(bills, entries), bill => num(bill.amount));
   const ac = actualCostFromEntries + actualCostFromInvoices;
 
-  const weight = (line: Line) => withTransfers(line) + num(line.approved_cos);
-  const weights = sumOf(budget, weight);
-  const pctComplete = weights > 0 ? sumOf(budget, line => (weight(line) * linePercent(line)) / 100) / weights : 0;
+  const pctComplete = projectProgress(budget);
   const bac = revisedBudget || num(project?.budget) || num(project?.contract_value);
   const ev = bac * pctComplete;
   const planned = plannedValue(budget, scheduleTasks, project, bac, now);
@@ -307,8 +326,8 @@ export interface EvmTotals {
 
 /** All earned-value indices for four totals. An index that cannot be calculated has no value, never 0. */
 export function calcEVM({ bac = 0, pv = 0, ev = 0, ac = 0, pctComplete = 0, holdbackHeld: held = 0 }: EvmTotals) {
-  const cpi = ev > 0 ? safeRatio(ev, ac) : null;
-  const spi = ev > 0 ? safeRatio(ev, pv) : null;
+  const cpi = index(ev, ac);
+  const spi = index(ev, pv);
   const remaining = bac - ev;
   const eac = cpi ? ac + remaining / cpi : ac > 0 ? Math.max(ac, bac) : null;
   const holdbackHeld = num(held);

@@ -3,7 +3,7 @@ import { elapsedFraction } from '../values/dates.ts';
 import { isActualCostEntry, isApprovedCo } from '../values/statuses.ts';
 import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
 import { type CostFields, takeOnce } from './costs.ts';
-import { divisionFinder, divisionKey, index, linePercent, type PlannedLine, withTransfers } from './earned-value.ts';
+import { divisionFinder, divisionKey, index, type PlannedLine, scopeProgress, scopeShare } from './earned-value.ts';
 
 /** `cpi`: extrapolates the cost so far. `remaining`: the remaining work costs what was planned. `combined`: it costs at the rate so far. */
 export type EacMethod = 'cpi' | 'remaining' | 'combined';
@@ -37,7 +37,7 @@ function plannedOfScope(lines: readonly PlannedLine[], revised: number, pvRatio:
   if (typed.length > 0) return { pvTotal: sumOf(typed, line => num(line.planned_to_date)), pvSource: 'manual' as const };
   const elapsed = (line: PlannedLine) => elapsedFraction(text(line.start_date), text(line.end_date), now);
   const dated = lines.filter(line => elapsed(line) !== null);
-  if (dated.length > 0) return { pvTotal: sumOf(dated, line => num(line.original_budget) * elapsed(line)!), pvSource: 'dates' as const };
+  if (dated.length > 0) return { pvTotal: revised * scopeShare(lines, line => elapsed(line) ?? 0), pvSource: 'dates' as const };
   return pvRatio > 0 ? { pvTotal: revised * pvRatio, pvSource: 'project' as const } : { pvTotal: 0, pvSource: 'none' as const };
 }
 
@@ -74,7 +74,7 @@ export function forecastByScope(
     const revisedTotal = origTotal + trTotal + coTotal;
     const own = ofScope.get(key) ?? 0;
     const acTotal = own > 0 ? own : sumOf(scopeLines, line => (divisionKey(line) ? ofDivision(divisionKey(line)) : 0));
-    const evTotal = sumOf(scopeLines, line => (withTransfers(line) * linePercent(line)) / 100);
+    const evTotal = revisedTotal * scopeProgress(scopeLines, revisedTotal);
     const planned = plannedOfScope(scopeLines, revisedTotal, pvRatio, now);
     const fcTotal = eacForMethod({ liveAC: acTotal, divEV: evTotal, bac: revisedTotal, eacMethod, fallback: revisedTotal }).eac;
     const dated = scopeLines.filter(line => elapsedFraction(text(line.start_date), text(line.end_date), now) !== null);

@@ -1,17 +1,18 @@
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
+import { projectProgress } from '../../rules/cost/earned-value.ts';
 import { daysBetween, parseIsoDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld, stillHeld } from '../billing/position.ts';
-import { inTransaction, rows, value } from '../core/database.ts';
+import { inTransaction, value } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { existingProject } from '../projects/existing.ts';
-import { actualCostOf } from './budget.ts';
+import { actualCostOf, budgetOf } from './budget.ts';
 
 /** Assumed when no claim carries any holdback, whatever the project's rate. */
 const FLAT_HOLDBACK_RATE = 0.1;
@@ -40,16 +41,13 @@ const live: Handlers<typeof cost> = {
 };
 
 const stored: Handlers<typeof wiring> = {
-  /** Every call adds a snapshot. Value is earned by each line's stored percent of its original budget. */
+  /** Every call adds a snapshot. */
   reconcileEVM: id =>
     inTransaction(() => {
       const project = existingProject(id);
-      const lines = rows<Row<'masterformat_budget'>>(
-        'select original_budget, percent_complete from masterformat_budget where project_id = ?',
-        id,
-      );
+      const lines = budgetOf(id);
       const bac = sumOf(lines, line => num(line.original_budget)) + approvedChangesOf(id);
-      const ev = sumOf(lines, line => (num(line.original_budget) * within(0, 100, num(line.percent_complete))) / 100);
+      const ev = roundCents(bac * projectProgress(lines));
       const ac = actualCostOf(id);
       const pv = bac * elapsedShare(project);
       const cpi = ratio(ev, ac);
@@ -57,7 +55,7 @@ const stored: Handlers<typeof wiring> = {
       const figures = {
         bac: roundCents(bac),
         pv: roundCents(pv),
-        ev: roundCents(ev),
+        ev,
         ac,
         cpi,
         spi: ratio(ev, pv),

@@ -24,6 +24,7 @@ import {
   toast,
 } from '../../kit/index.ts';
 import { ScopeChip } from '../../shared/cost/cells.tsx';
+import { saveChangeOrder } from '../../shared/cost/change-orders.ts';
 import { formatAmount } from '../../shared/cost/formats.ts';
 import { CHANGE_ORDER_REASONS, CHANGE_ORDER_STATUSES, CHANGE_ORDER_TYPES } from './choices.ts';
 
@@ -76,7 +77,7 @@ function Summary({ rows }: { rows: readonly ChangeOrder[] }) {
 }
 
 export default register(
-  { list: api.getChangeOrders, save: api.saveChangeOrder, also: { budget: api.getBudget } },
+  { list: api.getChangeOrders, save: saveChangeOrder, also: { budget: api.getBudget } },
   {
     title: 'Scope Changes',
     line: ({ project }) => (

@@ -4,6 +4,7 @@ import { toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, choice, choices, date, FormPanel, figure, money, register, StatusBadge, shown, text, toast } from '../../kit/index.ts';
+import { saveChangeOrder } from '../../shared/cost/change-orders.ts';
 import { amountText, bridgeToChangeOrder, costImpact, dayText, NOT_LOADED, type Selection } from './rules.ts';
 
 const SELECTION_CATEGORIES = choices([
@@ -39,7 +40,7 @@ async function runBridge(id: number, project: number): Promise<string> {
   const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
   const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
   const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()));
-  const link = changeOrder ? (await required(api.saveChangeOrder(changeOrder))).id : linkedId;
+  const link = changeOrder ? (await required(saveChangeOrder(changeOrder))).id : linkedId;
   if (link && link !== selection.selection_co_id) await required(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;
   return impact ? `Selection saved · Change Order ${impact > 0 ? '+' : ''}${impact} pending` : 'Selection saved';

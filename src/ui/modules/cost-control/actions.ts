@@ -3,6 +3,7 @@ import type { Id } from '../../../contract/operation.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { act, confirm, toast } from '../../kit/index.ts';
+import { deleteChangeOrder } from '../../shared/cost/change-orders.ts';
 
 export const deleteCostEntry = (id: Id) =>
   act(() => api.deleteCostEntry(id), {
@@ -14,8 +15,8 @@ export const deleteCostEntry = (id: Id) =>
     done: 'Deleted',
   });
 
-export const deleteChangeOrder = (id: Id) =>
-  act(() => api.deleteChangeOrder(id), {
+export const removeChangeOrder = (id: Id) =>
+  act(() => deleteChangeOrder(id), {
     ask: { title: 'Delete this change order?', message: 'The CO record will be permanently removed.', danger: true },
     done: 'Change order deleted',
   });

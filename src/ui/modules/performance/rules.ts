@@ -13,12 +13,16 @@ export interface View extends EvmMetrics {
   percent: number;
 }
 
-/** A scope is planned to be as far along as the project. One that is gone from the budget gives the overall view. */
+/**
+ * A scope is planned to be as far along as the project. One that is gone from the budget gives the overall view. The forecast is the
+ * model's, which is the budget as long as there is no cost.
+ */
 export function viewOf(model: ProjectFinancials, scope: string): View {
   const row = model.scopeEVM.find(other => other.scope === scope);
-  if (!row) return { ...calcEVM(model), percent: model.pctComplete * 100 };
+  if (!row) return { ...calcEVM(model), eac: model.eac, vac: model.vac, percent: model.pctComplete * 100 };
   const pv = model.bac === 0 ? 0 : (row.bac * model.pv) / model.bac;
-  return { ...calcEVM({ bac: row.bac, ev: row.ev, ac: row.ac, pv }), scope, percent: row.pctComplete * 100 };
+  const { eac, vac } = row;
+  return { ...calcEVM({ bac: row.bac, ev: row.ev, ac: row.ac, pv }), eac, vac, scope, percent: row.pctComplete * 100 };
 }
 
 // The S-curve

@@ -162,8 +162,8 @@ export function DivisionBudgetDialog({ project, budget, kept, onClose }: Divisio
         <Fields form={form} of={DIVISION_FIELDS} />
         {form.draft.division_id && (
           <p className="quiet small">
-            <b>Revised Budget</b> = Original + Approved COs (auto) | <b>EV</b> = Original × % Complete | <b>Actual Cost</b> from Cost
-            Entries (auto)
+            <b>Revised Budget</b> = Original + Approved COs (auto) | <b>EV</b> = Revised × % Complete | <b>Actual Cost</b> from Cost Entries
+            (auto)
           </p>
         )}
       </div>

@@ -8,7 +8,7 @@ import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { aboveZero, Badge, type Column, EmptyState, formatCurrency, type Group, orDash, Table, useMayWrite } from '../../../kit/index.ts';
 import { PercentBar } from '../../../shared/cost/cells.tsx';
 import { formatAmount, varianceTone, withSign } from '../../../shared/cost/formats.ts';
-import { deleteBudgetLine, deleteChangeOrder, deleteCostEntry, removeScope } from '../actions.ts';
+import { deleteBudgetLine, deleteCostEntry, removeChangeOrder, removeScope } from '../actions.ts';
 import { ChangeOrderStatus } from '../change-orders/change-orders-tab.tsx';
 import type { ChangeOrder, Commands, CostEntry } from '../commands.ts';
 import { AddRow, byScope, RowActions, Toned } from '../scope-table.tsx';
@@ -58,7 +58,7 @@ function Actions({ row, commands }: { row: BudgetRow; commands: Commands }) {
   const { id, line } = row;
   if (line) return <RowActions edit={open} remove={() => deleteBudgetLine(line)} />;
   if (row.entry) return <RowActions edit={open} editLabel="Edit entry" remove={() => deleteCostEntry(id)} removeLabel="Delete entry" />;
-  return <RowActions edit={open} editLabel="Edit CO" remove={() => deleteChangeOrder(id)} removeLabel="Delete CO" />;
+  return <RowActions edit={open} editLabel="Edit CO" remove={() => removeChangeOrder(id)} removeLabel="Delete CO" />;
 }
 
 const signedAmount = withSign(formatAmount);

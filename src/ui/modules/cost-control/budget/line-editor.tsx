@@ -35,11 +35,11 @@ type Budget = readonly BudgetLine[];
 
 /** The line as typed so far, with the change orders, transfers and cost that the service has rolled up for it. */
 function liveFigures(line: Draft) {
-  const original = num(line.original_budget);
+  const revised = num(line.original_budget) + num(line.approved_cos) + num(line.transfer_adj);
   const actual = num(line.actual_cost);
-  const ev = (original * clampPercent(line.percent_complete)) / 100;
-  const { eac } = eacForMethod({ liveAC: actual, divEV: ev, bac: original, eacMethod: 'cpi', fallback: original });
-  return { revised: original + num(line.approved_cos) + num(line.transfer_adj), actual, ev, eac };
+  const ev = (revised * clampPercent(line.percent_complete)) / 100;
+  const { eac } = eacForMethod({ liveAC: actual, divEV: ev, bac: revised, eacMethod: 'cpi', fallback: revised });
+  return { revised, actual, ev, eac };
 }
 
 const isByQuantity = (line: Draft) => num(line.total_qty) > 0;

@@ -11,30 +11,30 @@ describe('the budget by scope', () => {
   it('rolls a scope up from its lines, approved changes, transfers and actual cost', () => {
     const [eifs] = byScope(
       [
-        { scope: 'EIFS', original_budget: 40_000, percent_complete: 150, transfer_adj: 5000 },
+        { scope: 'EIFS', original_budget: 40_000, percent_complete: 150, transfer_adj: 10_000 },
         { scope: ' EIFS ', original_budget: 50_000, percent_complete: 20 },
       ],
       [
-        { scope: 'EIFS', type: 'Addition', co_value: 6000, status: 'Approved' },
+        { scope: 'EIFS', type: 'Addition', co_value: 21_000, status: 'Approved' },
         { scope: 'EIFS', type: 'Deduction', co_value: 1000, status: 'approved' },
         { scope: 'EIFS', type: 'Addition', co_value: 500, status: 'Pending' },
         { scope: 'eifs', type: 'Addition', co_value: 99, status: 'approved' },
       ],
       [
-        { scope: 'EIFS', amount: 60_000, status: 'approved' },
+        { scope: 'EIFS', amount: 90_000, status: 'approved' },
         { scope: 'EIFS', amount: 7000, status: 'pending', category: 'committed' },
       ],
     );
     expect(eifs).toMatchObject({
-      revised: 100_000,
+      revised: 120_000,
       pendingCos: 500,
-      ev: 50_000,
-      actual: 60_000,
-      remaining: 40_000,
-      eac: 120_000,
-      variance: -20_000,
+      ev: 72_000,
+      actual: 90_000,
+      remaining: 30_000,
+      eac: 150_000,
+      variance: -30_000,
     });
-    expect(explainPercent(eifs!)).toContain('  Line · 100% × $40.0K (44% weight) → +44.4%');
+    expect(explainPercent(eifs!)).toContain('  Line · 100% × $50.0K (50% weight) → +50.0%');
   });
 
   it('places records without a budget line: by description, in a scope that needs a budget, or nowhere', () => {

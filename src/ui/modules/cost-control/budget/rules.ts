@@ -1,5 +1,6 @@
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import { coValue } from '../../../../rules/changes/change-orders.ts';
+import { linePercent, scopeProgress, withTransfers } from '../../../../rules/cost/earned-value.ts';
 import { eacForMethod } from '../../../../rules/cost/forecast.ts';
 import { type EstimateTotals, preTaxBid } from '../../../../rules/estimating/calculation.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
@@ -26,11 +27,12 @@ function rollUp(scope: string, lines: BudgetLine[], changeOrders: ChangeOrder[],
   const pendingCos = sumOf(changeOrders, changeOrder => (normalized(changeOrder.status) === 'pending' ? coValue(changeOrder) : 0));
   const revised = original + transfers + approvedCos;
   const actual = sumOf(entries, entry => (isActualCostEntry(entry) ? num(entry.amount) : 0));
-  const ev = sumOf(lines, line => (num(line.original_budget) * clampPercent(line.percent_complete)) / 100);
+  const done = scopeProgress(lines, revised);
+  const ev = revised * done;
   const { eac } = eacForMethod({ liveAC: actual, divEV: ev, bac: revised, eacMethod: 'cpi', fallback: revised });
   return {
     ...{ scope, lines, changeOrders, entries, original, transfers, approvedCos, pendingCos, revised, actual, ev, eac },
-    percent: (ev * 100) / Math.max(original, 1),
+    percent: done * 100,
     remaining: revised - actual,
     variance: revised - eac,
     needsBudget: lines.length === 0 && (actual > 0 || changeOrders.length > 0),
@@ -60,15 +62,14 @@ export function budgetByScope(
 }
 
 /** How the percent of a scope comes about, line by line. */
-export function explainPercent({ lines, original, percent, ev }: ScopeBudget): string {
+export function explainPercent({ lines, original, transfers, percent, ev }: ScopeBudget): string {
   const thousands = (amount: number) => `$${(amount / 1000).toFixed(1)}K`;
   const parts = lines.map(line => {
-    const [done, budget] = [clampPercent(line.percent_complete), num(line.original_budget)];
-    const weight = original === 0 ? 0 : (budget / original) * 100;
-    const contribution = (done * budget) / Math.max(original, 1);
-    return `  ${lineName(line) || 'Line'} · ${done.toFixed(0)}% × ${thousands(budget)} (${weight.toFixed(0)}% weight) → +${contribution.toFixed(1)}%`;
+    const [done, budget] = [linePercent(line), withTransfers(line)];
+    const weight = original + transfers === 0 ? 0 : budget / (original + transfers);
+    return `  ${lineName(line) || 'Line'} · ${done.toFixed(0)}% × ${thousands(budget)} (${(weight * 100).toFixed(0)}% weight) → +${(done * weight).toFixed(1)}%`;
   });
-  const sums = [`  Σ = ${percent.toFixed(1)}%`, `  EV = Σ budget × % = ${thousands(ev)}`];
+  const sums = [`  Σ = ${percent.toFixed(1)}%`, `  EV = revised budget × % = ${thousands(ev)}`];
   return ['Weighted average % complete:', ...parts, '─'.repeat(28), ...sums].join('\n');
 }
 

@@ -2,9 +2,9 @@ import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { isApprovedCo } from '../../../../rules/values/statuses.ts';
 import { sameText } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { api } from '../../../api.ts';
 import { act, choice, date, type Field, Fields, FormDialog, money, text, useForm, useMayWrite } from '../../../kit/index.ts';
 import { ScopeChip } from '../../../shared/cost/cells.tsx';
+import { saveChangeOrder } from '../../../shared/cost/change-orders.ts';
 import { CHANGE_ORDER_STATUSES, CHANGE_ORDER_TYPES } from '../choices.ts';
 import type { ChangeOrder, DialogProps } from '../commands.ts';
 
@@ -56,7 +56,7 @@ export function ChangeOrderDialog({ project, changeOrder, scope: newScope = '', 
     fields: FIELDS,
     readOnly: !useMayWrite(),
     send: recordOf,
-    save: record => act(() => api.saveChangeOrder(record), { done: changeOrder ? 'Change order updated' : 'Change order added' }),
+    save: record => act(() => saveChangeOrder(record), { done: changeOrder ? 'Change order updated' : 'Change order added' }),
     closed: onClose,
   });
   const { scope } = form.draft;

@@ -6,7 +6,7 @@ import { plural } from '../../../../rules/values/text.ts';
 import { normalized, sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, Badge, type Column, Table, useMayWrite } from '../../../kit/index.ts';
 import { withSign } from '../../../shared/cost/formats.ts';
-import { deleteChangeOrder } from '../actions.ts';
+import { removeChangeOrder } from '../actions.ts';
 import { CHANGE_ORDER_STATUSES } from '../choices.ts';
 import type { ChangeOrder, Commands, TabProps } from '../commands.ts';
 import { budgetScopes, byScope, RowActions, Strip } from '../scope-table.tsx';
@@ -56,7 +56,7 @@ const COLUMNS: Column<ChangeOrder, Commands>[] = [
   {
     align: 'right',
     show: (changeOrder, { open }) => (
-      <RowActions edit={() => open({ kind: 'change-order', changeOrder })} remove={() => deleteChangeOrder(changeOrder.id)} />
+      <RowActions edit={() => open({ kind: 'change-order', changeOrder })} remove={() => removeChangeOrder(changeOrder.id)} />
     ),
     group: ({ key }, commands) => <AddToScope scope={key} commands={commands} />,
   },

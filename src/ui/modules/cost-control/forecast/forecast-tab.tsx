@@ -120,8 +120,8 @@ const COLUMNS: Column<Row, Forecast>[] = [
 
 function ProjectFigures({ financials }: { financials: Financials }) {
   const metrics = calcEVM(financials);
-  const { cpi, spi, eac, vac, tcpi } = metrics;
-  const { costEntryCount, actualCostFromEntries, approvedCOCount, totalCOAmount, pendingCOCount } = financials;
+  const { cpi, spi, tcpi } = metrics;
+  const { eac, vac, costEntryCount, actualCostFromEntries, approvedCOCount, totalCOAmount, pendingCOCount } = financials;
   return (
     <Strip
       of={[
