@@ -35,10 +35,11 @@ describe('a cost entry', () => {
     expect([await warnings(700), await warnings(350)]).toMatchObject([[], [{ pct: 105, level: 'critical' }]]);
   });
 
-  it('warns of no other scope in a budget without divisions', async () => {
-    for (const scope of ['EIFS', 'Drywall']) add('masterformat_budget', { scope, division_id: '', original_budget: 100, actual_cost: 95 });
-    const { budget_warnings } = await data(books.api.addCostEntry({ project_id: books.project, scope: 'EIFS', amount: 1 }));
-    expect(budget_warnings).toMatchObject([{ label: 'EIFS' }]);
+  it.each([null, '07'])('of division %s warns of its own scope only in a budget without divisions', async division_id => {
+    for (const scope of ['EIFS', 'Drywall']) add('masterformat_budget', { scope, division_id: '', original_budget: 100 });
+    add('cost_entries', { scope: 'Drywall', amount: 95 });
+    const { budget_warnings } = await data(books.api.addCostEntry({ project_id: books.project, scope: 'EIFS', division_id, amount: 96 }));
+    expect(budget_warnings).toMatchObject([{ label: 'EIFS', pct: 96 }]);
   });
 
   it('reaches the list that a window keeps, however and by whomever it was written', async () => {

@@ -45,7 +45,8 @@ test('the budget rolls up costs, change orders and commitments without counting 
   ];
   const entries = [
     { scope: 'Drywall', division_id: '09', status: 'approved', amount: 250 },
-    { scope: 'Drywall', division_id: null, status: 'approved', amount: 60 },
+    { scope: 'Drywall', division_id: '07', status: 'approved', amount: 60 },
+    { scope: '', division_id: '09', status: 'approved', amount: 7 },
   ];
   const orders = [
     { scope: 'drywall', status: 'issued', amount: 0, commitment_amount: 80 },
@@ -57,7 +58,7 @@ test('the budget rolls up costs, change orders and commitments without counting 
   ];
   const figures = rollUpBudget(lines, changeOrders, entries, orders, subs);
   expect(figures.map(line => [line.approved_cos, line.actual_cost, line.committed, line.revised_budget])).toEqual([
-    [-300, 250, 80, 500],
+    [-300, 310, 80, 500],
     [0, 0, 0, 500],
     [0, 0, 1200, 4000],
   ]);

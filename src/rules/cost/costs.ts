@@ -213,8 +213,19 @@ export function commitmentLineFinder<Line extends BudgetLineFields>(lines: reado
 
 // The budget
 
-/** What ties costs and change orders to a budget line. Several lines may share a key: the first carries its amounts, the others none. */
+/** Budget lines of one scope and division share a key: the first carries their costs and change orders, the others none. */
 export const budgetLineKey = (line: Placed): string => JSON.stringify([scopeKey(line.scope), text(line.division_id)]);
+
+/** Finds the key of the budget lines that a cost or change order counts for: of its scope and division, else of its scope's first line. */
+export function budgetKeyFinder(lines: readonly BudgetLineFields[]): (record: Placed) => string {
+  const keys = new Set(lines.map(budgetLineKey));
+  const byScope = groupBy(lines, line => scopeKey(line.scope));
+  return record => {
+    const key = budgetLineKey(record);
+    const first = scopeKey(record.scope) && byScope.get(scopeKey(record.scope))?.[0];
+    return first && !keys.has(key) ? budgetLineKey(first) : key;
+  };
+}
 
 /** The division that a cost or change order saved without one belongs to: that of the first line of its scope. */
 export const divisionForScope = (scope: Stored, lines: readonly BudgetLineFields[]): string =>
@@ -235,8 +246,9 @@ export function rollUpBudget<Line extends BudgetLineFields>(
   orders: readonly OrderFields[],
   subcontracts: readonly SubcontractFields[],
 ) {
-  const approved = takeOnce(sumByKey(changeOrders.filter(isApprovedCo), budgetLineKey, coValue));
-  const actual = takeOnce(sumByKey(entries.filter(isActualCostEntry), budgetLineKey, entry => num(entry.amount)));
+  const keyOf = budgetKeyFinder(lines);
+  const approved = takeOnce(sumByKey(changeOrders.filter(isApprovedCo), keyOf, coValue));
+  const actual = takeOnce(sumByKey(entries.filter(isActualCostEntry), keyOf, entry => num(entry.amount)));
   const lineOf = commitmentLineFinder(lines);
   const committed = new Map<Line | null, number>();
   for (const commitment of [

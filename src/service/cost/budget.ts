@@ -12,12 +12,12 @@ import { assertProjectExists, existingProject } from '../projects/existing.ts';
 /** For sums of actual cost. Left to itself, SQLite takes a covering index and tests every entry, which is ten times as slow. */
 export const INDEXED_ACTUAL_COSTS = 'cost_entries indexed by idx_cost_entries_actual';
 
-/** The actual cost of a project, or of one of its divisions, as one approved entry for each scope and division. */
-export const actualCostsByLine = (project: Id, division: string | null = null): LineCost[] =>
+/** The actual cost of a project as one approved entry for each scope and division. */
+export const actualCostsByLine = (project: Id): LineCost[] =>
   rows(
     `select division_id, scope, 'approved' as status, total(amount) as amount from cost_entries
-     where project_id = @project ${division === null ? '' : 'and division_id = @division'} and ${SQL_COST_ACTUAL} group by division_id, scope`,
-    { project, division },
+     where project_id = ? and ${SQL_COST_ACTUAL} group by division_id, scope`,
+    project,
   );
 
 export const actualCostOf = (project: Id): number => roundCents(sumOf(actualCostsByLine(project), line => num(line.amount)));

@@ -1,6 +1,6 @@
 import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
-import { budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
+import { budgetKeyFinder, budgetLineKey, budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
 import { encodedRows } from '../core/encoded-rows.ts';
 import { clampInteger, pageOf } from '../core/page.ts';
@@ -17,19 +17,21 @@ const LARGEST_COMPANY_LIST = 50_000;
 type Entry = Saved<'cost_entries'>;
 
 /**
- * The warnings of the entry's division; for an entry without one, those of all divisions. Of the lines without a division
- * only those of its scope count: a budget taken from an estimate has no others, and each cost would repeat every warning.
+ * The warnings of the lines that carry the entry and of its division; for an entry without one, those of all divisions. The other
+ * lines without a division do not count: a budget taken from an estimate has no others, and each cost would repeat every warning.
  */
-function warningsAfter({ project_id, division_id, scope }: Entry): BudgetWarning[] {
+function warningsAfter(entry: Entry): BudgetWarning[] {
+  const { project_id, division_id, scope } = entry;
   if (!project_id) return [];
-  const division = division_id ? String(division_id) : null;
   const lines = rows<BudgetLine>(
     `select scope, division_id, division_name, original_budget, actual_cost from masterformat_budget
-     where project_id = @project and (@division is null or division_id = @division)
-       and (division_id <> '' or @scope is null or trim(scope) = trim(@scope)) order by division_id, id`,
-    { project: project_id, division, scope },
+     where project_id = ? order by division_id, id`,
+    project_id,
   );
-  return lines.length === 0 ? [] : budgetWarnings(lines, rollUpBudget(lines, [], actualCostsByLine(project_id, division), [], []));
+  const key = budgetKeyFinder(lines)(entry);
+  const isNear = (line: BudgetLine) => (division_id ? line.division_id === String(division_id) : line.division_id || !scope);
+  const warned = lines.filter(line => isNear(line) || budgetLineKey(line) === key);
+  return warned.length === 0 ? [] : budgetWarnings(warned, rollUpBudget(lines, [], actualCostsByLine(project_id), [], []));
 }
 
 const saveEntry = (record: Entry) =>
