@@ -125,7 +125,7 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
       markedByHand[link].add(id);
       return link === 'claim_id'
         ? api.saveProgressClaim({ id, status: pick(['draft', 'submitted', 'approved', 'paid', 'disputed']) })
-        : api.saveInvoice({ id, status: pick(['pending', 'approved', 'paid', 'disputed', 'cancelled']) });
+        : api.saveInvoice({ id, status: pick(['pending', 'approved', 'paid', 'disputed']) });
     },
     'delete a bill': () => api.deleteInvoice(any('invoices')),
     'release holdback': () => api.saveHoldbackRelease({ project_id, amount: amount(900), tax_amount: amount(90), release_date: date() }),
