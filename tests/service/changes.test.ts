@@ -199,6 +199,11 @@ describe('a scope', () => {
       expect([await remove(), await books.api.deleteInvoice(invoice_id)]).toEqual([settled, settled]);
       await data(deleteEntry(entry));
     }
-    expect((await data(remove())).removed.total).toBe(2);
+    const changeOrder = { project_id: books.project, co_number: '9', co_value: 500, status: 'approved', scope: 'Cladding' };
+    const { id } = await data(books.api.saveChangeOrder(changeOrder));
+    run('update schedule_of_values set prev_billed = 1 where co_id = ?', id);
+    expect(await remove()).toEqual(refused('"Cladding" must stay: its change order CO-9 has been billed.'));
+    run('update schedule_of_values set prev_billed = 0 where co_id = ?', id);
+    expect((await data(remove())).removed.total).toBe(3);
   });
 });

@@ -87,6 +87,22 @@ it('a transfer is reversed by its own lines and amount, whatever the request nam
   expect(rows('select transfer_adj from masterformat_budget')).toEqual([{ transfer_adj: 0 }, { transfer_adj: 0 }]);
 });
 
+it('a line or scope stays as long as it holds or lacks transferred budget', async () => {
+  const [from_line_id, to_line_id] = ['Drywall', 'Paint'].map(scope => add('masterformat_budget', { scope, original_budget: 100 }));
+  const transfer = { project_id: books.project, from_line_id, to_line_id, amount: 25.33, reason: 'Short' };
+  const { id } = await data(books.api.saveBudgetTransfer(transfer));
+  const stays = (way: string) => refused(`$25.33 was transferred ${way} this budget. Reverse the transfer first, under Transfer.`);
+  expect(await books.api.deleteBudget(from_line_id!)).toEqual(stays('out of'));
+  expect(await books.api.deleteScopeCascade(books.project, 'Paint')).toEqual(stays('into'));
+  await data(books.api.saveBudgetTransfer({ ...transfer, reverses_id: id }));
+  await data(books.api.deleteScopeCascade(books.project, 'Paint'));
+
+  // Older versions deleted the other line of a transfer, which nothing can reverse since.
+  add('budget_transfers', { from_line_id: 999, to_line_id: from_line_id!, amount: 5, reason: 'Old', transfer_date: '2026-01-01' });
+  await data(books.api.deleteBudget(from_line_id!));
+  expect(value('select count(*) from masterformat_budget')).toBe(0);
+});
+
 describe('cash flow', () => {
   it('adds loan draws to the actual side', async () => {
     add('cashflow_actual', { period: '2026-03', net: 1000 });

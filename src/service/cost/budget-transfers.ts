@@ -1,9 +1,10 @@
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { availableToTransfer } from '../../rules/cost/costs.ts';
-import { roundCents } from '../../rules/values/money.ts';
+import { formatLedgerCad, roundCents } from '../../rules/values/money.ts';
 import { callerName } from '../core/caller.ts';
 import { inTransaction, rowById, run, value } from '../core/database.ts';
+import { removing } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { budgetOf } from './budget.ts';
@@ -28,7 +29,28 @@ function reversalOf(id: Id, project: Id): Transfer {
   return { from_line_id: stored.to_line_id, to_line_id: stored.from_line_id, amount: stored.amount };
 }
 
+/**
+ * Refuses to delete budget lines that still hold or lack what transfers moved between them and the others: nothing could reverse those
+ * any more. A transfer whose other line is gone already does not count.
+ */
+export function assertTransfersReversed(lines: Id[]): void {
+  const going = '(select value from json_each(@lines))';
+  const moved = (from: string, to: string) =>
+    value<number>(
+      `select total(amount) from budget_transfers
+       where ${from} in ${going} and ${to} in (select id from masterformat_budget where id not in ${going})`,
+      { lines: JSON.stringify(lines) },
+    )!;
+  const received = roundCents(moved('to_line_id', 'from_line_id') - moved('from_line_id', 'to_line_id'));
+  if (received === 0) return;
+  throw new Error(
+    `${formatLedgerCad(Math.abs(received))} was transferred ${received > 0 ? 'into' : 'out of'} this budget. Reverse the transfer first, under Transfer.`,
+  );
+}
+
 export const budgetTransfers: Handlers<typeof cost> = {
+  deleteBudget: removing('masterformat_budget', { before: line => assertTransfersReversed([line.id]) }),
+
   /** A transfer is final: it is undone by one in the other direction, once, which may take a line below zero. */
   saveBudgetTransfer: transfer =>
     inTransaction(() => {

@@ -8,6 +8,7 @@ import { isBilled, memosOf, reversePostings } from '../changes/postings.ts';
 import { assertDeleteOpen, assertDeletesOpen } from '../core/books-lock.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { columns } from '../core/writer.ts';
+import { assertTransfersReversed } from './budget-transfers.ts';
 
 /** The tables that refer to a scope by name, keyed as in the returned counts. */
 const SCOPED_TABLES = {
@@ -44,13 +45,15 @@ export const scopeCascades: Handlers<typeof cost> = {
       const billed = rows<Row<'schedule_of_values'>>(`select * from schedule_of_values where ${OF_SCOPE}`, project, scope).find(isBilled);
       if (billed) throw new Error(`"${scope}" must stay: "${billed.description || scope}" in its schedule of values has been billed.`);
       assertNoneSettled(OF_SCOPE, project, scope);
+      assertTransfersReversed(rows<{ id: Id }>(`select id from masterformat_budget where ${OF_SCOPE}`, project, scope).map(({ id }) => id));
       for (const changeOrder of rows<Row<'change_orders'>>(
         `select * from change_orders where ${OF_SCOPE} and ${SQL_CO_APPROVED}`,
         project,
         scope,
       )) {
         for (const memo of memosOf(changeOrder)) assertDeleteOpen('journal_entries', memo.id);
-        reversePostings(changeOrder);
+        const { sovKeptBilled, reference } = reversePostings(changeOrder);
+        if (sovKeptBilled > 0) throw new Error(`"${scope}" must stay: its change order ${reference} has been billed.`);
       }
       const removed = inEachTable(table => {
         assertDeletesOpen(table, OF_SCOPE, project, scope);
