@@ -43,6 +43,23 @@ it('moves the finish of tasks that were under way on a lost day', async () => {
   expect(await data(service.api.getWeatherDays(project))).toMatchObject([{ impact_days: 2 }, { impact_days: 1 }]);
 });
 
+it('a task follows the same task whatever codes the others take, and none when that is deleted', async () => {
+  const task = (fields: object) => insertRow('schedule_tasks', { project_id: project, ...fields }).id;
+  const [slab, frame] = [task({ wbs: '1.4' }), task({ wbs: '1.5', predecessor: '1.4' })];
+  const roof = task({ wbs: '1.6', predecessor: '1.5' });
+  const predecessors = () =>
+    rows<{ predecessor: string }>('select predecessor from schedule_tasks order by id').map(row => row.predecessor);
+  await data(service.api.saveScheduleTask({ id: slab, wbs: '2.1' }));
+  expect(predecessors()).toEqual([null, '2.1', '1.5']);
+  // The code is taken over by a task that stands before its owner, and by a new one.
+  await data(service.api.saveScheduleTask({ id: slab, wbs: '1.5' }));
+  await data(service.api.saveScheduleTask({ project_id: project, wbs: String(slab) }));
+  expect(predecessors()).toEqual([null, '1.5', `#${frame}`, null]);
+  await data(service.api.deleteScheduleTask(slab));
+  await data(service.api.saveScheduleTask({ id: roof, wbs: '1.5' }));
+  expect(predecessors()).toEqual([null, `#${frame}`, null]);
+});
+
 it('keeps one field log a day', async () => {
   const log = { project_id: project, date: '2026-04-30', weather: 'Rain', workforce_count: 4 };
   const { id } = await data(service.api.saveFieldLog(log));
