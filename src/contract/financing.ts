@@ -8,6 +8,7 @@ export const financing = {
     remove: 'deleteFinancingSource',
     by: 'project_id',
     order: 'id',
+    parts: { loan_draws: 'financing_source_id' },
   }),
   ...records('loan_draws', {
     list: 'getLoanDraws',

@@ -104,15 +104,18 @@ it('a line or scope stays as long as it holds or lacks transferred budget', asyn
 });
 
 describe('cash flow', () => {
-  it('adds loan draws to the actual side', async () => {
+  it('adds loan draws to the actual side, until their source is deleted', async () => {
+    const financing_source_id = add('financing_sources', { source_name: 'Loan' });
     add('cashflow_actual', { period: '2026-03', net: 1000 });
     for (const [draw_date, amount] of Object.entries({ '2026-03-02': 200, '2026-03-30': 300, '2026-02-10': 70, '': 9 })) {
-      add('loan_draws', { financing_source_id: 1, draw_date, amount });
+      add('loan_draws', { financing_source_id, draw_date, amount });
     }
     expect((await data(books.api.getCashflow(books.project))).actual).toMatchObject([
       { id: null, period: '2026-02', net: 70, _from_loan_draws: true },
       { period: '2026-03', net: 1500, _draws: 500, _includes_draws: true },
     ]);
+    await data(books.api.deleteFinancingSource(financing_source_id));
+    expect((await data(books.api.getCashflow(books.project))).actual).toMatchObject([{ period: '2026-03', net: 1000 }]);
   });
 
   it('moves a row to the other side without touching the row of the same id there', async () => {

@@ -71,8 +71,8 @@ export const isApprovedCo = (changeOrder: WithStatus): boolean => !!changeOrder 
 export const isLiveCommitment = (commitment: WithStatus, kind: 'order' | 'subcontract'): boolean =>
   !!commitment && !isOne(kind === 'order' ? deadOrder : deadSubcontract, commitment.status);
 
-/** A bill or cost entry that goes to an accounting program: one that is neither a draft nor withdrawn. */
-export const isExportedCost = (record: WithStatus): boolean => !!record && !isOne(withdrawnClaim, record.status);
+/** A vendor bill that goes to an accounting program: one that is neither a draft nor withdrawn. */
+export const isExportedBill = (bill: WithStatus): boolean => !!bill && !isOne(withdrawnClaim, bill.status);
 
 /** A vendor bill that the company accepts as cost. */
 export const isCountingBill = (bill: WithStatus): boolean => !!bill && isOne(countingBill, bill.status);

@@ -1,6 +1,5 @@
 import { clearedItems } from '../../../rules/accounting/bank-reconciliation.ts';
 import { buildProjectLedger } from '../../../rules/accounting/ledger.ts';
-import { formatTaxLabel, isState } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
@@ -8,7 +7,7 @@ import type { Row } from '../../../schema/tables.ts';
 import { block, type Html, type PrintDocument, type Project, page, type Settings } from '../../kit/index.ts';
 import type { PageSetup } from '../../kit/print/paper.ts';
 import type { BookRecords } from '../../shared/accounting/books.ts';
-import { marginText, moneyOrBlank, statement, taxRegimeText } from '../../shared/accounting/statements.ts';
+import { marginText, moneyOrBlank, statement, taxName, taxRegimeText } from '../../shared/accounting/statements.ts';
 import { financialSummary } from './rules.ts';
 
 interface Letterhead {
@@ -31,7 +30,7 @@ const ledgerBlocks = (records: BookRecords) => [
 
 function summaryBlocks(records: BookRecords, province: string) {
   const summary = financialSummary(buildProjectLedger(records));
-  const tax = isState(province) ? 'Sales Tax' : formatTaxLabel(province);
+  const tax = taxName(province);
   return [
     block.heading('Profit & Loss', 3),
     statement([

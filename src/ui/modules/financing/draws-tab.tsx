@@ -6,8 +6,10 @@ import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, Badge, Banner, choice, date, money, number, option, register, text, uploadDocument } from '../../kit/index.ts';
 import { LOAN_DRAW_STATUSES } from './choices.ts';
-import { availableCredit, drawEntry, drawnToDate, hasDrawEntry, isDrawn, overCreditWarning, sourceOf } from './rules.ts';
+import { availableCredit, drawEntry, drawnToDate, drawsWithoutEntry, isDrawn, overCreditWarning, sourceOf } from './rules.ts';
 import { DrawsHelp } from './tab-help.tsx';
+
+type Draw = Row<'loan_draws'>;
 
 const today = () => toIsoDate(new Date());
 
@@ -15,9 +17,10 @@ const today = () => toIsoDate(new Date());
  * A draw that was approved, rejected and approved again already has its entry. If posting fails, the error is shown and the draw
  * stays saved.
  */
-async function postDrawEntry(draw: Row<'loan_draws'>, sources: readonly Row<'financing_sources'>[]): Promise<void> {
+async function postDrawEntry(draw: Draw, { sources, rows }: { sources: readonly Row<'financing_sources'>[]; rows: readonly Draw[] }) {
   const journal = await act(() => api.getJournalEntries(draw.project_id));
-  if (!journal.ok || hasDrawEntry(draw, sources, journal.value)) return;
+  const draws = [...rows.filter(({ id }) => id !== draw.id), draw];
+  if (!journal.ok || !drawsWithoutEntry(draws, sources, journal.value).includes(draw)) return;
   await act(() => api.saveJournalEntry(drawEntry(draw, sourceOf(draw, sources))));
 }
 
@@ -57,7 +60,7 @@ export const DrawsTab = register(
       const message = source && overCreditWarning(draw, source, rows);
       return message ? { title: 'Draw exceeds available credit', message, confirmLabel: 'Proceed anyway', danger: true } : undefined;
     },
-    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, context.sources),
+    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, context),
     buttons: [
       {
         label: 'Upload Draw Certificate',

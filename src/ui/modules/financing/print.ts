@@ -1,14 +1,14 @@
 import { buildProjectLedger, ledgerIncomeSummary } from '../../../rules/accounting/ledger.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
 import { holdbackPayable, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
-import { formatRateFixed, formatTaxLabel } from '../../../rules/law/tax.ts';
+import { formatRateFixed } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatWholeDollars, formatLedgerCad as money } from '../../../rules/values/money.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import { block, figure, type Html, html, type PrintDocument, type Project, page, type Settings } from '../../kit/index.ts';
 import type { PageSetup } from '../../kit/print/paper.ts';
-import { marginText, moneyOrBlank, statement, taxRegimeText } from '../../shared/accounting/statements.ts';
+import { marginText, moneyOrBlank, statement, taxName, taxRegimeText } from '../../shared/accounting/statements.ts';
 import {
   availableCredit,
   cashGapText,
@@ -152,7 +152,7 @@ const accountsSummary: Section = finance => {
 
 const salesTax: Section = (finance, project) => {
   const province = provinceOf(project);
-  const label = formatTaxLabel(province);
+  const label = taxName(province);
   const { collected, paid, net } = salesTaxPosition(finance);
   const meaning =
     net >= 0 ? 'Positive = tax remittance may be owing to CRA.' : 'Negative = input tax credit (ITC) refund may be available.';

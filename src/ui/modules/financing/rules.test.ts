@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import {
   drawEntry,
+  drawsWithoutEntry,
   glCashBalance,
-  hasDrawEntry,
   ledgerWithDraws,
   overCreditWarning,
   postedDepreciation,
@@ -24,12 +24,29 @@ it('warns of a draw beyond the credit left by the other approved draws', () => {
 
 it('distinguishes draws of the same number from different sources', () => {
   const has = (source: typeof other, description?: string) =>
-    hasDrawEntry(draw, [loan, other], [drawEntry({ ...draw, description }, source)]);
+    drawsWithoutEntry([draw], [loan, other], [drawEntry({ ...draw, description }, source)]).length === 0;
   expect([has(loan), has(loan, 'Framing'), has(other)]).toEqual([true, true, false]);
 });
 
+it('counts an entry for one draw only, first for the one that it was posted for', () => {
+  const [second, unnumbered] = [
+    { ...draw, id: 11, amount: 25 },
+    { ...draw, id: 1, draw_number: null, amount: 12 },
+  ];
+  const without = (...entries: (typeof draw | typeof unnumbered)[]) =>
+    drawsWithoutEntry(
+      [unnumbered, draw, second],
+      [loan],
+      entries.map(drawn => drawEntry(drawn, loan)),
+    );
+  expect(without(draw)).toEqual([unnumbered, second]);
+  expect(without(second, unnumbered)).toEqual([draw]);
+  expect(without({ ...draw, amount: 90 }, unnumbered, second)).toEqual([]);
+});
+
 it("finds a draw's entry after its source was renamed", () => {
-  const has = (amount: number) => hasDrawEntry(draw, [{ ...loan, source_name: 'Mortgage' }], [drawEntry({ ...draw, amount }, loan)]);
+  const has = (amount: number) =>
+    drawsWithoutEntry([draw], [{ ...loan, source_name: 'Mortgage' }], [drawEntry({ ...draw, amount }, loan)]).length === 0;
   expect([has(100), has(70)]).toEqual([true, false]);
 });
 

@@ -72,15 +72,28 @@ export const drawEntry = (draw: Draw, source: Source | undefined): JournalEntry 
 const namesSource = (entry: JournalEntry, source: Source | undefined) => `${entry.description}:`.includes(` — ${loanName(source)}:`);
 
 /**
- * Two sources can each have a draw 1, so the entry has to name the source too: "Loan" and not "Loan B".
+ * The approved and funded draws that have no journal entry. Draws can share a number, so an entry counts for one draw only, first for
+ * one of its date and amount. Two sources can each have a draw 1, so the entry has to name the source too: "Loan" and not "Loan B".
  * After a source was renamed its entries name none, and are recognised by their date and amount.
  */
-export function hasDrawEntry(draw: Draw, sources: readonly Source[], journal: readonly JournalEntry[]): boolean {
-  const isOfRenamedSource = (entry: JournalEntry) =>
-    entry.entry_date === draw.draw_date && entry.amount === draw.amount && !sources.some(source => namesSource(entry, source));
-  return journal.some(
-    entry => entry.reference === drawReference(draw) && (namesSource(entry, sourceOf(draw, sources)) || isOfRenamedSource(entry)),
-  );
+export function drawsWithoutEntry<Drawn extends Draw>(
+  draws: readonly Drawn[],
+  sources: readonly Source[],
+  journal: readonly JournalEntry[],
+): Drawn[] {
+  const entries = [...journal];
+  const withoutEntry = (open: Drawn[], isEntryOf: (draw: Drawn, entry: JournalEntry) => boolean) =>
+    open.filter(draw => {
+      const found = entries.findIndex(entry => entry.reference === drawReference(draw) && isEntryOf(draw, entry));
+      if (found >= 0) entries.splice(found, 1);
+      return found < 0;
+    });
+  const isOfSource = (draw: Drawn, entry: JournalEntry) => namesSource(entry, sourceOf(draw, sources));
+  const isExact = (draw: Drawn, entry: JournalEntry) =>
+    entry.entry_date === draw.draw_date &&
+    entry.amount === draw.amount &&
+    (isOfSource(draw, entry) || !sources.some(source => namesSource(entry, source)));
+  return withoutEntry(withoutEntry(draws.filter(isDrawn), isExact), isOfSource);
 }
 
 // The overview
@@ -158,8 +171,8 @@ export function ledgerWithDraws(
   draws: readonly Draw[],
   sources: readonly Source[],
 ): ReportLine[] {
-  const drawLines = draws
-    .filter(draw => normalized(draw.status) === 'funded' && !hasDrawEntry(draw, sources, records.journalEntries))
+  const drawLines = drawsWithoutEntry(draws, sources, records.journalEntries)
+    .filter(draw => normalized(draw.status) === 'funded')
     .flatMap(draw => {
       const common = { entry_date: draw.draw_date ?? '', description: `Draw #${draw.draw_number ?? '—'}`, source: 'draw' };
       return [

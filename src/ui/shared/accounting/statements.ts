@@ -8,11 +8,14 @@ export const moneyOrBlank = (amount: unknown): string => (Number(amount) ? forma
 export const marginText = ({ revenue, profit }: { revenue: number; profit: number }): string =>
   revenue > 0 ? `${((profit / revenue) * 100).toFixed(1)}%` : '—';
 
-/** "HST 13% (13.0%)" */
+/** "HST 13%" */
+export const taxName = (province: string): string => (isState(province) ? 'State Sales Tax' : formatTaxLabel(province));
+
+/** "HST 13% (13.0%)", "State Sales Tax 6.25%" */
 export const taxRegimeText = (province: string): string =>
   isState(province)
-    ? `State Sales Tax ${formatRateFixed(getUSStateRate(province).rate, 2)}`
-    : `${formatTaxLabel(province)} (${formatRateFixed(getTaxRate(province), 1)})`;
+    ? `${taxName(province)} ${formatRateFixed(getUSStateRate(province).rate, 2)}`
+    : `${taxName(province)} (${formatRateFixed(getTaxRate(province), 1)})`;
 
 type StatementLine = [label: string, value: string, style?: 'total'];
 

@@ -51,6 +51,7 @@ it('writes a project as IIF: each real record once, before tax, on one line', ()
         { ...cost, invoice_number: ' a-1', vendor: 'ACME Inc.' },
         { ...cost, vendor: 'Depreciation', category: 'indirect' },
         { ...cost, status: 'Rejected' },
+        { ...cost, status: 'pending', category: 'subcontract' },
         { ...cost, amount: 0 },
       ],
       arClaims: [claim, { ...claim, status: 'draft' }],

@@ -1,6 +1,6 @@
 import { isSameBill } from '../../../../rules/cost/costs.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
-import { isExportedCost, isLiveClaim } from '../../../../rules/values/statuses.ts';
+import { isActualCostEntry, isExportedBill, isLiveClaim } from '../../../../rules/values/statuses.ts';
 import { docNumber, groupBy, num } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
@@ -13,13 +13,13 @@ export type CostEntry = Partial<Row<'cost_entries'>>;
 export type Contact = Partial<Row<'vendors'>>;
 
 export const exportedClaims = <Record extends Claim>(claims: readonly Record[]): Record[] => claims.filter(isLiveClaim);
-export const exportedBills = <Record extends Bill>(bills: readonly Record[]): Record[] => bills.filter(isExportedCost);
+export const exportedBills = <Record extends Bill>(bills: readonly Record[]): Record[] => bills.filter(isExportedBill);
 
-/** A cost entry that duplicates an exported bill would be owed twice. */
+/** Commitments are not owed yet, and a cost entry that duplicates an exported bill would be owed twice. */
 export function exportedCostEntries(entries: readonly CostEntry[], bills: readonly Bill[]): CostEntry[] {
   const billsByNumber = groupBy(exportedBills(bills), bill => docNumber(bill.invoice_number));
   const isBilled = (entry: CostEntry) => billsByNumber.get(docNumber(entry.invoice_number))?.some(bill => isSameBill(entry, bill));
-  return entries.filter(entry => isExportedCost(entry) && !isBilled(entry));
+  return entries.filter(entry => isActualCostEntry(entry) && !isBilled(entry));
 }
 
 /** In whole cents, so that the parts add up to the total as they are written. */
