@@ -20,7 +20,9 @@ let projectId = 0;
 
 const LOGO = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"/>')}`;
 
-const HOSTILE = `<html><head><style>@import "https://outside.example/a.css"; p { background: url(file:///etc/a.png); color: rgb(1, 2, 3) }</style></head>
+const HOSTILE = `<html><head><title>Old job</title><style>
+@page { @top-left { content: "Old job"; } }
+@import "https://outside.example/a.css"; p { background: url(file:///etc/a.png); color: rgb(1, 2, 3) }</style></head>
 <body onload="ran()"><script>ran()</script><p onclick="ran()">House style</p><img src="https://outside.example/a.png"><a href="javascript:ran()">x</a></body></html>`;
 
 beforeAll(async () => {
@@ -113,6 +115,7 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   await sheet().getByText('We look forward to discussing').click();
   await page.keyboard.press('End');
   await click('Bold (Ctrl+B)');
+  await screen().getByLabel('Font size').selectOption('14pt');
   await page.keyboard.type(' Call Dana');
   await page.keyboard.press('Control+s');
   await notice('This screen has unsaved changes');
@@ -145,7 +148,7 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   expect(mail!.attachments.map(({ filename }) => filename)).toEqual(['Proposal-Fit-out.html', 'A-101.dwg']);
   expect(mail!.attachments[1]!.content).toEqual(drawing);
   const sent = mail!.attachments[0]!.content.toString();
-  expect(sent).toMatch(/font-weight: bold;">(&nbsp;| )Call Dana/);
+  expect(sent).toMatch(/font-weight: bold; font-size: 14pt;">(&nbsp;| )Call Dana/);
   expect(sent).not.toMatch(/contenteditable|Concrete|Winter heat/);
 
   await click('Print PDF');
@@ -180,12 +183,16 @@ it('a Word file or a template replaces the document, without scripts or external
   await click('Load Template');
   await click('Load');
   await sheet().getByText('House style').waitFor();
+  await click('Print PDF');
+  await dialog('The document does not match the settings').getByText('the price of $1,243.00').waitFor();
+  await click('Back to the document');
   await click('Save as Template');
   await click('Save Template');
   await notice('Template saved — "Painting — Fit-out" for Painting');
   const [template] = await read<Row<'proposal_templates'>[]>('listProposalTemplates', 'Painting');
   expect(template!.html).toContain('rgb(1, 2, 3)');
-  expect(template!.html).not.toMatch(/ran\(\)|outside\.example|file:/);
+  expect(template!.html).toMatch(/<title>Clinic — EST-7.*@top-left { content: "Clinic";/s);
+  expect(template!.html).not.toMatch(/ran\(\)|outside\.example|file:|Old job/);
 
   await click('Refresh');
   await sheet().getByText('Winter heat').waitFor();
@@ -212,17 +219,29 @@ it("the register shows the document under the client's new name, as text and as 
   await click('Back to Proposals');
 });
 
-it('an accepted price is not replaced without a question', async () => {
+it('an accepted proposal is not replaced by another document without a question, and its replacement is a draft', async () => {
   await showModule(page, 'estimating');
   await screen().getByText('Fit-out', { exact: true }).click();
   await click('Proposal');
-  await click('Select all');
-  await page.getByRole('button', { name: /^Generate Proposal/ }).click();
+  await page.getByRole('checkbox', { name: /Painting/ }).check();
+  await page.keyboard.press('Enter');
+  await screen().getByLabel('HST / GST Treatment').selectOption({ index: 1 });
+  const before = await storedProposal();
   await click('Save Proposal');
-  await dialog('Replace the accepted proposal?').getByText('accepted at $1,100.00 before tax. This one, at $4,400.00').waitFor();
+  await dialog('Replace the accepted proposal?').getByText('accepted at $1,100.00 before tax. This document, at $1,100.00').waitFor();
   await click('Keep accepted proposal');
   await settled(page);
-  expect(await storedProposal()).toMatchObject({ status: 'Accepted', subtotal: 1100 });
+  expect(await storedProposal()).toEqual(before);
+  await click('Save Proposal');
+  await click('Replace');
+  await expect.poll(storedProposal).toMatchObject({ status: 'Draft', sent_to: null, sent_at: null });
+
+  await callService(page, 'saveProposal', { id: 1, status: 'Accepted' });
+  await click('Email');
+  await dialog('Send Proposal').getByLabel('To', { exact: true }).fill('copy@client.example');
+  await page.keyboard.press('Enter');
+  await notice('Sent to copy@client.example (recorded in Proposals tab)');
+  expect(await storedProposal()).toMatchObject({ status: 'Accepted', sent_to: null });
 });
 
 it('a bid becomes a proposal, and an owner contract also while the contracts are already open', async () => {
@@ -233,6 +252,15 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   expect((await savePdf('bid.pdf', 'Proposal-Depot A-B.pdf')).join(' ')).toContain('WorkSafeBC');
   await notice('Proposal created — $500.00 (HST/GST extra). Saved to Proposals tab.');
   expect(await read('getProposal', 2)).toMatchObject({ name: 'Bid: Depot A/B', total_amount: 500, status: 'Draft' });
+  // It is for another client than the project's, and stays so.
+  await showModule(page, 'proposals');
+  await screen()
+    .getByRole('row', { name: /Bid: Depot.*Quayside/ })
+    .getByLabel('Preview proposal')
+    .click();
+  await sheet().getByText('Dear Quayside,').waitFor();
+  await click('Back to Proposals');
+  await showModule(page, 'bid-management');
 
   await click('Create owner contract (CCDC) from this bid');
   const form = dialog('New CCDC Contract');

@@ -117,14 +117,20 @@ describe('quotes', () => {
   });
 });
 
-it("a proposal saved again under its number stays one row, listed with its project's present client", async () => {
+it("a proposal saved again under its number stays one row, listed with its project's present client unless it is for another", async () => {
+  run(`update projects set client = 'Old Owner'`);
   const proposal = { project_id: books.project, estimate_id: 1, proposal_no: 'P-1', name: 'Tower', client_name: 'Old Owner', html: '<p>' };
   const { id } = await data(books.api.saveProposal(proposal));
   expect(await data(books.api.saveProposal({ ...proposal, total_amount: 5 }))).toEqual({ id });
   await data(books.api.saveProposal({ ...proposal, project_id: null, estimate_id: null }));
+  await data(books.api.saveProposal({ ...proposal, estimate_id: 2, client_name: 'Builder' }));
   run(`update projects set client = 'New Owner'`);
   const listed = await data(books.api.getProposals());
-  expect(listed).toMatchObject([{ client_name: 'Old Owner' }, { id, client_name: 'New Owner', total_amount: 5, project_name: 'Tower' }]);
+  expect(listed).toMatchObject([
+    { client_name: 'Builder' },
+    { client_name: 'Old Owner' },
+    { id, client_name: 'New Owner', total_amount: 5, project_name: 'Tower' },
+  ]);
   expect(listed[0]).not.toHaveProperty('html');
-  expect(await data(books.api.getProposals(books.project))).toHaveLength(1);
+  expect(await data(books.api.getProposals(books.project))).toHaveLength(2);
 });

@@ -129,17 +129,17 @@ Total Duration: [X weeks / months]
 
 Key Milestones:
 
-Milestone                  | Target Date
----------------------------|------------
-Award / Notice to Proceed  | [DATE]
-Shop Drawing Submission    | [DATE]
-Shop Drawing Approval      | [DATE]
-Material Delivery          | [DATE]
-Site Mobilization          | [DATE]
-Work Commencement          | [DATE]
-Substantial Completion     | [DATE]
-Final Inspection           | [DATE]
-Deficiency Correction      | [DATE]
+Milestone | Target Date
+-----------------------
+Award / Notice to Proceed | [DATE]
+Shop Drawing Submission | [DATE]
+Shop Drawing Approval | [DATE]
+Material Delivery | [DATE]
+Site Mobilization | [DATE]
+Work Commencement | [DATE]
+Substantial Completion | [DATE]
+Final Inspection | [DATE]
+Deficiency Correction | [DATE]
 
 Note: This schedule may change because of weather, owner-supplied items or general contractor coordination.`;
 

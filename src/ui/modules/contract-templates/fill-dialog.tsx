@@ -35,11 +35,17 @@ const CONTRACT_CSS = `
 @page { size: letter; margin: 2.5cm; }
 body { max-width: 800px; margin: 0 auto; color: #1e293b; font-family: 'Times New Roman', serif; font-size: 12pt; }
 pre { margin: 0; font: inherit; line-height: 1.7; white-space: pre-wrap; overflow-wrap: break-word; }
+pre > div { break-inside: avoid; }
 @media screen { body { padding: 48px; } }
 `;
 
-const printContractText = (title: string, merged: string) =>
-  deliver(barePage({ title, css: CONTRACT_CSS }, html`<pre>${merged}</pre>`), 'preview');
+/** The role of a party, its signature line, and the lines below with its name. */
+const SIGNATURE_BLOCK = /^(.+\n\n?_{10,}.*\n?(?:.+\n?)*)/m;
+
+function printContractText(title: string, merged: string) {
+  const parts = merged.split(SIGNATURE_BLOCK).map((part, index) => (index % 2 === 1 ? html`<div>${part}</div>` : part));
+  return deliver(barePage({ title, css: CONTRACT_CSS }, html`<pre>${parts}</pre>`), 'preview');
+}
 
 export function FillTemplateDialog({ template, close }: { template: Template; close: () => void }) {
   const { project, settings } = appContext();

@@ -1,5 +1,6 @@
 import type { ProposalHead } from '../../../contract/proposals.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
+import { safeJsonParse } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, sanitizeDocument } from '../../kit/index.ts';
 import { salutation } from '../../shared/proposals/parts.ts';
@@ -14,14 +15,17 @@ function refreshClientName(html: string, oldName: string, newName: string): stri
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
     if (node.parentElement?.matches('style, script')) continue;
     const text = node.nodeValue!;
-    // The salutation holds only the first word of the name.
-    const isSalutation = text === salutation(oldName) && !text.includes(oldName);
+    // The salutation holds only the first word of the name; earlier versions took an article for one.
+    const isSalutation = [salutation(oldName), `Dear ${oldName.split(/\s+/)[0]},`].includes(text) && !text.includes(oldName);
     node.nodeValue = isSalutation ? salutation(newName) : text.replace(wholeName, () => newName);
   }
   return document.documentElement.outerHTML;
 }
 
-/** The stored document, addressed to the project's present client. It may have come in a project bundle, so it is sanitized. */
+/**
+ * The stored document, addressed to the project's present client unless it is for another. It may have come in a project bundle, so it is
+ * sanitized.
+ */
 export async function readDocument({ id }: ProposalHead, failure: string): Promise<string | undefined> {
   const stored = await act(
     async () => {
@@ -32,8 +36,8 @@ export async function readDocument({ id }: ProposalHead, failure: string): Promi
     { failed: () => failure },
   );
   if (!stored.ok) return undefined;
-  const { html, project_id, client_name } = stored.value;
-  const oldName = client_name?.trim();
+  const { html, project_id, client_name, meta_json } = stored.value;
+  const oldName = !safeJsonParse<{ own_client?: true }>(meta_json, {}).own_client && client_name?.trim();
   const read = project_id && oldName ? await act(() => api.getProject(project_id), { failed: () => '' }) : undefined;
   const project = read?.ok ? read.value : undefined;
   const isRenamed = oldName && project && clientOf(project) !== oldName;

@@ -33,6 +33,10 @@ export function parseListText(value: ListText | null | undefined, fallback: read
 export const proposalBidNumber = (project: ProposalProject, estimate: { estimate_number?: string | null }, now = new Date()): string =>
   estimate.estimate_number || `PROP-${(project.code || project.project_code || 'XX').slice(-4)}-${now.getFullYear()}`;
 
+/** Whom the document names, empty when nobody: an estimate may be for another client than its project. */
+export const proposalClient = (estimate: Pick<ProposalEstimate, 'client_name'>, project: ProposalProject): string =>
+  estimate.client_name?.trim() || clientOf(project);
+
 function markupOf({ engine_summary: summary }: ProposalEstimate, subtotal: number, options: ProposalOptions) {
   if (summary) {
     const contAmount = summary.includeContingency === false ? 0 : strictNum(summary.contingencyAmount);
@@ -126,7 +130,7 @@ export function proposalContext(input: ProposalInput, now: Date) {
     today: longDate(now),
     validUntil: longDate(addDaysIso(now, options.validityDays)),
     /** Empty when nobody is named: each form has its own fallback. */
-    client: estimate.client_name?.trim() || clientOf(project),
+    client: proposalClient(estimate, project),
     projectAddress: estimate.location || addressOf(project),
     drawingDate: formatLongDate(estimate.drawing_date || estimate.drawings_date || project.drawing_date || project.drawings_date),
   };

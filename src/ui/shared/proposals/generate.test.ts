@@ -93,6 +93,7 @@ it.each([
     { estimate: { subtotal: 5000, total: 5000 } },
     ['Total Price (excl. HST/GST) $5,000.00', 'PROP-XX-2026', 'Valid Until | April 4, 2026', 'Dear Valued Client,'],
   ],
+  ['a client whose name begins with an article', { project: { client: 'The Township of Bruce' } }, ['Dear Valued Client,']],
   ['tax left out', { estimate: { total: 11_300, tax: 1300 } }, ['(excl. tax) | $10,000.00', '$10,000.00 (plus applicable HST/GST)']],
   [
     'markups and tax without an estimate summary',

@@ -4,8 +4,9 @@ import { type ComponentLine, shownQuantity } from '../../../../rules/estimating/
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Assembly, type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
 import { isState } from '../../../../rules/law/tax.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { daysBetween, toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatCad, numberFormat } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { html, type PrintDocument, page } from '../../../kit/index.ts';
 import { formatAmount } from '../formats.ts';
@@ -216,12 +217,16 @@ function notes(estimate: Estimate, shown: Shown) {
   return html`${sections.map(([title, text]) => text && html`<section class="boxed"><b>${title}</b><p>${text}</p></section>`)}`;
 }
 
+/** From the date to the expiry, which may have been set by hand. */
+const daysValid = (estimate: Estimate) =>
+  Math.max(0, daysBetween(dateOf(estimate), estimateValidUntil(estimate)) ?? 0) || Math.trunc(num(estimate.valid_days)) || 30;
+
 const signature = (estimate: Estimate, company: Company) =>
   html`<footer class="ends">
     <div>Contractor: ${company.name || '—'}<br>Prepared by: ${estimate.prepared_by || '—'}</div>
     <div class="right">
       Signature: _______________________<br>Date accepted: _________________<br>
-      This estimate is valid for ${Math.trunc(num(estimate.valid_days)) || 30} days from the date of issue.
+      This estimate is valid for ${plural(daysValid(estimate), 'day')} from the date of issue.
     </div>
   </footer>`;
 

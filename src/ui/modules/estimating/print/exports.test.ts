@@ -22,6 +22,15 @@ test('every scope gets a sheet name that a workbook accepts', () => {
   ]);
 });
 
+test.each([
+  ['2027-03-31', 'valid for 95 days'],
+  ['2026-12-01', 'valid for 30 days'],
+  [null, 'valid for 30 days'],
+])('an estimate of 2026-12-26 that expires on %s is %s', (expiry_date, term) => {
+  const estimate = { ...tree.estimate, estimate_date: '2026-12-26', valid_days: 30, expiry_date };
+  expect(estimateDocument(estimate, totals, { name: '' })).toContain(term);
+});
+
 test('a selection of scopes is priced alike on the cover, in the summary and in the workbook', () => {
   const head = { province: 'BC', labour_burden_pct: 20, bond_pct: 1, allowance_handling_pct: 10, include_tax: 1 };
   const permit = { qty: 1, material_rate: 300, is_allowance: 1 };

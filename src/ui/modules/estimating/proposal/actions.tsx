@@ -1,37 +1,77 @@
 /** The builder's output actions. Each returns whether the document is now stored in the Proposals register. */
+import type { Saved } from '../../../../contract/operation.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
+import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, confirm, showDialog, toast } from '../../../kit/index.ts';
-import { formatCadCents } from '../../../shared/proposals/parts.ts';
+import { formatCadCents, joinPresent } from '../../../shared/proposals/parts.ts';
 import { exportProposalPdf, proposalFileName, recordProposal } from '../../../shared/proposals/records.ts';
 import { EmailDialog } from './email-dialog.tsx';
 import { coveringMail, type ProposalDraft, proposalRow } from './rules.ts';
 
 const nameOf = ({ estimate, project }: ProposalDraft) => estimate.name || project.name || 'estimate';
 
-/** An estimate has one row in the register. A price that the client has accepted is not overwritten unasked. */
-async function mayRecord(draft: ProposalDraft): Promise<boolean> {
-  const row = proposalRow(draft, '');
-  const stored = await act(() => api.getProposals(draft.project.id));
-  if (!stored.ok) return false;
-  const accepted = stored.value.find(
-    ({ status, estimate_id, proposal_no }) => status === 'Accepted' && estimate_id === row.estimate_id && proposal_no === row.proposal_no,
+/**
+ * The register and the covering mail take their figures from the settings, which a document no longer follows once it was edited or
+ * loaded. Asks before such a document goes out beside other figures than its own.
+ */
+export async function mayOffer({ totals, choices }: ProposalDraft, html: string, { byMail }: { byMail: boolean }): Promise<boolean> {
+  const text = new DOMParser().parseFromString(html, 'text/html').body.textContent.replace(/\s+/g, ' ');
+  const price = formatCadCents(totals.summary.finalTotal);
+  const days = choices.validityDays;
+  const missing = joinPresent(
+    ' or ',
+    !text.includes(price) && `the price of ${price}`,
+    byMail && !new RegExp(`\\b${days} (calendar )?days?\\b`).test(text) && `the validity of ${plural(days, 'day')}`,
   );
-  const [was, now] = [accepted?.subtotal, row.subtotal].map(formatCadCents);
-  if (!accepted || was === now) return true;
-  return confirm({
-    title: 'Replace the accepted proposal?',
-    message: `Proposal ${row.proposal_no} was accepted at ${was} before tax. This one, at ${now}, would take its place in the Proposals tab.`,
-    confirmLabel: 'Replace',
-    cancelLabel: 'Keep accepted proposal',
-    danger: true,
-  });
+  return (
+    !missing ||
+    confirm({
+      title: 'The document does not match the settings',
+      message: `It does not contain ${missing}. "Refresh" makes it anew from the settings and discards your edits.`,
+      confirmLabel: 'Continue anyway',
+      cancelLabel: 'Back to the document',
+    })
+  );
+}
+
+/**
+ * The row as the register is to hold it, or nothing when the user keeps the one that is there. An estimate has one row. What a client
+ * was sent or has accepted is not replaced by another document unasked, and what replaces it was neither sent nor accepted.
+ */
+async function rowToRecord(draft: ProposalDraft, html: string, sentTo?: string): Promise<Saved<'proposals'> | undefined> {
+  const row = proposalRow(draft, html);
+  const listed = await act(() => api.getProposals(draft.project.id));
+  if (!listed.ok) return undefined;
+  const head = listed.value.find(
+    ({ estimate_id, proposal_no }) => estimate_id !== null && estimate_id === row.estimate_id && proposal_no === row.proposal_no,
+  );
+  const read = head && (await act(() => api.getProposal(head.id)));
+  if (read && !read.ok) return undefined;
+  const stored = read?.value;
+  const isSame = stored?.html === html && formatCadCents(stored.total_amount) === formatCadCents(row.total_amount);
+  const isOut = stored?.status === 'Sent' || stored?.status === 'Accepted';
+  if (isOut && !isSame) {
+    const status = stored.status!.toLowerCase();
+    const replaces = await confirm({
+      title: `Replace the ${status} proposal?`,
+      message: `Proposal ${row.proposal_no} was ${status} at ${formatCadCents(stored.subtotal)} before tax. This document, at ${formatCadCents(row.subtotal)}, would take its place in the Proposals tab.`,
+      confirmLabel: 'Replace',
+      cancelLabel: `Keep ${status} proposal`,
+      danger: true,
+    });
+    if (!replaces) return undefined;
+  }
+  const recorded = { ...row, id: stored?.id };
+  if (isSame && (!sentTo || stored.status === 'Accepted')) return recorded;
+  return { ...recorded, status: sentTo ? 'Sent' : 'Draft', sent_to: sentTo ?? null, sent_at: sentTo ? new Date().toISOString() : null };
 }
 
 export async function saveProposal(draft: ProposalDraft, html: string): Promise<boolean> {
-  if (!(await mayRecord(draft))) return false;
+  const row = await rowToRecord(draft, html);
+  if (!row) return false;
   const messages = { busy: 'Saving proposal…', done: 'Proposal saved to Proposals tab', failed: 'Save failed' };
-  return (await act(() => api.saveProposal(proposalRow(draft, html)), messages)).ok;
+  return (await act(() => api.saveProposal(row), messages)).ok;
 }
 
 export async function printProposal(draft: ProposalDraft, html: string): Promise<boolean> {
@@ -40,7 +80,8 @@ export async function printProposal(draft: ProposalDraft, html: string): Promise
     failed: 'PDF export failed',
   });
   if (!printed.ok) return false;
-  const recorded = appContext().mayWrite && (await mayRecord(draft)) && (await recordProposal(proposalRow(draft, html)));
+  const row = appContext().mayWrite && (await rowToRecord(draft, html));
+  const recorded = row ? await recordProposal(row) : false;
   toast.success(recorded ? 'PDF saved + proposal recorded in Proposals tab' : 'PDF saved');
   return recorded;
 }
@@ -56,14 +97,8 @@ export async function emailProposal(draft: ProposalDraft, html: string): Promise
     <EmailDialog start={start} fallbackSubject={`Proposal — ${draft.project.name}`} proposal={proposal} close={close} />
   ));
   if (!sentTo) return false;
-  const recorded =
-    (await mayRecord(draft)) &&
-    (await recordProposal({
-      ...proposalRow(draft, html),
-      status: 'Sent',
-      sent_to: sentTo,
-      sent_at: new Date().toISOString(),
-    }));
+  const row = await rowToRecord(draft, html, sentTo);
+  const recorded = row ? await recordProposal(row) : false;
   toast.success(`Sent to ${sentTo}${recorded ? ' (recorded in Proposals tab)' : ''}`);
   return recorded;
 }

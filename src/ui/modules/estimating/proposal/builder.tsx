@@ -17,7 +17,7 @@ import { type Company, companyOf } from '../../../shared/proposals/company.ts';
 import { generateProposal } from '../../../shared/proposals/generate.ts';
 import { saveWithFields } from '../saving.ts';
 import { useEditor, useEditorState } from '../store.ts';
-import { emailProposal, printProposal, saveProposal } from './actions.tsx';
+import { emailProposal, mayOffer, printProposal, saveProposal } from './actions.tsx';
 import { useEditableDocument } from './editable-document.ts';
 import { PickFiles } from './pick-files.tsx';
 import { RichTextToolbar } from './rich-text-toolbar.tsx';
@@ -112,7 +112,10 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
   }
   const deliverBy = (action: typeof saveProposal) => async () => {
     const delivered = revision.current;
-    if (!refuseIncompleteDate() && (await action(draft, document.current())) && revision.current === delivered) setUnrecorded(false);
+    const html = document.current();
+    if (refuseIncompleteDate()) return;
+    if (document.isEdited && !(await mayOffer(draft, html, { byMail: action === emailProposal }))) return;
+    if ((await action(draft, html)) && revision.current === delivered) setUnrecorded(false);
   };
 
   const title = `Proposal — ${estimate.name || 'Untitled estimate'}`;
@@ -160,7 +163,7 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
           label="Load Template"
           hint="Load a previously saved per-scope template into the editor."
           icon={<FolderOpen />}
-          run={async () => replaceDocument(await loadTemplate())}
+          run={async () => replaceDocument(await loadTemplate(generated))}
         />
         {mayWrite && (
           <>

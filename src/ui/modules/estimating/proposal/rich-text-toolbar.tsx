@@ -42,8 +42,22 @@ const LISTS: { placeholder: string; title: string; command: string; entries: [la
     command: 'fontName',
     entries: [['Default', 'inherit'], ...FONTS.map((font): [string, string] => [font, font])],
   },
-  { placeholder: 'Size…', title: 'Font size', command: 'fontSize', entries: SIZES.map((size, index) => [size, String(index + 1)]) },
+  { placeholder: 'Size…', title: 'Font size', command: 'fontSize', entries: SIZES.map(size => [size, size]) },
 ];
+
+/** The browser's command knows only seven steps of its own. The largest one marks the text, which then gets the size that was picked. */
+function setFontSize(frame: Document, size: string): void {
+  const unmark = (sizeOf: (element: Element) => string) => {
+    for (const element of frame.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) element.style.fontSize = sizeOf(element);
+  };
+  unmark(element => getComputedStyle(element).fontSize);
+  // With nothing selected, the mark comes with the next letter that is typed.
+  frame.oninput = () => {
+    unmark(() => size);
+    frame.oninput = null;
+  };
+  frame.execCommand('fontSize', false, '7');
+}
 
 /** With a colour, the control is a colour picker that starts on it. */
 type Control = [title: string, Icon: LucideIcon, command: string, colour?: string];
@@ -80,7 +94,8 @@ const GROUPS: Control[][] = [
 export function RichTextToolbar({ frame }: { frame?: Document }) {
   function apply(command: string, value?: string) {
     frame?.execCommand('styleWithCSS', false, 'true');
-    frame?.execCommand(command, false, value);
+    if (frame && value && command === 'fontSize') setFontSize(frame, value);
+    else frame?.execCommand(command, false, value);
   }
   function focusAndApply(command: string, value?: string) {
     frame?.body.focus({ preventScroll: true });

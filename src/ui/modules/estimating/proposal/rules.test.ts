@@ -131,13 +131,23 @@ it('the scopes of a credit add up to it', () => {
   expect(centsIn(between(tender, 'Schedule A', 'Schedule B'))).toEqual([-330_000, 110_000, -220_000]);
 });
 
+it('a scope keeps its share of the price when only its equipment has one', () => {
+  const scopes: ScopeFields[] = [
+    [{ name: 'Painting' }, [{}, work('Paint', 1000)]],
+    [{ name: 'Scaffolding', equipment_amount: 500 }, [{}, work('Frames', 4, { qty: 0 })]],
+  ];
+  const { text } = propose(treeWith({ ...NO_MARKUP, include_tax: 0 }, scopes), {});
+  expect(text).toMatch(/Scaffolding Scope equipment.*Scaffolding \| \$500\.00.*Painting \| \$1,000\.00/);
+});
+
 it('work that is not in the price is not promised, and a tax-exempt tender shows no tax', () => {
   const scope: ScopeFields = [
     { name: 'Roofing' },
     [{ name: 'Main roof' }, work('TPO', 100)],
     [{ name: 'Canopy' }, work('TPO', 50, { included: 0 })],
+    [{ name: 'Skylights' }, work('Dome', 50, { qty: 0 })],
   ];
   const tree = treeWith({ ...NO_MARKUP, tax_override_pct: 0 }, [scope]);
-  expect(propose(tree, {}).text).toMatch(/Main roof(?!.*Canopy)/);
+  expect(propose(tree, {}).text).toMatch(/Main roof(?!.*(Canopy|Skylights))/);
   expect(propose(tree, { proposalType: 'tender' }).text).toContain('GST/HST 0% | $0.00 | Total incl. tax | $100.00');
 });

@@ -5,11 +5,10 @@ import { isCounted } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { bidTaxes } from '../../../../rules/estimating/markup.ts';
 import type { Estimate } from '../../../../rules/estimating/tree.ts';
-import { clientOf } from '../../../../rules/projects/projects.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Company } from '../../../shared/proposals/company.ts';
-import { proposalBidNumber } from '../../../shared/proposals/context.ts';
+import { proposalBidNumber, proposalClient } from '../../../shared/proposals/context.ts';
 import type { LineItem, ProposalEstimate, ProposalInput, ProposalType } from '../../../shared/proposals/input.ts';
 import { formatCadCents, salutation } from '../../../shared/proposals/parts.ts';
 
@@ -38,12 +37,15 @@ export function proposalTotals(
   return calcScopeTotals({ ...estimate, include_tax: Number(includeTax) }, whole, scopes);
 }
 
-/** A line that is switched off, or an option that was not taken, is not in the price and must not be promised as included work. */
+/**
+ * A line without a quantity, one that is switched off, or an option that was not taken is not in the price and must not be promised as
+ * included work.
+ */
 export const lineItemsOf = ({ tradeTotals }: EstimateTotals): LineItem[] =>
-  tradeTotals.flatMap(scope =>
-    scope.assemblies.flatMap(({ assembly, lines }) =>
+  tradeTotals.flatMap(scope => {
+    const items = scope.assemblies.flatMap(({ assembly, lines }) =>
       lines
-        .filter(({ component }) => isCounted(component))
+        .filter(({ component, effectiveQty }) => isCounted(component) && effectiveQty !== 0)
         .map(({ component, effectiveQty, total, labourTotal, materialTotal }) => ({
           trade: scope.name,
           name: component.name,
@@ -59,8 +61,10 @@ export const lineItemsOf = ({ tradeTotals }: EstimateTotals): LineItem[] =>
           is_subcontracted: component.is_subcontracted,
           is_allowance: component.is_allowance,
         })),
-    ),
-  );
+    );
+    // The equipment of the scope as a whole is in the price even when no line is.
+    return items.length === 0 && scope.total !== 0 ? [{ trade: scope.name, description: 'Scope equipment' }] : items;
+  });
 
 /** The head of the estimate with the figures of these totals. The stored scope totals are those of the last save, and of all scopes. */
 export function pricedEstimate(estimate: Estimate, totals: EstimateTotals): ProposalEstimate {
@@ -143,7 +147,6 @@ function itemisedOverheadPct({ ohAmount, subtotal, labourBurdenAmount }: Summary
   return base > 0 ? Number(((ohAmount / base) * 100).toFixed(1)) : 0;
 }
 
-/** It names no status: a new row starts as "Draft", and one that was sent or accepted stays so. */
 export const proposalRow = (
   { project, estimate, selectedScopes, totals: { summary } }: ProposalDraft,
   html: string,
@@ -152,7 +155,7 @@ export const proposalRow = (
   estimate_id: estimate.id,
   proposal_no: proposalBidNumber(project, estimate),
   name: estimate.name || project.name || 'Untitled proposal',
-  client_name: estimate.client_name || clientOf(project),
+  client_name: proposalClient(estimate, project),
   total_amount: summary.finalTotal,
   tax_amount: summary.gstHstAmount,
   subtotal: preTaxBid(summary),
@@ -179,7 +182,7 @@ export function coveringMail({ project, estimate, company, choices, totals }: Pr
     company.contactEmail || company.email,
   ];
   const paragraphs = [
-    salutation(clientOf(project) || 'Client'),
+    salutation(proposalClient(estimate, project) || 'Client'),
     `Please find attached our proposal for ${project.name || 'your project'}.`,
     `Final Bid Price: ${formatCadCents(totals.summary.finalTotal)} ${choices.includeTax ? '(incl. tax)' : '(HST/GST extra)'}\nValidity: ${choices.validityDays} calendar days from today.`,
     "Please don't hesitate to reach out with any questions or clarifications.",

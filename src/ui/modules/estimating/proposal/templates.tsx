@@ -108,10 +108,22 @@ function TemplateList({ close }: { close: (template?: Template) => void }) {
   );
 }
 
-/** The document of the template that the user picks; nothing when the list was closed. */
-export async function loadTemplate(): Promise<string | undefined> {
+/** In the style sheet of a proposal: the project, number and date in the margins of its pages. */
+const RUNNING_HEADS = /^@page \{ @[^\n]*$/m;
+
+/** Takes title and running heads, which the user can neither see nor edit here, from the open proposal instead of an earlier job. */
+function withHeadsOf(open: string, template: string): string {
+  const [own, loaded] = [open, template].map(text => new DOMParser().parseFromString(text, 'text/html')) as [Document, Document];
+  const [heads = ''] = RUNNING_HEADS.exec(own.head.textContent) ?? [];
+  loaded.title = own.title;
+  for (const sheet of loaded.querySelectorAll('style')) sheet.textContent = sheet.textContent.replace(RUNNING_HEADS, () => heads);
+  return `<!DOCTYPE html>\n${loaded.documentElement.outerHTML}`;
+}
+
+/** The document of the template that the user picks, for the open proposal; nothing when the list was closed. */
+export async function loadTemplate(open: string): Promise<string | undefined> {
   const template = await showDialog<Template>(close => <TemplateList close={close} />);
   if (!template) return undefined;
   toast.success(`Loaded "${template.name}"`);
-  return sanitizeDocument(template.html);
+  return withHeadsOf(open, sanitizeDocument(template.html));
 }
