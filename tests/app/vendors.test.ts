@@ -37,6 +37,10 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
   await details.getByRole('button', { name: 'Edit' }).click();
   await dialog('Edit Vendor').getByLabel('Phone').fill('416-555-0199');
   await page.keyboard.press('Enter');
+  // Nothing changed is nothing to refuse.
+  await row('416-555-0199').getByRole('button', { name: 'Edit' }).click();
+  await dialog('Edit Vendor').getByRole('button', { name: 'Save Vendor' }).click();
+  await dialog('Edit Vendor').waitFor({ state: 'hidden' });
   await row('416-555-0199').getByText('Kingsway Glass').click();
   await details.getByText('416-555-0199').waitFor();
 

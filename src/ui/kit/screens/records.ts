@@ -140,7 +140,11 @@ export function useRecords<S extends Source>(
         const stored = changes.id === undefined ? undefined : rows.find(row => row.id === changes.id);
         const owner = stored ? stored[by as keyof Row] : changes.id === undefined ? (parent ?? null) : undefined;
         const done = changes.id === undefined ? texts.added : texts.updated;
-        return act(() => save!({ ...(by !== null && owner !== undefined && { [by]: owner }), ...changes } as Partial<Row>), {
+        const record = { ...(by !== null && owner !== undefined && { [by]: owner }), ...changes } as Partial<Row> & { id: Id };
+        // An unchanged record of a company-wide list has nothing to send, and the service refuses an empty write.
+        const isEmpty = Object.keys(record).join() === 'id';
+        const write = async (): Promise<Answer<{ id: Id }>> => (isEmpty ? { success: true, data: record } : save!(record));
+        return act(write, {
           done,
           failed: texts.notSaved,
           ...messages,
