@@ -49,6 +49,8 @@ describe('the T5018 return', () => {
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
     books.add('invoices', { ...bill, vendor_name: 'joe roofer ', project_id: insertRow('projects', { name: 'Other' }).id });
+    // The vendor was changed, the link was not.
+    books.add('invoices', { ...bill, vendor_name: 'Joe Roofer', vendor_id: (await data(books.api.saveVendor({ name: 'Former' }))).id });
     books.add('payments', {
       invoice_id: books.add('invoices', { ...bill, vendor_id, invoice_date: '2024-12-20' }),
       payment_date: '2025-01-10',
@@ -60,7 +62,7 @@ describe('the T5018 return', () => {
   it('adds up the paid bills of all projects, and holds the SIN only in the saved file', async () => {
     await payRoofer('046 454 286');
     expect(await data(books.api.getT5018Return(filing))).toMatchObject({
-      slips: [{ recipient: 'Joe Roofer', type: '1', number: '********', amount: 800 }],
+      slips: [{ recipient: 'Joe Roofer', type: '1', number: '********', amount: 1356 }],
       errors: [],
     });
     const filePath = join(books.userData, 'return.xml');

@@ -3,21 +3,24 @@ import { t5018Deadline, t5018LatePenalty, t5018Payees } from './t5018.ts';
 import { buildT5018Xml, type T5018Return, type T5018Slip } from './t5018-xml.ts';
 import { isValidFilerBn15, isValidRecipientBn15, isValidSin } from './tax-numbers.ts';
 
-it('gives a slip to whoever was paid 500.00 before tax within the period', () => {
-  const paid = (vendor: number | string, amount: number, paid_date: string | null = '2025-06-01') => ({
+it('gives a slip to whoever was paid 500.00 before tax within the period, but not for goods alone', () => {
+  const paid = (vendor: number | string, amount: number, paid_date: string | null = '2025-06-01', category = 'Subcontract') => ({
     vendor_id: typeof vendor === 'number' ? vendor : null,
     vendor_name: String(vendor),
     paid_amount: amount * 1.13,
     paid_amount_excl_tax: amount,
     paid_date,
+    category,
   });
   const payments = [
     ...[paid(1, 128.01, '2025-01-01'), paid(1, 128.01), paid(1, 243.98, '2025-12-31')],
     ...[paid(2, 499.99), paid(2, 9, '2024-12-31'), paid(2, 9, '2026-01-01'), paid(2, 9, null)],
     ...[paid('Corner Store', 300), paid('Gas Bar', 300)],
+    ...[paid(3, 900, undefined, 'Material'), paid(3, 900, undefined, 'overhead')],
+    ...[paid(4, 900, undefined, 'Material'), paid(4, 9, undefined, 'Labour')],
   ];
   const payees = t5018Payees(payments, { start: '2025-01-01', end: '2025-12-31' });
-  expect(payees.map(payee => payee.slip_required)).toEqual([true, false, false, false]);
+  expect(payees.map(payee => payee.slip_required)).toEqual([true, false, false, false, false, true]);
 });
 
 it.each([

@@ -15,6 +15,7 @@ export interface T5018Payment {
   paid_amount: number;
   paid_amount_excl_tax: number;
   paid_date: string | null;
+  category: string | null;
 }
 
 export interface T5018Payee {
@@ -24,6 +25,9 @@ export interface T5018Payee {
   reportable: number;
   slip_required: boolean;
 }
+
+/** Payments for goods alone are not reported. */
+const isForGoods = ({ category }: T5018Payment) => ['material', 'overhead'].includes(normalized(category));
 
 /** Both ends of the period count, and an empty end leaves it open. A payment without a date belongs to no period. */
 export function t5018Payees(payments: readonly T5018Payment[], { start, end }: { start: string; end: string }): T5018Payee[] {
@@ -41,7 +45,7 @@ export function t5018Payees(payments: readonly T5018Payment[], { start, end }: {
       gross: sumOf(own, payment => payment.paid_amount),
       reportable,
       // Amounts that add up to exactly 500.00 can come to 499.99999999999994 in floating point.
-      slip_required: roundCents(reportable) >= SLIP_THRESHOLD,
+      slip_required: roundCents(reportable) >= SLIP_THRESHOLD && !own.every(isForGoods),
     };
   });
 }

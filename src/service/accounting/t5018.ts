@@ -16,20 +16,27 @@ import { setting, unwrapSecret } from '../settings/store.ts';
 
 type Vendor = Row<'vendors'>;
 
-/** All projects' bills paid in the period, by their latest payment. A bill that only names its vendor is matched to the vendor list. */
+/** All projects' bills paid in the period, by their latest payment. */
 function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[] {
   const idByName = new Map(vendors.map(vendor => [normalized(vendor.name), vendor.id]));
+  const nameById = new Map<number | null, string>(vendors.map(vendor => [vendor.id, normalized(vendor.name)]));
+  /** A bill may only name its vendor, or, from earlier versions, still link to the one that it named before. */
+  const vendorOf = ({ vendor_id, vendor_name }: Row<'invoices'>) => {
+    const name = normalized(vendor_name);
+    return (nameById.get(vendor_id) !== name && idByName.get(name)) || vendor_id || null;
+  };
   // The tilde sorts after any time of day, and alone after any date.
   const bills = rows<Row<'invoices'> & { paid_date: string | null }>(
-    `select vendor_id, vendor_name, amount, tax_amount, total,
+    `select vendor_id, vendor_name, category, amount, tax_amount, total,
        coalesce((select nullif(max(payment_date), '') from payments where invoice_id = invoices.id), invoice_date) as paid_date
      from invoices where lower(trim(status)) = 'paid' and paid_date between @start and coalesce(@end, '') || '~'
      order by invoice_date desc, id desc`,
     { start, end },
   );
   return bills.map(bill => ({
-    vendor_id: bill.vendor_id || idByName.get(normalized(bill.vendor_name)) || null,
+    vendor_id: vendorOf(bill),
     vendor_name: bill.vendor_name,
+    category: bill.category,
     paid_amount: num(bill.total),
     paid_amount_excl_tax: num(bill.amount) || num(bill.total) - num(bill.tax_amount),
     paid_date: bill.paid_date,
@@ -45,7 +52,7 @@ function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing)
     bn15: vendor.bn15,
     sin: vendor.sin && unwrapSecret(vendor.sin),
     reportPeriodEndDate: filing.end,
-    contractPaymentAmount: roundCents(payee.reportable),
+    contractPaymentAmount: roundCents(payee.gross),
     reportYear: filing.reportYear,
   };
 }
