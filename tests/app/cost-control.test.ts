@@ -255,6 +255,16 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   await form.waitFor({ state: 'hidden' });
 });
 
+it('adds no tax to an entry without any when its amount is corrected', async () => {
+  const wages = { project_id: PROJECT, scope: 'Drywall', description: 'Wages', amount: 40, category: 'direct', status: 'approved' };
+  await callService(page, 'addCostEntry', wages);
+  await row('Wages').click();
+  await dialog('Edit Cost Entry').getByLabel('Amount').fill('41');
+  await page.keyboard.press('Enter');
+  await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ amount: 41, tax_amount: 0 }));
+});
+
 it('sets the budget of a division on its one line', async () => {
   await tab('MasterFormat Budget');
   const form = dialog('Add / Set Budget for a Division');

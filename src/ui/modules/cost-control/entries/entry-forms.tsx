@@ -34,7 +34,13 @@ import { BudgetScopeCombobox, DivisionCombobox } from '../fields.tsx';
 import { budgetWarningText, splitTypedAmount, taxParts } from './rules.ts';
 
 /** A cost entry with the switches of its form, which are never sent. */
-type EntryDraft = CostEntry & { scopeLocked: boolean; taxManual: boolean; taxIncluded: boolean };
+type EntryDraft = CostEntry & {
+  scopeLocked: boolean;
+  taxManual: boolean;
+  taxIncluded: boolean;
+  /** Stored without tax, such as wages: a new amount gets none either. */
+  untaxed: boolean;
+};
 type Draft = Partial<EntryDraft>;
 
 interface EntryContext extends TaxPlace {
@@ -46,7 +52,8 @@ const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
 const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
   isUS ? { net: num(draft.amount), tax: 0 } : splitTypedAmount(num(draft.amount), draft.taxIncluded, province);
 
-const followTax = (draft: Draft, place: TaxPlace): Draft => (draft.taxManual ? {} : { tax_amount: splitOf(draft, place).tax });
+const followTax = (draft: Draft, place: TaxPlace): Draft =>
+  draft.taxManual ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
 
 function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
   if (!form.draft.scopeLocked) return <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
@@ -80,7 +87,7 @@ function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number 
 function TaxInput({ id, value, onChange, form }: OwnProps<EntryDraft, number | null>) {
   const { taxManual } = form.draft;
   const { tax } = splitOf(form.draft, contextOf(form));
-  const toggle = () => form.set(taxManual ? { taxManual: false, tax_amount: tax } : { taxManual: true });
+  const toggle = () => form.set(taxManual ? { taxManual: false, untaxed: false, tax_amount: tax } : { taxManual: true });
   return (
     <span className="cost-value">
       {taxManual ? (
@@ -139,7 +146,7 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
 
 /** A stored entry stays in its own project. Its division is always sent: the budget warnings are those of that division. */
 async function saveEntry(
-  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, ...changes }: Draft,
+  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, untaxed: _untaxed, ...changes }: Draft,
   draft: Draft,
   done: string,
 ) {
@@ -185,7 +192,13 @@ export function CostEntryForm(props: CostEntryFormProps) {
   const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
   const form = useForm<EntryDraft, EntryContext>(
-    { ...start, scopeLocked: scopeKey(start.scope) !== '', taxManual: num(start.tax_amount) !== 0, taxIncluded: false },
+    {
+      ...start,
+      scopeLocked: scopeKey(start.scope) !== '',
+      taxManual: num(start.tax_amount) !== 0,
+      taxIncluded: false,
+      untaxed: entry !== undefined && num(entry.tax_amount) === 0,
+    },
     {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
       context,

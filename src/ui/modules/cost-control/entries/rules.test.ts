@@ -8,7 +8,8 @@ it.each([
   [100, false, 'BC', 100, 5, 7],
   [1149.75, true, 'QC', 1000, 50, 99.75],
   [0.99, true, 'ON', 0.88, 0.11, 0],
-  [-250, true, 'ON', -250, 0, 0],
+  [-250, false, 'ON', -250, 0, 0],
+  [-11_200, true, 'BC', -10_000, -500, -700],
 ])('%d (tax included: %s) in %s costs %d', (typed, included, province, net, federal, provincial) => {
   const split = splitTypedAmount(typed, included, province);
   expect(split.net).toBe(net);

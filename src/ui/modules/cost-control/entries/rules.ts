@@ -12,11 +12,10 @@ export const isActualCategory = (entry: CostEntry): boolean => ACTUAL_COST_CATEG
 export const directActualCost = (entries: readonly CostEntry[]): number =>
   sumOf(entries, entry => (isActualCategory(entry) && ['approved', 'paid'].includes(normalized(entry.status)) ? num(entry.amount) : 0));
 
-/** The cost and the sales tax in a typed amount. A credit gets no tax by itself. */
+/** The cost and the sales tax in a typed amount. A credit gets no tax by itself, but gives back what it includes. */
 export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined, province: string): { net: number; tax: number } {
-  if (typed <= 0) return { net: typed, tax: 0 };
   const rate = getTaxRate(province);
-  if (!taxIncluded) return { net: typed, tax: roundMoney(typed * rate) };
+  if (!taxIncluded) return { net: typed, tax: typed > 0 ? roundMoney(typed * rate) : 0 };
   const net = roundMoney(typed / (1 + rate));
   return { net, tax: roundMoney(typed - net) };
 }
