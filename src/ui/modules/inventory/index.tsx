@@ -1,9 +1,9 @@
 import { ArrowLeftRight, HistoryIcon, TriangleAlert } from 'lucide-react';
 import { create } from 'zustand';
 import { toIsoDate } from '../../../rules/values/dates.ts';
-import { formatQuantity, roundMoney } from '../../../rules/values/money.ts';
+import { formatQuantity, roundMoney, sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
-import { countOf, num, sumOf } from '../../../rules/values/values.ts';
+import { countOf, num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { aboveZero, choice, choices, FormPanel, figure, money, number, register, showDialog, text } from '../../kit/index.ts';
 import { History, type Item, MovementDialog, stockMoney } from './movements.tsx';
@@ -27,7 +27,7 @@ const INVENTORY_CATEGORIES = choices([
   'Other',
 ]);
 
-const stockValue = (item: Item) => num(item.on_hand) * num(item.unit_cost);
+const stockValue = (item: Item) => roundMoney(num(item.on_hand) * num(item.unit_cost));
 const isAtReorderPoint = (item: Item) => num(item.on_hand) <= num(item.reorder_point);
 /** A reorder point of 0 means that the item has none. */
 const isLow = (item: Item) => isAtReorderPoint(item) && num(item.reorder_point) > 0;
@@ -84,7 +84,7 @@ export default register(
     figures: ({ rows }) => [
       figure('SKUs', rows.length),
       figure('Below Reorder', countOf(rows, isLow), { tone: rows.some(isLow) ? 'red' : 'green' }),
-      figure('Inventory Value', stockMoney(sumOf(rows, stockValue))),
+      figure('Inventory Value', stockMoney(sumMoney(rows.map(stockValue)))),
       figure('Categories', new Set(rows.map(item => item.category ?? '')).size),
     ],
     search: ['name', 'sku', 'vendor'],
@@ -113,7 +113,7 @@ export default register(
         'unit',
         'on_hand',
         'unit_cost',
-        { label: 'Value', value: item => roundMoney(stockValue(item)).toFixed(2) },
+        { label: 'Value', value: item => stockValue(item).toFixed(2) },
         { key: 'reorder_point', label: 'Reorder Pt' },
         'location',
         'vendor',

@@ -1,4 +1,4 @@
-import { dollars } from '../../../rules/values/money.ts';
+import { dollars, roundMoney, sumMoney } from '../../../rules/values/money.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { type Figure, figure } from '../../kit/data/figure.ts';
@@ -8,7 +8,7 @@ export type Lead = Row<'leads'>;
 
 export const leadMoney = (value: unknown): string => (num(value) ? dollars(num(value), 0, 3) : '—');
 
-export const weightedValue = (lead: Partial<Lead>): number => (num(lead.estimated_value) * num(lead.probability)) / 100;
+export const weightedValue = (lead: Partial<Lead>): number => roundMoney((num(lead.estimated_value) * num(lead.probability)) / 100);
 
 export const totalValue = (leads: readonly Partial<Lead>[]): number => sumOf(leads, lead => num(lead.estimated_value));
 
@@ -22,7 +22,7 @@ export function pipelineFigures(leads: readonly Partial<Lead>[], today: Date): F
   const decided = leads.length - open.length;
   return [
     figure('Pipeline Value', leadMoney(totalValue(open))),
-    figure('Weighted Pipeline', leadMoney(sumOf(open, weightedValue))),
+    figure('Weighted Pipeline', leadMoney(sumMoney(open.map(weightedValue)))),
     figure('Won This Year', leadMoney(totalValue(won.filter(lead => yearOf(lead) === today.getFullYear()))), { tone: 'green' }),
     figure('Win Rate', `${decided > 0 ? Math.round((won.length / decided) * 100) : 0}%`),
   ];

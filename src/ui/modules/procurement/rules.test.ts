@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest';
-import { isItemOverdue, isPoOverdue, purchaseTax, requisitionTotal, storedLines } from './rules.ts';
+import {
+  isItemOverdue,
+  isPoOverdue,
+  itemTotal,
+  type ProcurementItem,
+  purchaseTax,
+  requisitionLineTotal,
+  requisitionTotal,
+  storedLines,
+} from './rules.ts';
 
 it.each([
   ['CA', null, 'HST (13%)', 130],
@@ -30,4 +39,9 @@ it('stores the described lines of a requisition as text, and reads a damaged lis
   ]);
   expect(JSON.parse(items)).toEqual([{ description: 'Rebar', qty: '2.5', unit_cost: '10', notes: '' }]);
   expect([items, '{"qty":', '{}', '[null]'].map(requisitionTotal)).toEqual([25, 0, 0, 0]);
+});
+
+it('rounds what is worth a fraction of a cent', () => {
+  expect(itemTotal({ quantity: 2.5, unit_price: 189.99, total: 474.975 } as ProcurementItem)).toBe(474.98);
+  expect(requisitionLineTotal({ qty: '2.5', unit_cost: '189.99' })).toBe(474.98);
 });

@@ -1,7 +1,7 @@
 import { formatRatePercent, formatTaxLabel, getTaxRate, getUSStateRate } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { monthKey, parseDateLoose, toIsoDate } from '../../../rules/values/dates.ts';
-import { addMoney, roundCents } from '../../../rules/values/money.ts';
+import { addMoney, roundCents, roundMoney } from '../../../rules/values/money.ts';
 import { normalized, num, type Stored, safeJsonParse, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 
@@ -43,7 +43,7 @@ export const remainingValue = (order: PurchaseOrder): number => Math.max(0, roun
 export const lineValue = (item: Partial<ProcurementItem>): number => num(item.quantity) * num(item.unit_price);
 
 /** Items pushed from an estimate may come without a stored total. */
-export const itemTotal = (item: ProcurementItem): number => num(item.total) || lineValue(item);
+export const itemTotal = (item: ProcurementItem): number => roundMoney(num(item.total) || lineValue(item));
 
 export const isOnOrder = ({ status }: ProcurementItem): boolean => status === 'Ordered' || status === 'Shipped';
 
@@ -60,7 +60,7 @@ export function parseRequisitionItems(items: unknown): RequisitionLine[] {
   return Array.isArray(lines) ? lines.filter(line => line && typeof line === 'object') : [];
 }
 
-export const requisitionLineTotal = (line: RequisitionLine): number => num(line.qty) * num(line.unit_cost);
+export const requisitionLineTotal = (line: RequisitionLine): number => roundMoney(num(line.qty) * num(line.unit_cost));
 
 export const requisitionTotal = (items: unknown): number => roundCents(sumOf(parseRequisitionItems(items), requisitionLineTotal));
 
