@@ -21,7 +21,15 @@ export const purchasing = {
   /** Drafts the vendor's bill when it first marks an order as received. */
   savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id; apDrafted?: true }>(),
   ...records('purchase_orders', { remove: 'deletePurchaseOrder' }),
-  threeWayMatch: read<(project: Id) => { pos: Row<'purchase_orders'>[]; invoices: Row<'invoices'>[]; payments: Row<'payments'>[] }>(),
+  threeWayMatch:
+    read<
+      (project: Id) => {
+        pos: Row<'purchase_orders'>[];
+        invoices: Row<'invoices'>[];
+        payments: Row<'payments'>[];
+        creditNotes: Row<'credit_notes'>[];
+      }
+    >(),
 
   ...records('inventory_items', {
     list: 'getInventoryItems',

@@ -45,6 +45,17 @@ describe('purchase orders', () => {
     expect(bills()).toHaveLength(1);
   });
 
+  it('draft their own bill under a number that a deleted order has left', async () => {
+    const order = { project_id: 1, po_number: 'PO-2026-001', status: 'received' };
+    const deleted = await data(service.api.savePurchaseOrder({ ...order, vendor_name: 'Acme', amount: 1000 }));
+    await data(service.api.deletePurchaseOrder(deleted.id));
+    expect(await data(service.api.savePurchaseOrder({ ...order, vendor_name: 'Maple', amount: 8000 }))).toMatchObject({ apDrafted: true });
+    expect(bills()).toMatchObject([
+      { vendor_name: 'Acme', total: 1000 },
+      { vendor_name: 'Maple', total: 8000 },
+    ]);
+  });
+
   it('bill the tax that does not come back as cost', async () => {
     const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
     await data(service.api.savePurchaseOrder({ project_id, amount: 1000, tax_amount: 120, status: 'received' }));

@@ -25,11 +25,13 @@ export function orderNumberFor(project: number | null): string {
   return nextOrderNumber(orders.map(order => order.po_number));
 }
 
-/** The order's existing bill, matched by the order's id or number. */
+/** The order's existing bill. Its number finds only a bill without a link: the number of a deleted order is given out again. */
 export const billOf = (order: Order) =>
   row<{ id: number; invoice_number: string | null }>(
     `select id, invoice_number from invoices
-     where project_id is @project and (po_id = @id or lower(trim(po_number)) = lower(@number)) and ${SQL_BILL_LIVE} order by id limit 1`,
+     where project_id is @project and ${SQL_BILL_LIVE}
+       and (po_id = @id or coalesce(po_id, 0) = 0 and lower(trim(po_number)) = lower(@number))
+     order by id limit 1`,
     { project: order.project_id, id: order.id, number: order.po_number?.trim() || null },
   );
 
@@ -77,6 +79,7 @@ export const purchaseOrders: Handlers<typeof purchasing> = {
     pos: rows('select * from purchase_orders where project_id = ?', project),
     invoices: rows('select * from invoices where project_id = ? order by invoice_date desc', project),
     payments: rows('select * from payments where project_id = ? order by payment_date desc', project),
+    creditNotes: rows('select * from credit_notes where project_id = ?', project),
   }),
 
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */

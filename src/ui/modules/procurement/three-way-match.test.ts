@@ -21,11 +21,21 @@ it.each<[string, MatchRecords['invoices'], number, string]>([
   ["the vendor's bill of like description stands in", [lookalike], 2000, 'matched'],
   ['but not beside one that names the order', [lookalike, { id: 8, po_id: 1, total: 1130 }], 1130, 'unpaid'],
   ["nor another vendor's", [{ ...lookalike, vendor_id: 8 }], 0, 'uninvoiced'],
+  [
+    'the bill of a deleted order, whose number it took over, is none',
+    [{ id: 9, po_id: 5, po_number: 'PO-1', total: 1130 }],
+    0,
+    'uninvoiced',
+  ],
+  ['a credit note settles like a payment', [{ id: 7, po_id: 1, total: 1130 }], 0, 'matched'],
 ])('%s', (_case, invoices, paid, verdict) => {
-  expect(matchOrders({ pos: [order], invoices, payments: [{ invoice_id: 9, amount: paid }] })[0]!.status).toBe(verdict);
+  const payments = [{ invoice_id: 9, amount: paid }];
+  const creditNotes = [{ invoice_id: 7, amount: 1000, tax_amount: 130 }];
+  expect(matchOrders({ pos: [order], invoices, payments, creditNotes })[0]!.status).toBe(verdict);
 });
 
 it('links nothing by a missing number or vendor', () => {
   const blank = { po_number: null, vendor_id: null, description: 'Concrete supply' };
-  expect(matchOrders({ pos: [{ id: 1, ...blank }], invoices: [{ id: 9, total: 5, ...blank }], payments: [] })[0]!.invTotal).toBe(0);
+  const records = { pos: [{ id: 1, ...blank }], invoices: [{ id: 9, total: 5, ...blank }], payments: [], creditNotes: [] };
+  expect(matchOrders(records)[0]!.invTotal).toBe(0);
 });

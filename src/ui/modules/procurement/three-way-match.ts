@@ -1,3 +1,4 @@
+import { settlementFinder } from '../../../rules/billing/settlement.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { isLiveBill } from '../../../rules/values/statuses.ts';
 import { groupBy, normalized, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
@@ -10,6 +11,7 @@ export interface MatchRecords {
   pos: readonly Partial<PurchaseOrder>[];
   invoices: readonly Bill[];
   payments: readonly Partial<Row<'payments'>>[];
+  creditNotes: readonly Partial<Row<'credit_notes'>>[];
 }
 
 export interface ThreeWayMatchRow {
@@ -35,20 +37,22 @@ function verdictOf(invTotal: number, invoiceVariance: number, paymentGap: number
 }
 
 /** Checks each order against its bills and their payments. A bill counts for every order that it links to. */
-export function matchOrders({ pos, invoices, payments }: MatchRecords): ThreeWayMatchRow[] {
+export function matchOrders({ pos, invoices, payments, creditNotes }: MatchRecords): ThreeWayMatchRow[] {
   const bills = invoices.filter(isLiveBill);
   const indexBy = <Key>(keyOf: (bill: Bill) => Key) => {
     const groups = groupBy(bills, keyOf);
     return (key: Key) => (key && groups.get(key)) || [];
   };
   const byOrderId = indexBy(bill => bill.po_id);
-  const byOrderNumber = indexBy(bill => bill.po_number);
+  // A bill that links to an order is found by that alone: the number of a deleted order is given out again.
+  const byOrderNumber = indexBy(bill => !bill.po_id && bill.po_number);
   const byVendor = indexBy(bill => bill.vendor_id);
   const paidByBill = sumByKey(
     payments,
     payment => String(payment.invoice_id),
     payment => num(payment.amount),
   );
+  const creditsOf = settlementFinder('invoice', [], creditNotes);
 
   /** Bills that name the order; failing those, the vendor's bills that repeat the start of its description. */
   function billsOf(order: Partial<PurchaseOrder>): Bill[] {
@@ -63,8 +67,9 @@ export function matchOrders({ pos, invoices, payments }: MatchRecords): ThreeWay
     const poAmt = orderTotal(po);
     const invTotal = roundCents(sumOf(linked, billTotal));
     const paidTotal = roundCents(sumOf(linked, bill => paidByBill.get(String(bill.id)) ?? 0));
+    const creditedTotal = sumOf(linked, bill => creditsOf(bill).credited);
     const invoiceVariance = roundCents(invTotal - poAmt);
-    const paymentGap = roundCents(invTotal - paidTotal);
+    const paymentGap = roundCents(invTotal - paidTotal - creditedTotal);
     return {
       id: po.id,
       po,
