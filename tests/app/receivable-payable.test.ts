@@ -14,6 +14,7 @@ const { screen, dialog, row, press, toast, figure, call, switchProject, sql, pre
 beforeAll(async () => {
   application = await startSampleApplication({
     async fill({ api }) {
+      await data(api.saveVendor({ name: 'Kingsway Glass' }));
       await api.saveSettings({ company_name: 'Beaver & Sons <Builders>', company_role: 'sub', contact_name: 'Dana Okafor' });
       for (const province of ['BC', 'ON', 'QC', 'TX']) {
         const { id } = await data(
@@ -202,6 +203,7 @@ test('in the United States a vendor bill is not split; in British Columbia its P
   await press('Add Invoice', form);
   await row(/2024-02-28 \(\d+d\).*\$107\.00\$5\.00\$112\.00/).waitFor();
   await figure('Overdue Amount', '$112.00');
+  expect(await call('getInvoices', projects['BC'])).toMatchObject([{ vendor_id: 1 }]);
 
   // The vendor has the focus, but its list does not cover the bill.
   await press('Edit');
@@ -310,7 +312,7 @@ test('a unit-price claim document is stored once, and prints under the statute o
   await screen().getByRole('button', { name: 'Save Claim' }).dblclick();
   await press('Preview & Print', row('$330.75'));
   await press('Print / Save PDF', dialog('Unit Price Claim — Progress Claim'));
-  expect(await previewText()).toMatch(/Item 1 — 3.5 ea × \$100.*Less Statutory Holdback \(10% — Builders Lien Act\).*\$330\.75/);
+  expect(await previewText()).toMatch(/Item 1 — 3.5 ea × \$100\.00 .*Less Statutory Holdback \(10% — Builders Lien Act\).*\$330\.75/);
   await page.keyboard.press('Escape');
   expect(await call('getProgressClaimDocs', projects['BC'])).toHaveLength(1);
 });

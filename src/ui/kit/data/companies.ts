@@ -1,4 +1,5 @@
 import type { Id } from '../../../contract/operation.ts';
+import { sameText } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 /** A company from any list: vendors, subcontractors or contacts. Missing fields are empty strings. */
@@ -88,6 +89,10 @@ export function knownCompanies({ vendors = [], subcontractors = [], contacts = [
   }
   return [...byName.values()].sort((a, b) => a.name.localeCompare(b.name));
 }
+
+/** The vendor of this name; none when the vendor list has none. */
+export const vendorIdOf = (name: unknown, vendors: readonly Partial<Row<'vendors'>>[]): Id | null =>
+  vendors.find(vendor => sameText(vendor.name, name))?.id ?? null;
 
 /** A copy of the record in which the empty fields of the map hold the company's details: `{ phone: 'phone', vendor_name: 'name' }`. */
 export function fillFromCompany<Record_ extends object>(

@@ -1,7 +1,7 @@
 import { PackageCheck, ReceiptText } from 'lucide-react';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { nextInSeries, ordersOfYear } from '../../../rules/values/numbering.ts';
-import { plural, sameText } from '../../../rules/values/text.ts';
+import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
   act,
@@ -18,6 +18,7 @@ import {
   showDialog,
   shown,
   text,
+  vendorIdOf,
 } from '../../kit/index.ts';
 import { divisionOptions, PO_STATUSES } from './choices.ts';
 import { ThreeWayMatchPanel } from './match-panel.tsx';
@@ -67,7 +68,7 @@ export const PurchaseOrders = register(
           required: true,
           wide: 'two',
           check: order => !order.vendor_id && !order.vendor_name?.trim() && 'Vendor is required',
-          fills: (order, { vendors }) => ({ vendor_id: vendors.find(vendor => sameText(vendor.name, order.vendor_name))?.id ?? null }),
+          fills: (order, { vendors }) => ({ vendor_id: vendorIdOf(order.vendor_name, vendors) }),
         },
       ),
       choice('division_id', 'MasterFormat Division', divisionOptions, { short: 'Division', placeholder: '— None —', wide: 'two' }),

@@ -58,7 +58,7 @@ function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: C
         ...costs.items.map((item, index) => {
           const name = item.description || `Item ${index + 1}`;
           const quantity = `${num(item.qty_completed)} ${item.unit || 'ea'}`;
-          const priced = `${quantity} × $${num(item.unit_rate)}`;
+          const priced = `${quantity} × ${formatCurrency(num(item.unit_rate))}`;
           return row(`${name} — ${priced}`, 'Qty completed × unit rate from bid schedule', unitItemAmount(item), {
             style,
             preview: { label: `${name} (${priced})` },
@@ -69,7 +69,9 @@ function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: C
       ];
     case 'time-material':
       return [
-        row(`Labour (${costs.hours} hrs × $${costs.rate}/hr)`, 'Actual hours × agreed hourly rate', costs.labourTotal, { style }),
+        row(`Labour (${costs.hours} hrs × ${formatCurrency(costs.rate)}/hr)`, 'Actual hours × agreed hourly rate', costs.labourTotal, {
+          style,
+        }),
         row('Materials', 'Actual material receipts this period', costs.tmMat, { style }),
         row('Subtotal', 'Labour + Materials', costs.subtotalTM),
         row(`Markup (${costs.markupPct}%)`, `${costs.markupPct}% × Subtotal — per contract markup clause`, costs.markup),

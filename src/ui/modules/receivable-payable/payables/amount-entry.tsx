@@ -1,7 +1,9 @@
 import { createContext, useContext, useState } from 'react';
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
+import { subtractMoney } from '../../../../rules/values/money.ts';
+import { num } from '../../../../rules/values/values.ts';
 import { FormField, formatCurrency, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
-import { amountEntryLabels, type Bill, billTotal, splitBill } from './rules.ts';
+import { amountEntryLabels, type Bill, billTotal, netOfBill, splitBill } from './rules.ts';
 
 /** Whether amounts are typed with their tax. It outlives the dialog: bills come in piles of one kind. */
 export const TaxIncluded = createContext<[boolean, (included: boolean) => void]>([false, () => {}]);
@@ -23,8 +25,9 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
     const { pst: _pst, ...amounts } = splitBill(amount ?? 0, place, included);
     set(amounts);
   };
-  const pst = typed ? splitBill(typed, place, taxIncluded).pst : 0;
-  const stored = taxIncluded ? billTotal(draft) || null : draft.amount;
+  const net = netOfBill(draft, place);
+  const pst = typed === undefined ? subtractMoney(num(draft.amount), net) : splitBill(typed ?? 0, place, taxIncluded).pst;
+  const stored = (taxIncluded ? billTotal(draft) : net) || null;
   return (
     <div className="stack">
       {!place.isUS && (

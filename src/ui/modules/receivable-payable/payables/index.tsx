@@ -21,6 +21,7 @@ import {
   register,
   scope,
   text,
+  vendorIdOf,
 } from '../../../kit/index.ts';
 import { joinFilled } from '../../../shared/billing/paper.ts';
 import { openSettlement } from '../settlement-modal.tsx';
@@ -61,7 +62,12 @@ function dueText(bill: Bill): string {
 }
 
 const Bills = register(
-  { list: api.getInvoices, save: api.saveInvoice, remove: api.deleteInvoice, also: { settlements: api.getSettlements } },
+  {
+    list: api.getInvoices,
+    save: api.saveInvoice,
+    remove: api.deleteInvoice,
+    also: { settlements: api.getSettlements, vendors: () => api.getVendors() },
+  },
   {
     title: 'Accounts Payable',
     fields: [
@@ -69,7 +75,13 @@ const Bills = register(
         'vendor_name',
         'Vendor / Payee',
         { scope: 'trade' },
-        { short: 'Vendor', required: 'Vendor name required', wide: true, placeholder: 'Type or pick a vendor / sub' },
+        {
+          short: 'Vendor',
+          required: 'Vendor name required',
+          wide: true,
+          placeholder: 'Type or pick a vendor / sub',
+          fills: (bill, { vendors }) => ({ vendor_id: vendorIdOf(bill.vendor_name, vendors) }),
+        },
       ),
       text('invoice_number', 'Invoice #', { required: 'Invoice # required', placeholder: 'INV-001' }),
       scope('scope', 'Scope (trade)', { short: 'Scope' }),
@@ -175,8 +187,8 @@ const Bills = register(
         label: 'Print',
         icon: <Printer />,
         reads: true,
-        run: (bills, { context: { project, settings } }) =>
-          deliver(accountsPayable({ invoices: bills.map(withTotal), project, settings }), 'preview'),
+        run: (bills, { context: { project, settings, settlements } }) =>
+          deliver(accountsPayable({ invoices: bills.map(withTotal), ...settlements, project, settings }), 'preview'),
       },
     ],
     texts: {

@@ -2,20 +2,22 @@ import { expect, test } from 'vitest';
 import type { Row } from '../../../../schema/tables.ts';
 import { accountsPayable } from './print.ts';
 
-test('only an open bill past its due date is marked and owed', () => {
+test('only an open bill past its due date is marked, and what was paid or credited is no longer owed', () => {
   const bill = (invoice_number: string, status: string, due_date: string) =>
-    ({ invoice_number, status, due_date, total: 100 }) as Row<'invoices'>;
+    ({ id: invoice_number as unknown, invoice_number, status, due_date, total: 100 }) as Row<'invoices'>;
   const made = accountsPayable({
     settings: {},
     today: '2026-06-15',
     invoices: [
       bill('A', 'pending', '2026-06-14'),
       bill('B', 'Paid', '2026-06-14'),
-      bill('C', 'draft', '2026-06-15T00:00:00Z'),
+      bill('C', 'disputed', '2026-06-15T00:00:00Z'),
       bill('D', 'cancelled', '2026-01-01'),
     ],
+    payments: [{ invoice_id: 'A', amount: 40 }],
+    creditNotes: [{ invoice_id: 'A', amount: 10, tax_amount: 1.3 }],
   });
   expect(made.match(/[^>]*⚠/g)).toEqual(['2026-06-14 ⚠']);
   expect(made).toMatch(/Total \(4 invoices\).*\$400\.00/);
-  expect(made).toMatch(/Outstanding.*\$200\.00/);
+  expect(made).toMatch(/Outstanding.*\$148\.70/);
 });

@@ -1,6 +1,7 @@
+import type { SettlementEntry } from '../../../../rules/billing/settlement.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
-import { formatLedgerCad } from '../../../../rules/values/money.ts';
-import { normalized, num } from '../../../../rules/values/values.ts';
+import { formatLedgerCad, sumMoney } from '../../../../rules/values/money.ts';
+import { normalized } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Tone } from '../../../kit/data/choices.ts';
 import { formatCurrency, orDash } from '../../../kit/data/formats.ts';
@@ -9,22 +10,30 @@ import { html } from '../../../kit/print/html.ts';
 import { letterhead, type PrintDocument, page } from '../../../kit/print/page.ts';
 import { sums } from '../../../shared/billing/paper.ts';
 import { AP_INVOICE_STATUSES } from './choices.ts';
-import { type Bill, billTotal, daysOverdue, isOpenBill } from './rules.ts';
+import { type Bill, billTotal, daysOverdue, payableTotals } from './rules.ts';
 
 const TONES: Record<string, Tone> = { paid: 'green', disputed: 'red', approved: 'blue', cancelled: 'gray' };
 const money = orDash(formatLedgerCad);
 
-const sum = (invoices: readonly Bill[]) => invoices.reduce((total, invoice) => total + num(invoice.total), 0);
-
 export interface Payables {
   invoices: readonly Bill[];
+  payments?: readonly SettlementEntry[];
+  creditNotes?: readonly SettlementEntry[];
   settings: Settings;
   project?: Project;
   today?: string;
 }
 
 /** The vendors' bills with what is still owed; one past its due date carries a warning sign. */
-export function accountsPayable({ invoices, settings, project, today = toIsoDate(new Date()) }: Payables): PrintDocument {
+export function accountsPayable({
+  invoices,
+  payments = [],
+  creditNotes = [],
+  settings,
+  project,
+  today = toIsoDate(new Date()),
+}: Payables): PrintDocument {
+  const { owing } = payableTotals(invoices, payments, creditNotes, today);
   return page({ title: 'Accounts Payable', settings, project, topic: 'invoice' }, [
     block.table(
       [
@@ -40,8 +49,8 @@ export function accountsPayable({ invoices, settings, project, today = toIsoDate
       ],
       invoices,
       {
-        foot: html`<tr class="total-row"><td colspan="5">Total (${invoices.length} invoices)</td><td colspan="2"></td><td class="right">${money(sum(invoices))}</td><td></td></tr>
-<tr class="total-row"><td colspan="7">Outstanding</td><td class="right">${money(sum(invoices.filter(isOpenBill)))}</td><td></td></tr>`,
+        foot: html`<tr class="total-row"><td colspan="5">Total (${invoices.length} invoices)</td><td colspan="2"></td><td class="right">${money(sumMoney(invoices.map(billTotal)))}</td><td></td></tr>
+<tr class="total-row"><td colspan="7">Outstanding</td><td class="right">${money(owing)}</td><td></td></tr>`,
       },
     ),
   ]);
