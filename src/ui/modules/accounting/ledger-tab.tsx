@@ -26,8 +26,8 @@ const LEDGER_COLUMNS: Column<LedgerLine>[] = [
       </>
     ),
   },
-  { key: 'debit', label: 'Debit', align: 'right', as: moneyOrBlank },
-  { key: 'credit', label: 'Credit', align: 'right', as: moneyOrBlank },
+  { key: 'debit', label: 'Debit', align: 'right', fit: true, as: moneyOrBlank },
+  { key: 'credit', label: 'Credit', align: 'right', fit: true, as: moneyOrBlank },
 ];
 
 const BALANCE_COLUMNS: Column<{ account: string; balance: number }>[] = [

@@ -92,7 +92,7 @@ export default register(
     columns: [
       'name',
       { key: 'type', value: vendor => vendor.type || 'Supplier' },
-      { key: 'trades', fit: true, show: vendor => <TradeChips trades={vendor.trades} /> },
+      { key: 'trades', show: vendor => <TradeChips trades={vendor.trades} /> },
       'contact_name',
       { key: 'phone', show: vendor => <PhoneLink number={vendor.phone} /> },
       { key: 'email', show: vendor => <EmailLink address={vendor.email} /> },

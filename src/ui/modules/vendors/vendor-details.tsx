@@ -7,7 +7,11 @@ type Vendor = Row<'vendors'>;
 /** One chip for each material or trade. */
 export function TradeChips({ trades }: { trades: string | null }) {
   const names = (trades ?? '').split(',').map(name => name.trim());
-  const chips = names.filter(Boolean).map((name, at) => <Badge key={at}>{name}</Badge>);
+  const chips = names.filter(Boolean).map((name, at) => (
+    <Badge key={at} title={name}>
+      {name}
+    </Badge>
+  ));
   return chips.length > 0 ? <span className="line">{chips}</span> : '—';
 }
 
