@@ -107,3 +107,9 @@ it('scopes portal invitations by bid before package, and submissions by invitati
   expect(await data(service.api.getSubSubmissions({ sub_portal_invite_id: 2, project_id: 9 }))).toMatchObject([{ id: 2 }]);
   expect(await data(service.api.getSubSubmissions({ project_id: 1 }))).toHaveLength(2);
 });
+
+it('a subcontractor without a link is certified like the vendor of the same name', async () => {
+  insertRow('vendors', { name: 'Acme', cor_certified: 1 });
+  for (const company_name of ['acme ', 'Maple']) insertRow('subcontractors', { project_id: 1, company_name });
+  expect(await data(service.api.getSubcontractors(1))).toMatchObject([{ cor_certified: 1 }, { cor_certified: null }]);
+});
