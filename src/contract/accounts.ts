@@ -123,6 +123,8 @@ export interface FolderCheck {
 
 export const storage = {
   getMode: open.unwrapped<() => StorageMode>(),
+  /** Another one whenever another computer has written to the shared folder; null on a computer that works alone. */
+  versionOfOthers: open.unwrapped<() => string | null>(),
   pickFolder: read.unwrapped<() => { ok: true; dataRoot: string } | { ok: false; cancelled: true }>(),
   probePath: read.unwrapped<(path: string) => { ok: boolean; checks: FolderCheck[] } | Refusal>(),
   setMode:

@@ -2,16 +2,19 @@ import { isAbsolute, resolve } from 'node:path';
 import type { storage } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../../service/core/caller.ts';
+import { versionOfOthers } from '../../service/core/database.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { restart } from '../main-window.ts';
 import { probeSharedPath } from './shared-folder.ts';
-import { readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';
+import { activeDataRoot, readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';
 
 const isPath = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** The location of the company's data. A change takes effect at the next start, because open files belong to the old location. */
 export const storageOperations: Handlers<typeof storage> = {
   getMode: () => ({ ...resolveDataRoot(), configured: readLocalConfig() !== undefined }),
+
+  versionOfOthers: () => (activeDataRoot().isShared ? versionOfOthers() : null),
 
   async pickFolder() {
     const dataRoot = await desktop().chooseFolder({ title: 'Select shared company folder' }, caller().window);

@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { database, rows, value } from '../core/database.ts';
+import { database, rows, value, versionOfOthers } from '../core/database.ts';
 
 /** A temporary table, so it is not stored in the database file. Triggers see every write of this connection and roll back with it. */
 const CHANGE_LOG = `
@@ -16,16 +15,12 @@ const CHANGE_LOG = `
 /** Beyond this many changes, reading the whole list is as quick. */
 const MOST_CHANGES = 1000;
 
-const logIds = new WeakMap<object, string>();
+const logged = new WeakSet<object>();
 
 /** The log's id. It changes when the log may be incomplete: on a new connection, and after any write by another computer. */
 function currentLog(): string {
-  const connection = database();
-  if (!logIds.has(connection)) {
-    connection.exec(CHANGE_LOG);
-    logIds.set(connection, randomUUID());
-  }
-  return `${logIds.get(connection)} ${connection.pragma('data_version', { simple: true })}`;
+  if (!logged.has(database())) logged.add(database().exec(CHANGE_LOG));
+  return versionOfOthers();
 }
 
 export const costEntryChanges: Handlers<typeof cost> = {

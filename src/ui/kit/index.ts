@@ -39,7 +39,7 @@ export { aboveZero, currencyCode, formatCurrency, orDash } from './data/formats.
 export { mergeCustomOptions } from './data/match.ts';
 export { type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition } from './data/position.ts';
-export { readAgain, readAgainOnly, useFreshRead, useRead, useReads } from './data/read.ts';
+export { readAgain, readAgainOnly, readListOfOthers, useFreshRead, useRead, useReads } from './data/read.ts';
 export { cellNumber, readNumber } from './data/read-number.ts';
 export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';

@@ -1,6 +1,6 @@
 import { QueryClient, replaceEqualDeep, useQueries, useQuery } from '@tanstack/react-query';
 import { useContext } from 'react';
-import { onNotice, useConnection } from '../../api.ts';
+import { api, onNotice, useConnection } from '../../api.ts';
 import { ModuleVisible } from './app-context.ts';
 import { outcomeOf, type ValueOf } from './outcome.ts';
 
@@ -86,6 +86,28 @@ export function useFreshRead<M extends Method>(method: M): Read<Reading<M>> {
 
 /** Reads one operation again, and is done when its answer is there. */
 export const readAgainOnly = (method: Method): Promise<void> => queries.invalidateQueries({ queryKey: [method.name] });
+
+let versionOfOthers: string | null | undefined;
+
+/**
+ * Other computers on a shared folder write without a notice. If one has since the last look, the queries on screen are read again. A
+ * computer that works alone looks once and never again.
+ */
+export async function readWorkOfOthers(): Promise<void> {
+  if (versionOfOthers === null) return;
+  const looked = outcomeOf(await api.storage.versionOfOthers().catch(() => ({ ok: false as const })));
+  if (!looked.ok || looked.value === versionOfOthers) return;
+  versionOfOthers = looked.value;
+  if (versionOfOthers !== null) await queries.invalidateQueries();
+}
+
+/** For what follows from a whole list, such as the next number: on a shared folder, reads that list again first. */
+export async function readListOfOthers(list: Method): Promise<void> {
+  if (versionOfOthers === null) return;
+  await readAgainOnly(list);
+  // The screen takes the new list over in the next task.
+  await new Promise(resolve => setTimeout(resolve));
+}
 
 type Lists<Methods extends Record<string, Method>> = { [K in keyof Methods]?: Reading<Methods[K]> };
 

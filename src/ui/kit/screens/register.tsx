@@ -4,7 +4,7 @@ import type { Id } from '../../../contract/operation.ts';
 import { Banner, Figures } from '../controls/cards.tsx';
 import { useAppContext } from '../data/app-context.ts';
 import type { Outcome } from '../data/outcome.ts';
-import { NOT_LOADED, readAgain } from '../data/read.ts';
+import { NOT_LOADED, readAgain, readListOfOthers } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { Fields, type FormState, useForm } from '../form/form.tsx';
 import { FormDialog } from '../form/form-hosts.tsx';
@@ -104,7 +104,9 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
       get context() {
         return latest.current.context;
       },
-      add: start => void (latest.current.writes && open({ ...blank(), ...start })),
+      add(start) {
+        if (latest.current.writes) void readListOfOthers(source.list).then(() => open({ ...blank(), ...start }));
+      },
       edit: (row, changes) => void open(row, changes),
       save: (changes, messages) => latest.current.save(changes, messages),
       remove: row => (options.remove ?? latest.current.remove)(row),
@@ -112,7 +114,7 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
       picked: column => latest.current.filter.picked[column] ?? '',
       pick: (column, value) => setFilter(now => ({ ...now, picked: { ...now.picked, [column]: value } })),
     };
-  }, [options]);
+  }, [options, source]);
 
   const fields = options.fields ?? NONE;
   const adds = writes && fields.length > 0 && texts.add !== '' && texts.addButton !== '';

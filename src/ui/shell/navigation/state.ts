@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect } from 'react';
 import { create } from 'zustand';
 import type { LegalDocument } from '../../../contract/files.ts';
+import { readWorkOfOthers } from '../../kit/data/read.ts';
 import { isModuleId, type ModuleId } from './registry.ts';
 
 /** Parameters for a module that is being opened: a tab, a form, or a record to start from. */
@@ -34,6 +35,7 @@ export function openModule(id: string, request?: ModuleRequest): void {
     activeModule: id,
     request: request ? { module: id, asked: request } : waiting?.module === id ? waiting : undefined,
   }));
+  void readWorkOfOthers();
 }
 
 export const openSearch = (open = true): void => useWindowState.setState({ searchOpen: open });

@@ -4,7 +4,7 @@ import type { ProjectFields } from '../../../contract/projects.ts';
 import { api } from '../../api.ts';
 import { type Project, setAppContext } from '../../kit/data/app-context.ts';
 import type { Outcome } from '../../kit/data/outcome.ts';
-import { useRead } from '../../kit/data/read.ts';
+import { readWorkOfOthers, useRead } from '../../kit/data/read.ts';
 import { stored } from '../../kit/data/stored.ts';
 import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
@@ -31,7 +31,10 @@ export async function selectProject(project: Pick<Project, 'id'> | null): Promis
   const id = project?.id;
   const goes = id === useSelected.getState().id || (await mayLeaveProject());
   useSelected.setState(goes ? { id, named: undefined } : { named: undefined });
-  if (goes) stored.set(LAST_PROJECT, id);
+  if (goes) {
+    stored.set(LAST_PROJECT, id);
+    void readWorkOfOthers();
+  }
   return goes;
 }
 

@@ -12,6 +12,7 @@ import {
   ModuleVisible,
   type Project,
   readAgain,
+  readListOfOthers,
   Skeleton,
   Tabs,
   UnsavedHere,
@@ -64,7 +65,13 @@ function Receivables({ project }: { project: Project }) {
     setCurrent({ id: opened.start.id, lines: opened.locked ? undefined : opened.start.lines });
     setTab(LIST);
   };
-  const newClaim = (changes?: Partial<EditedClaim>) => claims && open(() => startNewClaim(project, claims), changes);
+  const latestClaims = useRef(claims);
+  latestClaims.current = claims;
+  const startNext = async () => {
+    await readListOfOthers(api.getProgressClaims);
+    return startNewClaim(project, latestClaims.current ?? []);
+  };
+  const newClaim = (changes?: Partial<EditedClaim>) => claims && open(startNext, changes);
   const edit = (claim: ProgressClaim) => open(() => openClaimForEdit(claim, project, claims ?? []));
   const closeEditor = (savedId?: number) => {
     setCurrent(savedId ? { id: savedId } : { id: editor?.start.id, lines: editor?.locked ? undefined : editor?.start.lines });
