@@ -50,8 +50,12 @@ export function findBrowser(): string | undefined {
   return places.find(existsSync);
 }
 
-/** Turns off the browser's offers to save passwords, addresses and cards. */
-const PREFERENCES = { credentials_enable_service: false, autofill: { profile_enabled: false, credit_card_enabled: false } };
+/** Turns off the browser's offers to translate pages and to save passwords, addresses and cards. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+};
 
 /** The browser profile folder. A browser installed as a snap cannot write to hidden folders in the home folder. */
 export function profileFolder(executable: string, wanted: string): string {

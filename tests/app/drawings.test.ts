@@ -84,6 +84,7 @@ describe('the register', () => {
   const drawn = () => page.getByText('Ctrl+scroll · pinch to zoom · 0 to fit').waitFor();
   const markups = () => onDatabase(db => db.prepare('select shape_json from drawing_markups where deleted_at is null').pluck().all());
   const pins = () => onDatabase(db => db.prepare('select page, deficiency_id from drawing_pins').all());
+  const deficiencies = () => onDatabase(db => db.prepare('select project_id, description, location from deficiency_items').all());
 
   it('a PDF is uploaded, previewed, renamed and opened', async () => {
     await page.getByText('No drawing sets yet.').waitFor();
@@ -129,6 +130,8 @@ describe('the register', () => {
 
     await page.keyboard.press('Control+z');
     await expect.poll(markups).toHaveLength(1);
+    // What is left is on the other page, out of sight.
+    expect(await button('Undo (Ctrl+Z)').isDisabled()).toBe(true);
   });
 
   it('a refused pin keeps its text, and the second try enters the deficiency only once', async () => {
@@ -142,16 +145,29 @@ describe('the register', () => {
     await button('Pin It').click();
     await dialog('Pin Deficiency').waitFor({ state: 'detached' });
     expect(pins()).toEqual([{ page: 2, deficiency_id: '1' }]);
-    expect(onDatabase(db => db.prepare('select project_id, description, location from deficiency_items').all())).toEqual([
-      { project_id: 1, description: '12 cracked tiles', location: 'A-102, page 2' },
-    ]);
+    expect(deficiencies()).toEqual([{ project_id: 1, description: '12 cracked tiles', location: 'A-102, page 2' }]);
     await button('Undo (Ctrl+Z)').click();
-    await expect.poll(pins).toEqual([]);
+    await expect.poll(deficiencies).toEqual([]);
+    expect(pins()).toEqual([]);
+
+    await button('Pin Deficiency').click();
+    await sheet.click([300, 200]);
+    await page.keyboard.type('Door 3 does not close');
+    await page.keyboard.press('Control+Enter');
+    await dialog('Pin Deficiency').waitFor({ state: 'detached' });
+    onDatabase(db => db.exec("update deficiency_items set assigned_to = 'Doors Ltd.'"));
+    await button('Undo (Ctrl+Z)').click();
+    await page.getByText('"Door 3 does not close" was changed meanwhile').waitFor();
+    expect(deficiencies()).toHaveLength(1);
   });
 
   it('the continuous view shows every page with its marks, and a deleted set is gone', async () => {
     await button('Single').click();
     await expect.poll(() => page.locator('.page-picture canvas').count()).toBe(2);
+    // It begins at the page that was shown, the second.
+    const area = page.locator('.sheet-area');
+    await expect.poll(() => area.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+    await area.evaluate(element => element.scrollTo(0, 0));
     await expect.poll(() => sheet.colourAt([300, 150])).not.toBe('white');
     await page.getByTitle('Click to edit markups on this sheet').click();
     await button('Back').click();
@@ -217,7 +233,11 @@ describe('the takeoff', () => {
     await sheet.doubleClick([100, 300]);
     await page.keyboard.type('0.5\n');
     await measure('Door / Window');
-    await sheet.click([200, 40], [300, 40]);
+    await sheet.click([200, 40]);
+    // After another tool, its condition goes on measuring.
+    await page.keyboard.press('v');
+    await measure('Door / Window');
+    await sheet.click([300, 40]);
     await sheet.doubleClick([400, 40]);
     await expectQuantities(IN_FEET);
     expect(await condition('Concrete Slab').getByRole('listitem').count()).toBe(1);

@@ -31,7 +31,7 @@ export const privacyDeletion: Handlers<typeof backup, 'privacyRequestDeleteToken
 
   privacyDeleteAccount(confirmed) {
     if (!issued || confirmed?.confirmationToken !== issued.token || Date.now() > issued.expiresAt) {
-      return { ok: false, reason: 'Invalid or expired confirmation token. Re-confirm from Settings → Privacy.' };
+      return { ok: false, reason: 'Invalid or expired confirmation token. Re-confirm from Settings → Security.' };
     }
     issued = undefined;
     const { userData } = desktop().folders;

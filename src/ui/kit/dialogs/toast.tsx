@@ -44,6 +44,7 @@ export const toast = Object.assign((text: string, options?: ToastOptions) => voi
   },
 });
 
+/** All toasts are expanded, since they ignore the pointer that would unfold them. */
 export const ToastHost = () => (
-  <Toaster position="bottom-right" offset={{ bottom: 32 }} duration={3000} gap={8} visibleToasts={5} closeButton />
+  <Toaster position="bottom-right" offset={{ bottom: 32 }} duration={3000} gap={8} visibleToasts={5} expand closeButton />
 );

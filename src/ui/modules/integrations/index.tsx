@@ -48,10 +48,7 @@ export default function IntegrationsModule() {
 
   return (
     <div className="screen integrations">
-      <Heading
-        title="Integrations & Export"
-        line="Export your data to QuickBooks, Sage 50, or Xero. Native API sync coming in Phase 8 — for now exports are file-based."
-      />
+      <Heading title="Integrations & Export" line="Export your data to QuickBooks, Sage 50, or Xero. Exports are file-based." />
       <h2 className="section">Pick your accounting tool</h2>
       <div className="four-across">
         {ACCOUNTING_TARGETS.map(other => (

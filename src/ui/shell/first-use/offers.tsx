@@ -36,7 +36,7 @@ export function CrashReportConsent({ onClose }: PromptProps) {
           <strong>We do NOT send:</strong> project data, estimates, vendor information, financial figures or personally identifying details.
           Your full database stays on this computer.
         </p>
-        <Banner>You can change this any time in Settings → Privacy.</Banner>
+        <Banner>You can change this any time in Settings → Security.</Banner>
         <p className="quiet small">
           Reports are processed by Sentry, our error-reporting service, in compliance with PIPEDA. See the Privacy Policy under Help →
           Privacy.

@@ -5,8 +5,9 @@ import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
 import { hasUnsaved } from '../../kit/dialogs/unsaved.ts';
 import { selectedProject } from '../session/projects.tsx';
-import type { ModuleId } from './registry.ts';
-import { type ModuleRequest, openModule } from './state.ts';
+import { unsavedModule } from './module-host.tsx';
+import { type ModuleId, moduleRegistry } from './registry.ts';
+import { type ModuleRequest, openModule, useWindowState } from './state.ts';
 
 /** An entry of a menu, the palette or the shortcuts: it opens a module or runs a function. */
 export interface Command {
@@ -22,7 +23,10 @@ export const newProject: Command = { label: 'New Project', module: 'project-setu
 
 /** Tells the user whether the screen saves automatically or has its own Save button. */
 export function tellSaved(saved: string, duration: number): void {
-  if (hasUnsaved()) toast('This screen has unsaved changes — use its Save button', { id: 'auto-save' });
+  const { activeModule } = useWindowState.getState();
+  const holder = unsavedModule(activeModule) ?? activeModule;
+  const place = holder === activeModule ? 'This screen' : moduleRegistry[holder].title;
+  if (hasUnsaved()) toast(`${place} has unsaved changes — use its Save button`, { id: 'auto-save' });
   else toast.success(saved, { id: 'auto-save', duration });
 }
 

@@ -35,6 +35,9 @@ function unsavedIn(id: ModuleId): [Set<symbol>] {
   return known;
 }
 
+/** A module that holds unsaved input; the given one when it does. */
+export const unsavedModule = (shown: ModuleId): ModuleId | undefined => [shown, ...unsaved.keys()].find(id => unsavedIn(id)[0].size > 0);
+
 /** Shows the active module and keeps recently visited ones mounted. */
 export function ModuleHost({ active }: { active: ModuleId }) {
   const { activeProject, loading } = useProjects();

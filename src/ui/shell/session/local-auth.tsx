@@ -126,6 +126,8 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
         setError(null);
         await api.localAuth.logout(sessionToken()).catch(() => {});
         keepSession(null);
+        // What was still being read is refused, and must not greet the next to sign in.
+        reader.current = undefined;
         setState({ status: 'anonymous', user: null, away: null });
       },
     };

@@ -5,13 +5,14 @@ import { getMeasurementLabel, summariseByCondition } from './plane/measurements.
 import { useEngine } from './use-engine.ts';
 import type { TileEngine } from './view/engine.ts';
 
-/** The page's totals by condition, each with the objects behind it. Choosing a condition measures under it. */
+/** The page's totals by condition, each with the objects behind it. Choosing a condition measures under it; choosing it again ends that, or takes up its tool again. */
 export function Quantities({ engine }: { engine: TileEngine }) {
   const mayWrite = useMayWrite();
   const objects = useEngine(engine, () => engine.objects);
   const calibration = useEngine(engine, () => engine.calibration);
   const unit = useEngine(engine, () => engine.unit);
   const active = useEngine(engine, () => engine.activeCondition);
+  const tool = useEngine(engine, () => engine.tools.activeTool);
   const selectedId = useEngine(engine, () => engine.selectedId);
 
   const totals = summariseByCondition(objects, DEFAULT_CONDITIONS, calibration);
@@ -45,7 +46,7 @@ export function Quantities({ engine }: { engine: TileEngine }) {
             title={`${condition.trade}, ${condition.wasteFactor}% waste. The total is without waste.`}
             aria-pressed={condition === active}
             disabled={!mayWrite}
-            onClick={() => engine.setActiveCondition(condition === active ? null : condition)}
+            onClick={() => engine.setActiveCondition(condition === active && tool === condition.type ? null : condition)}
           >
             <i style={{ background: condition.color }} />
             <span className="cut">{condition.name}</span>

@@ -49,6 +49,12 @@ function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale
   );
 }
 
+/** Scrolls the area at once, and nothing around it. */
+function scrollToTop(element: Element): void {
+  const area = element.closest(AREA)!;
+  area.scrollTop += element.getBoundingClientRect().top - area.getBoundingClientRect().top;
+}
+
 interface ItemProps {
   scale: number;
   sheet: Sheet;
@@ -56,15 +62,22 @@ interface ItemProps {
   index: number;
   total: number;
   isActive: boolean;
+  /** The page to begin at, when it is not the first. */
+  firstPage?: number;
   onClick(): void;
 }
 
 /** Every page of the sheet, since an upload is one sheet however many pages it has. */
-function ContinuousSheetItem({ total, isActive, onClick, ...rest }: ItemProps) {
+function ContinuousSheetItem({ total, isActive, firstPage, onClick, ...rest }: ItemProps) {
   const { sheet, index } = rest;
   const box = useRef<HTMLElement>(null);
   const isWanted = useNear(box, { margin: 1500, within: AREA, once: true });
   const { pdf, error } = useSheetDocument(isWanted ? sheet.id : undefined);
+  // The pages are there once the document is.
+  useLayoutEffect(() => {
+    const start = pdf && firstPage && box.current!.querySelectorAll('.sheet-page')[firstPage - 1];
+    if (start) scrollToTop(start);
+  }, [pdf, firstPage]);
   const errorText = error && (error instanceof NoPdfData ? 'No PDF data' : error.message || 'Failed to load sheet');
   return (
     <section ref={box} className="continuous-sheet" data-sheet-id={sheet.id} aria-current={isActive}>
@@ -94,19 +107,21 @@ interface ViewProps {
   sheets: Sheet[];
   scale: number;
   activeSheetId: string;
+  activePage: number;
   onSelectSheet(sheet: Sheet): void;
 }
 
 /** All sheets one below the other, for reading only. */
-export function ContinuousSheetView({ sheets, scale, activeSheetId, onSelectSheet }: ViewProps) {
+export function ContinuousSheetView({ sheets, scale, activeSheetId, activePage, onSelectSheet }: ViewProps) {
   const column = useRef<HTMLDivElement>(null);
   const [current, setCurrent] = useState(0);
+  const [start] = useState({ sheetId: activeSheetId, page: activePage });
 
   useLayoutEffect(() => {
     const element = column.current!;
     const area = element.closest(AREA)!;
     const active = element.querySelector('[aria-current=true]');
-    if (active) area.scrollTop += active.getBoundingClientRect().top - area.getBoundingClientRect().top;
+    if (active) scrollToTop(active);
     // The browser sends at most one scroll event a frame.
     const follow = () => setCurrent(boxAtMiddle(element, area));
     follow();
@@ -126,6 +141,7 @@ export function ContinuousSheetView({ sheets, scale, activeSheetId, onSelectShee
           total={sheets.length}
           scale={scale}
           isActive={sheet.id === activeSheetId}
+          firstPage={sheet.id === start.sheetId && start.page > 1 ? start.page : undefined}
           onClick={() => onSelectSheet(sheet)}
         />
       ))}

@@ -73,7 +73,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
   const { pdf, error: documentError, retry } = useSheetDocument(sheet.id);
   const { page, pageError, pageNumber, pageCount, zoom, fit, setZoom, turnTo } = useView(pdf, area);
   const [drawnPage, setDrawnPage] = useState<PDFPageProxy>();
-  const marks = useMarks(sheet.id, pageNumber);
+  const marks = useMarks(project, sheet.id, pageNumber);
   const error = documentError ?? pageError;
   const isLoading = !error && !isContinuous && (!page || page !== drawnPage);
 
@@ -83,7 +83,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
   const turn = (by: number) => () => !isContinuous && turnTo(pageNumber + by);
   const [zoomIn, zoomOut, zoomToFit] = [() => setZoom(zoom + ZOOM_STEP), () => setZoom(zoom - ZOOM_STEP), () => setZoom(fit)];
   const keys: Record<string, () => unknown> = {
-    'Ctrl+Z': marks.undo,
+    'Ctrl+Z': () => !isContinuous && marks.undo(),
     ...{ ArrowLeft: step(-1), PageUp: step(-1), ArrowRight: step(1), PageDown: step(1) },
     ...{ ArrowUp: turn(-1), ArrowDown: turn(1) },
     ...{ '0': zoomToFit, '+': zoomIn, '=': zoomIn, '-': zoomOut },
@@ -134,6 +134,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
               sheets={sheets}
               scale={zoom}
               activeSheetId={sheet.id}
+              activePage={pageNumber}
               onSelectSheet={selected => {
                 change({ isContinuous: false });
                 onNavigate(selected);

@@ -72,13 +72,13 @@ export function PageControls({ page, count, onChange }: { page: number; count: n
   );
 }
 
-export function MarkControls({ marks, settings: { showsPins, showsComments }, change }: SettingsProps & { marks: Marks }) {
+export function MarkControls({ marks, settings: { showsPins, showsComments, isContinuous }, change }: SettingsProps & { marks: Marks }) {
   const mayWrite = useMayWrite();
   const { selectedId } = marks;
   const commentCount = commentsOf(marks.markups).length;
   return (
     <>
-      {mayWrite && <ToolButton label="Undo (Ctrl+Z)" icon={Undo2} disabled={!marks.canUndo} run={marks.undo} />}
+      {mayWrite && <ToolButton label="Undo (Ctrl+Z)" icon={Undo2} disabled={isContinuous || !marks.canUndo} run={marks.undo} />}
       <ToolButton
         label={showsPins ? 'Hide pins' : 'Show pins'}
         icon={showsPins ? Eye : EyeOff}

@@ -1,15 +1,32 @@
 import { useMemo, useState } from 'react';
 import type { MarkupShape } from '../../../../contract/drawings.ts';
 import type { Id } from '../../../../contract/operation.ts';
+import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
-import { act, useRead } from '../../../kit/index.ts';
+import { act, toast, useRead } from '../../../kit/index.ts';
 import { useErrorToast } from '../use-error-toast.ts';
 import { isOnPage, markupsOnPage, type Place } from './markups.ts';
 
 interface UndoEntry {
   sheetId: string;
+  page: number;
   type: 'markup' | 'pin';
   id: string;
+  /** What the pin entered in the deficiency register, as it was stored. */
+  deficiency?: Row<'deficiency_items'>;
+}
+
+async function storedDeficiency(project: Id, id: Id): Promise<Row<'deficiency_items'> | undefined> {
+  const answer = await api.getDeficiencies(project);
+  return answer.success ? answer.data.find(item => item.id === id) : undefined;
+}
+
+/** Takes back the record that a pin entered, unless somebody has changed it since. */
+async function removeDeficiency(entered: Row<'deficiency_items'>): Promise<void> {
+  const now = await storedDeficiency(entered.project_id!, entered.id);
+  if (!now) return;
+  if (JSON.stringify(now) === JSON.stringify(entered)) await act(() => api.deleteDeficiency(entered.id));
+  else toast(`"${now.description}" was changed meanwhile and stays in Deficiency Tracking`, { duration: 6000 });
 }
 
 /** The markups and pins of one page of a sheet. Nothing is read without a sheet. */
@@ -24,8 +41,8 @@ export function usePageMarks(sheetId: string | undefined, page: number) {
   };
 }
 
-/** The marks of the current page and their actions. Undo covers what was added since the sheet was opened. */
-export function useMarks(sheetId: string, page: number) {
+/** The marks of the current page and their actions. Undo covers what was added to this page since the sheet was opened. */
+export function useMarks(project: Id, sheetId: string, page: number) {
   const { markups, pins, markupsError, pinsError } = usePageMarks(sheetId, page);
   useErrorToast(markupsError && 'Could not load sheet markups');
   useErrorToast(pinsError && 'Could not load sheet pins');
@@ -34,8 +51,10 @@ export function useMarks(sheetId: string, page: number) {
   const [added, setAdded] = useState<UndoEntry[]>([]);
   // Drop the previous sheet's entries, including one whose save finished after the sheet had changed.
   if (added.some(entry => entry.sheetId !== sheetId)) setAdded(added.filter(entry => entry.sheetId === sheetId));
-  const remember = (type: UndoEntry['type'], id: string) => setAdded(entries => [...entries, { sheetId, type, id }]);
+  const remember = (entry: Omit<UndoEntry, 'sheetId' | 'page'>) => setAdded(entries => [...entries, { sheetId, page, ...entry }]);
   const forget = (id: string) => setAdded(entries => entries.filter(entry => entry.id !== id));
+
+  const lastAdded = added.findLast(entry => entry.page === page);
 
   async function removeMarkup(id: string): Promise<void> {
     const outcome = await act(() => api.drawings.deleteMarkup(id), { failed: () => 'Could not delete markup — please try again' });
@@ -47,28 +66,33 @@ export function useMarks(sheetId: string, page: number) {
     pins,
     selectedId: markups.find(({ id }) => id === selectedId)?.id,
     select,
-    canUndo: added.length > 0,
+    canUndo: lastAdded !== undefined,
     removeMarkup,
 
     /** Resolves to whether it was saved. */
     async addMarkup(shape: MarkupShape): Promise<boolean> {
       const failed = () => `${shape.type === 'text' ? 'Text annotation' : 'Markup'} save failed — please try again`;
       const outcome = await act(() => api.drawings.saveMarkup(sheetId, { ...shape, page }), { failed });
-      if (outcome.ok) remember('markup', outcome.value.markupId);
+      if (outcome.ok) remember({ type: 'markup', id: outcome.value.markupId });
       return outcome.ok;
     },
 
     async addPin({ x, y }: Place, deficiency: Id | undefined): Promise<boolean> {
       const outcome = await act(() => api.drawings.pinDeficiency(sheetId, x, y, deficiency ?? '', page));
-      if (outcome.ok) remember('pin', outcome.value.pinId);
+      if (outcome.ok) {
+        const entered = deficiency === undefined ? undefined : await storedDeficiency(project, deficiency);
+        remember({ type: 'pin', id: outcome.value.pinId, deficiency: entered });
+      }
       return outcome.ok;
     },
 
     async undo(): Promise<void> {
-      const last = added.at(-1);
-      if (!last) return;
-      forget(last.id);
-      await (last.type === 'pin' ? act(() => api.drawings.deletePin(last.id)) : removeMarkup(last.id));
+      if (!lastAdded) return;
+      const { type, id, deficiency } = lastAdded;
+      forget(id);
+      if (type === 'markup') return removeMarkup(id);
+      const removed = await act(() => api.drawings.deletePin(id));
+      if (removed.ok && deficiency) await removeDeficiency(deficiency);
     },
   };
 }

@@ -11,7 +11,7 @@ import { LegalDocViewer } from '../../../kit/controls/legal.tsx';
 import { CONSENT_ITEMS } from '../consent.ts';
 import { provinceChange, type Setup, tradeChange } from './setup.ts';
 
-const WELCOME_CARDS = { 'Modules ready': '40+', 'Tests passing': '86', Compliant: 'CCDC' };
+const WELCOME_CARDS = { 'Modules ready': '40+', Compliant: 'CCDC' };
 
 export const OnboardingWelcomeCards = () => (
   <div className="welcome-cards">
@@ -112,7 +112,7 @@ export function OnboardingConsentStep({ consents, onToggle }: { consents: Record
       })}
       <p className="quiet small">
         Privacy Officer: <a href={`mailto:${privacyOfficerEmail}`}>{privacyOfficerEmail}</a> · You can withdraw any optional consent anytime
-        in Settings → Privacy.
+        in Settings → Security.
       </p>
       {reading && <LegalDocViewer doc={reading} open onClose={() => setReading(undefined)} />}
     </div>

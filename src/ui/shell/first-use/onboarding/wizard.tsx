@@ -33,7 +33,7 @@ const STEPS = [
     kicker: 'LEGAL & PRIVACY',
     title: 'Your rights, your consent.',
     subtitle:
-      "We comply with PIPEDA and Canada's Anti-Spam Legislation. Required items are marked with an asterisk. The rest are optional and reversible anytime in Settings → Privacy.",
+      "We comply with PIPEDA and Canada's Anti-Spam Legislation. Required items are marked with an asterisk. The rest are optional and reversible anytime in Settings → Security.",
   },
 ] as const;
 

@@ -118,6 +118,8 @@ export const PasswordField = ({ label, hint, shown, onShow, ...input }: Password
           <button
             type="button"
             className="icon-button"
+            // Tab goes on to the next field: what is typed next is often the repeated password.
+            tabIndex={-1}
             aria-label={shown ? 'Hide password' : 'Show password'}
             aria-pressed={shown}
             onClick={() => onShow(!shown)}
