@@ -269,6 +269,10 @@ it('leaves the old bundle in place when a new one cannot be completed', async ()
   }
   expect(readdirSync(dirname(path))).toEqual(['tower.hbkx']);
   expect(readFileSync(path, 'utf8')).toBe('old');
+
+  insertRow('projects', { id: 1, name: 'Tower' });
+  service.window.choose(join(path, 'tower.hbkx'));
+  expect(await service.api.exportProject(1)).toMatchObject({ error: '"tower.hbkx" could not be saved: its place is taken by a file' });
 });
 
 it('lists the bundles of a folder, the newest first', async () => {

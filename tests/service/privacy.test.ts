@@ -65,7 +65,7 @@ it('exports every table as people can read it, without credentials', async () =>
 it('writes nothing when the chooser is closed or the folder cannot be written', async () => {
   expect(await service.api.privacyExportData()).toEqual({ ok: false, reason: 'cancelled' });
   service.window.choose(join(service.userData, 'missing', 'mine.zip'));
-  expect(await service.api.privacyExportData()).toEqual({ ok: false, reason: expect.stringContaining('ENOENT') });
+  expect(await service.api.privacyExportData()).toEqual({ ok: false, reason: expect.stringContaining('could not be saved') });
 });
 
 it('deletes only with a token of the last minute', async () => {

@@ -1,10 +1,22 @@
 import { statSync } from 'node:fs';
+import { database, inTransaction } from '../../service/core/database.ts';
 import { errorText } from '../../service/core/errors.ts';
 import { connect } from './connection.ts';
 import { activeDataRoot, databaseFile } from './storage-mode.ts';
 
 const LOST = /^SQLITE_(IOERR|CANTOPEN|READONLY)/;
+const isLoss = (error: unknown) => LOST.test((error as { code?: string } | null)?.code ?? '');
 let isLost = false;
+
+/** A read-only folder can be opened and read. */
+function isWritable(): boolean {
+  try {
+    inTransaction(() => database().pragma(`user_version = ${database().pragma('user_version', { simple: true })}`));
+    return true;
+  } catch (error) {
+    return !isLoss(error);
+  }
+}
 
 /**
  * The user-facing message for a failed operation. Also reopens the database after a network drive dropped out, because the old
@@ -12,13 +24,15 @@ let isLost = false;
  */
 export function explainFailure(error: unknown): string {
   const root = activeDataRoot();
-  isLost ||= root.isShared && LOST.test((error as { code?: string } | null)?.code ?? '');
+  isLost ||= root.isShared && isLoss(error);
   if (!isLost) return errorText(error);
   try {
     if (statSync(databaseFile(root)).size > 0) {
       connect();
       isLost = false;
-      return 'The shared company folder was out of reach for a moment. Please try again.';
+      return isWritable()
+        ? 'The shared company folder was out of reach for a moment. Please try again.'
+        : `The shared company folder cannot be written, so nothing was saved. Check your rights to it.\n${root.dataRoot}`;
     }
   } catch (reason) {
     console.warn(`[storage] ${root.dataRoot} is out of reach: ${errorText(reason)}`);

@@ -13,7 +13,7 @@ import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { caller } from '../core/caller.ts';
 import { database } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
-import { errorText } from '../core/errors.ts';
+import { couldNotBe, errorText } from '../core/errors.ts';
 import { assertSafeIdentifier } from '../core/writer.ts';
 import { writeZip } from '../files/zip.ts';
 import { SECRET_PREFIX } from '../settings/store.ts';
@@ -134,7 +134,7 @@ async function writeExport(data: Database.Database, path: string): Promise<numbe
     addJson(zip, 'manifest.json', manifest(tables));
     const policy = join(resources, 'legal', 'PRIVACY_POLICY.md');
     if (existsSync(policy)) zip.addFile(policy, 'PRIVACY_POLICY.md');
-  });
+  }).catch(couldNotBe('saved', path));
   return tables.length;
 }
 

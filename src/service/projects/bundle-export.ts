@@ -9,6 +9,7 @@ import type { TableName } from '../../schema/tables.ts';
 import { caller } from '../core/caller.ts';
 import { isDatabaseOpen, rowById, rows, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
+import { couldNotBe } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside, isProgramFile } from '../files/paths.ts';
@@ -131,7 +132,7 @@ export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
       for (const { path } of files) zip.addFile(path, `files/${relative(folder, path).split(sep).join('/')}`);
       for (const { path, entry } of stored.values()) zip.addFile(path, entry);
       for (const { entry, read } of longTexts) zip.addReadStreamLazy(entry, hand => hand(null, Readable.from([Buffer.from(read())])));
-    });
+    }).catch(couldNotBe('saved', target));
     return {
       success: true,
       path: target,
