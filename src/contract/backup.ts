@@ -53,7 +53,8 @@ export const backup = {
   }),
   listBackups: read<() => BackupFile[]>({ channel: 'backup:list' }),
   exportBackup: admin.bare<() => { ok: true; filePath: string; sizeBytes: number } | Declined>({ channel: 'backup:export' }),
-  restoreBackup: admin.bare<() => { ok: true; safetyCopy: string | null } | Declined>({ channel: 'backup:restore' }),
+  /** `filesMissing`: so many attachments and drawings of the backup could not be written. */
+  restoreBackup: admin.bare<() => { ok: true; safetyCopy: string | null; filesMissing?: number } | Declined>({ channel: 'backup:restore' }),
   getBackupFolder: read<() => BackupFolder>({ channel: 'backup:get-folder' }),
   chooseBackupFolder: admin.bare<() => { ok: true; folder: string } | Declined>({ channel: 'backup:choose-folder' }),
   resetBackupFolder: admin<() => { ok: true; folder: string }>({ channel: 'backup:reset-folder' }),

@@ -32,7 +32,7 @@ export interface Notices {
   /** These tables were written to, by any window or by the service. Queries on screen are refetched. */
   'data:changed': { tables: string[]; unaffected?: string[] };
   /** A backup has replaced the database: whatever a window holds belongs to the former one. */
-  'data:restored': undefined;
+  'data:restored': { filesMissing: number };
   /** Message boxes and file dialogs, sent to pages that have registered to render them. */
   'desktop:ask': MessageBox & { id: number };
   'desktop:choose': Choice & { id: number };

@@ -11,12 +11,11 @@ import { fileReason } from '../../service/core/errors.ts';
 import { writeZip } from '../../service/files/zip.ts';
 import { version } from '../diagnostics.ts';
 import { APP_IDENTITY } from '../identity.ts';
+import { FILE_FOLDERS } from './backup-files.ts';
 import { withCopy } from './backups.ts';
 import { DATABASE_ENTRY } from './pack-database.ts';
 
 export const ZIP_FILTER = { name: 'ZIP Archive', extensions: ['zip'] };
-/** Everything that the application keeps beside the database. */
-const FOLDERS = ['library', 'bids', 'projects', 'certifications', 'drawings'];
 const CONFIGURATION = 'local.json';
 
 /** The whole installation in one file, wherever the user wants it. */
@@ -56,7 +55,7 @@ export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
 
 async function storedFiles(userData: string, target: string): Promise<string[]> {
   const found: string[] = [];
-  for (const folder of FOLDERS.map(name => join(userData, name)).filter(existsSync)) {
+  for (const folder of FILE_FOLDERS.map(name => join(userData, name)).filter(existsSync)) {
     const entries = await readdir(folder, { recursive: true, withFileTypes: true });
     found.push(...entries.filter(entry => entry.isFile()).map(entry => join(entry.parentPath, entry.name)));
   }

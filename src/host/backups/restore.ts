@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../../service/core/caller.ts';
@@ -6,6 +7,7 @@ import { errorText, fileReason } from '../../service/core/errors.ts';
 import { startReportSchedule } from '../../service/mail/scheduled-report.ts';
 import { closeQuietly, reopenDb } from '../storage/connection.ts';
 import { activeDataRoot, databaseFile } from '../storage/storage-mode.ts';
+import { restoreFiles } from './backup-files.ts';
 import { backupsFinished } from './backups.ts';
 import { faultOfBackup, removeCandidate } from './candidate.ts';
 import { ZIP_FILTER } from './full-backup.ts';
@@ -25,13 +27,18 @@ export const restore: Handlers<typeof backup, 'restoreBackup'> = {
     try {
       const fault = await faultOfBackup(zip, entry => entry === DATABASE_ENTRY, `ZIP does not contain ${DATABASE_ENTRY}`);
       if (fault) return refusal(fault);
+      // Before the database, which is in use as soon as it is restored. On a shared folder a path may be that of another computer.
+      const files = await restoreFiles(zip, { relink: !activeDataRoot().isShared });
       await backupsFinished();
       const result = await replaceCompany();
-      if (!result.ok) return result;
+      if (!result.ok) {
+        for (const path of files.added) await rm(path, { force: true });
+        return result;
+      }
       // The timer still follows the schedule of the replaced database.
       startReportSchedule();
-      for (const window of desktop().windows()) window.notify('data:restored');
-      return result;
+      for (const window of desktop().windows()) window.notify('data:restored', { filesMissing: files.failed });
+      return files.failed > 0 ? { ...result, filesMissing: files.failed } : result;
     } catch (error) {
       return refusal(fileReason(error));
     } finally {

@@ -1,4 +1,4 @@
-import { mkdir, open, rm, statfs } from 'node:fs/promises';
+import { mkdir, open, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
@@ -14,13 +14,12 @@ import { columns, insertRow, knownFields } from '../core/writer.ts';
 import { underFreeName } from '../files/copying.ts';
 import { isInside, usableRelativePath } from '../files/paths.ts';
 import { projectFolder, rootFolder } from '../files/project-folder.ts';
+import { hasRoomFor } from '../files/writable.ts';
 import { type ZipEntry, zipEntries } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, namesFile, ownFolders, readDocument } from './bundle.ts';
 import { insertCopies } from './copies.ts';
 import { type TextsThatNameRows, textsThatNameRows } from './named-in-text.ts';
 import { type Key, type NewIds, newIdOf, type StoredRow } from './new-ids.ts';
-
-const SPARE_BYTES = 100 * 2 ** 20;
 
 /** The vendor of the same name here, or a new one. */
 function findOrAddVendor({ company_name, ...vendor }: StoredRow): Key | undefined {
@@ -128,13 +127,11 @@ function relinkFiles(document: BundleDocument, ids: NewIds, placed: Map<string, 
   }
 }
 
-/** A small archive can unpack to more than the disk holds, and a full disk stops every save. */
 async function assertRoomFor(bundle: string): Promise<void> {
   let needed = 0;
   for await (const { size } of zipEntries(bundle)) needed += size;
   for (const folder of [desktop().folders.userData, rootFolder()]) {
-    const disk = await statfs(folder).catch(() => undefined);
-    if (disk && needed + SPARE_BYTES > disk.bavail * disk.bsize) {
+    if (!(await hasRoomFor(needed, folder))) {
       throw new Error(`Not enough free disk space: this project unpacks to ${Math.ceil(needed / 2 ** 20)} MB`);
     }
   }
