@@ -22,13 +22,16 @@ export type UncostedBill = Pick<
   'id' | 'invoice_number' | 'vendor_name' | 'invoice_date' | 'status' | 'amount' | 'tax_amount' | 'total'
 >;
 
+/** What the approved and paid bills of a project come to that no actual cost entry records, as one bill. */
+export type UncostedBillSum = Pick<Row<'invoices'>, 'project_id' | 'status' | 'amount'> & { count: number };
+
 /** Every record of the printable project report. */
 export interface ReportBundle {
   project: Row<'projects'>;
   /** Without the secret ones. */
   settings: Record<string, string>;
   estimates: Row<'estimates'>[];
-  /** The latest approved estimate, else the latest. */
+  /** The latest that was accepted, else the latest. */
   estimate: StoredEstimate | null;
   /** As stored, not rolled up. */
   budget: Row<'masterformat_budget'>[];
@@ -109,6 +112,7 @@ export const reports = {
   getActualCostsByLine: read<(project: Id) => LineCost[]>(),
   getCostsByMonth: read<(project: Id) => MonthCost[]>(),
   getUncostedBills: read<(project: Id) => UncostedBill[]>(),
+  getUncostedBillSums: read<() => UncostedBillSum[]>(),
   /** With `sumsOnly`, the long lists of cost entries and vendor bills stay empty. */
   getProjectReportBundle: read<(project: Id, options?: { sumsOnly: true }) => ReportBundle | null>(),
   getProjectInHand: read<(project: Id) => ProjectInHand | null>(),

@@ -330,17 +330,19 @@ describe('afterwards', () => {
   });
 
   // The job cost report holds the order as committed, not as actual cost: 17,770.00 + 20,000.00 is its forecast.
-  // The WIP schedule counts work before tax: received are 55,000.00 + 51,954.56 × 30,000.00 ÷ 52,837.78 = 84,498.53.
+  // The WIP schedule counts work before tax: received are 49,500.00, 46,759.10 × 30,000.00 ÷ 52,837.78 = 26,548.68 and the holdback of
+  // 10,695.46, together 86,744.14. What is left is the 22,837.78 that claim 2 owes, without its HST.
+  // Cash flow counts with tax: 108,772.78 and 12,085.87 for the holdback are billed, 98,020.87 went into the bank.
   // The margin forecast is the contract less the budget: 25,319.56, or 23.7 %.
   test('the reports and the dashboard show them too', async () => {
     await open('Home', 'Job Cost & WIP');
     await cards({ 'Original Budget': '$77.1K', 'Revised Budget': '$81.6K', 'Actual to Date': '$17.8K', 'Forecast Final': '$37.8K' });
     await tab('WIP');
     await cards({ 'Original Contract': '$102.5K', 'Adjusted Contract': '$107.0K', 'Billed to Date': '$107.0K', Backlog: '$0' });
-    await cards({ Received: '$84.5K', 'Accounts Receivable': '$22.5K' });
+    await cards({ Received: '$86.7K', 'Accounts Receivable': '$20.2K' });
     await tab('Cash Flow');
-    await cards({ 'Billed (AR)': '$108.8K', Received: '$85.9K', 'Costs Paid': '$37.8K' });
-    await shows(screen(), '100.0% settled');
+    await cards({ 'Billed (AR)': '$120.9K', Received: '$98.0K', 'Costs Booked': '$17.8K', 'Costs Paid': '$37.8K' });
+    await shows(screen(), '212.5% settled');
     await tab('Profitability');
     await shows(row(JOB), '$102.5K $4.5K $107.0K $81.6K $17.8K $25.3K 23.7%');
     await tab('Bid Results');

@@ -29,7 +29,7 @@ beforeAll(async () => {
       const line = { project_id, scope: 'Walls', division_id: '09' };
       await data(api.saveBudget({ ...line, original_budget: 800_000, percent_complete: 60 }));
       await data(api.saveChangeOrder({ ...line, status: 'approved', co_value: 50_000, description: '=HYPERLINK("x")' }));
-      await data(api.saveChangeOrder({ ...line, status: 'pending', co_value: 700, description: 'Small door' }));
+      await data(api.saveChangeOrder({ ...line, status: 'pending', type: 'Deduction', co_value: 1700, description: 'Small door' }));
       for (const status of ['paid', 'draft'])
         await data(api.saveProgressClaim({ project_id, status, gross_amount: 600_000, net_amount: 540_000 }));
       inTransaction(() => {
@@ -73,16 +73,22 @@ test('an approved change order enters the contract once, and a draft claim is no
   expect(await previewText()).toMatch(/By Client .*R&D <i> 3 1 2 33% \$3,000 \$1,000 — Loss Reasons .*Not recorded 2 100% By Month/);
 });
 
-test('job cost and WIP name the approved vendor bills that they leave out, also on paper', async () => {
+test('reports of cost entries name the approved vendor bills that they leave out, also on paper', async () => {
   const warning = 'Not counted as cost here: $9,000.00 in 1 approved or paid vendor bill without a cost entry.';
   sql(`insert into invoices (project_id, status, amount) values (${project_id}, 'approved', 9000), (${project_id}, 'pending', 5)`);
   await openTab('Job Cost');
   await press('Refresh');
   await shows(warning);
   await figure('Actual to Date', '$510.0K');
-  await openTab('WIP');
-  await press('Print / PDF');
-  expect(await previewText()).toContain(warning);
+  for (const tab of ['WIP', 'Profitability']) {
+    await openTab(tab);
+    await press('Print / PDF');
+    expect(await previewText()).toContain(warning);
+  }
+  await showModule(page, 'analytics');
+  await openTab('Smart Insights');
+  await shows(warning);
+  await showModule(page, 'reports');
   sql('delete from invoices');
 });
 
@@ -126,9 +132,10 @@ test('a custom report is filtered, saved, loaded again and exported without form
 
 test('analytics draws the portfolio and the project, and saves the deep dive', async () => {
   await showModule(page, 'analytics');
+  await openTab('Portfolio Overview');
   await figure('Total Portfolio Value', '$1,050,000.00');
   await screen().getByRole('img', { name: 'Contract less budget' }).hover();
-  await screen().locator('.drawing').getByText(`${TOWER}+$250,000.00`).waitFor();
+  await screen().locator('.drawing').getByText(`${TOWER}+$200,000.00`).waitFor();
   await openTab('Project Analytics');
   await figure('Actual Cost (AC)', '$510,000.00');
   await openTab('Smart Insights');

@@ -29,14 +29,15 @@ it('sums costs by month, and finds the bills that no actual cost entry records',
   add('cost_entries', { status: 'paid', entry_date: '2024-03-10', amount: 300, invoice_number: 'A-1', vendor: 'Acme' });
   add('cost_entries', { status: 'paid', entry_date: null, payment_date: '2024-03-31', amount: 5 });
   add('cost_entries', { status: 'rejected', entry_date: '2024-04-01', amount: 70, invoice_number: 'A-2' });
-  add('invoices', { invoice_number: ' a-1', vendor_name: 'Acme Ltd.', amount: 300 });
-  add('invoices', { invoice_number: 'A-1', vendor_name: 'Bolt', amount: 1 });
-  add('invoices', { invoice_number: 'A-2', amount: 70 });
+  add('invoices', { invoice_number: ' a-1', vendor_name: 'Acme Ltd.', amount: 300, status: 'paid' });
+  add('invoices', { invoice_number: 'A-1', vendor_name: 'Bolt', amount: 1, status: 'approved' });
+  add('invoices', { invoice_number: 'A-2', amount: 70, status: 'Paid' });
   expect(await data(service.api.getCostsByMonth(project_id))).toMatchObject([
     { month: '2024-03', amount: 305 },
     { month: '2024-04', status: 'rejected' },
   ]);
   expect(await data(service.api.getUncostedBills(project_id))).toMatchObject([{ amount: 1 }, { amount: 70 }]);
+  expect(await data(service.api.getUncostedBillSums())).toEqual([{ project_id, status: 'approved', amount: 71, count: 2 }]);
 });
 
 describe('the deep dive', () => {
@@ -53,9 +54,18 @@ describe('the deep dive', () => {
     );
   });
 
-  it('breaks the estimate down, with the PST of its province', async () => {
+  it("breaks the estimate down, with the PST of its province and the estimate's own markups", async () => {
     const scope_totals_json = '{"Walls":300,"Roof":900,"Empty":0}';
-    const estimate_id = add('estimates', { name: 'Bid', province: 'SK', profit_pct: 8, total_amount: 1200, scope_totals_json });
+    const estimate_id = add('estimates', {
+      name: 'Bid',
+      status: 'Contract',
+      province: 'SK',
+      labour_burden_pct: 30,
+      profit_pct: 8,
+      total_amount: 1200,
+      scope_totals_json,
+    });
+    add('estimates', { name: 'Extra', updated_at: '2999-01-01', total_amount: 9 });
     const trade_id = insertRow('estimate_trades', { estimate_id, name: 'Walls' }).id;
     const assembly_id = insertRow('estimate_assemblies', { estimate_id, trade_id, name: 'W1', primary_qty: 12, deduction_qty: 2 }).id;
     const line = { estimate_id, assembly_id, name: 'Line', qty_inherits: 1, labour_wastage_pct: 10, material_wastage_pct: 0 };
@@ -63,7 +73,7 @@ describe('the deep dive', () => {
     insertRow('estimate_components', { ...line, labour_rate: 9, is_optional: 1, is_optional_included: 0 });
     const text = await deepDive();
     expect(text).toContain('Labour Cost $550.00 incl. $50.00 wastage Material Cost $450.00 no material wastage Vendor PST $27.00');
-    expect(text).toContain('Overhead % 10.0% $100.00 Contingency % 5.0% $55.00 Profit % 8.0% $92.40 Markup Ratio 1.200');
+    expect(text).toContain('Overhead % 10.0% $116.50 Contingency % 5.0% $65.43 Profit % 8.0% $109.91 Markup Ratio 1.200');
     expect(text).toContain('Roof $900.00 75.0% Walls $300.00 25.0% Each');
   });
 
@@ -72,6 +82,7 @@ describe('the deep dive', () => {
     for (const status of ['paid', 'void']) add('cost_entries', { scope: 'Walls', status, amount: 50_000 });
     add('change_orders', { scope: 'Roof', status: 'approved', co_value: 700 });
     for (const status of ['paid', 'draft']) add('progress_claims', { status, gross_amount: 100_000, holdback_amount: 10_000 });
+    expect(await deepDive()).toContain('Released $0.00 0.0% released Outstanding $10,000.00');
     add('holdback_releases', { amount: 4000 });
     const text = await deepDive();
     expect(text).toContain(
@@ -79,6 +90,27 @@ describe('the deep dive', () => {
     );
     expect(text).toContain('Billed to Owner $100,000.00 1 claim ');
     expect(text).toContain('Total Holdback $10,000.00 Statutory + contractual Released $4,000.00 40.0% released Outstanding $6,000.00');
+  });
+
+  it('measures its forecast against the budget with change orders', async () => {
+    add('masterformat_budget', { original_budget: 77_135 });
+    add('change_orders', { status: 'approved', co_value: 20_000 });
+    expect(await deepDive()).toContain('Forecast at Completion $97,135.00 Within budget VAC $0.00 Expected saving');
+  });
+
+  it('counts no withdrawn record as open, and no disputed or promised cost as spent', async () => {
+    add('rfis', { status: 'Void' });
+    add('submittals', { status: 'Approved as Noted' });
+    add('ncrs', { status: 'Voided' });
+    add('deficiency_items', { status: 'Verified' });
+    add('subcontractors', { contract_value: 60_000 });
+    add('cost_entries', { vendor: 'Bolt', status: 'disputed', amount: 25_000 });
+    add('cost_entries', { vendor: 'Bolt', status: 'pending', category: 'subcontract', amount: 42_000 });
+    const text = await deepDive();
+    expect(text).toContain('Open RFIs 0 Total Submittals 1 Open Submittals 0');
+    expect(text).toContain('Open NCRs 0 Open Deficiencies 0 Quality Score A');
+    expect(text).toContain('Subs Awarded 1 $60,000.00 Subs Paid — Open POs');
+    expect(text).not.toContain('Bolt');
   });
 
   it('finds the critical tasks, and none overdue on its last day', async () => {
@@ -110,14 +142,19 @@ it('the executive summary plans with change orders, names the project of an aler
   const unbudgeted = insertRow('projects', { name: 'Depot', contract_value: 500_000 }).id;
   insertRow('change_orders', { project_id: unbudgeted, status: 'approved', co_value: 700 });
   insertRow('projects', { name: 'Showcase', is_demo: 1 });
+  insertRow('projects', { name: 'Mill', status: 'cancelled', contract_value: 900_000 });
+  add('invoices', { status: 'approved', amount: 80_000 });
   const { api } = service;
-  const [projects, aggregates, alerts] = [
+  const [projects, aggregates, uncostedBills, alerts] = [
     await data(api.getProjects()),
     await data(api.getProjectFinancialAggregates()),
+    await data(api.getUncostedBillSums()),
     await data(api.getAlerts()),
   ];
-  const text = textOf(buildExecutiveSummaryHtml({ projects, aggregates, alerts, settings: {} }, NOW));
-  expect(text).toContain('Total Budget $590,000.00 Completed (YTD) 0 Total Projects 2');
+  const text = textOf(buildExecutiveSummaryHtml({ projects, aggregates, uncostedBills, alerts, settings: {} }, NOW));
+  expect(text).toContain('Total Contract Value $500,000.00');
+  expect(text).toContain('Total Budget $590,000.00 Completed (YTD) 0 Total Projects 3');
+  expect(text).toContain('$80,000.00 in 1 approved or paid vendor bill without a cost entry');
   expect(text).toContain('Co $0.00 $100,000.00 $110,000.00 -10.0% -$10,000.00');
   expect(text).toContain('Depot $500,000.00 $500,000.00 — — —');
   expect(text).toContain('&amp; Co Permit expires');

@@ -4,6 +4,7 @@ import { allocateScopeBid, calcEstimateTotals, calcScopeTotals, includedTaxRate,
 import { defaultDrywallWastage, isDrywallTrade } from './drywall.ts';
 import { calcComponentLine, type LineFields, type Measures } from './lines.ts';
 import {
+  acceptedEstimate,
   copyAssemblyRecord,
   type Estimate,
   estimateValidUntil,
@@ -157,4 +158,12 @@ test('validity, drywall mode and default wastage', () => {
   expect(trades.map(isDrywallTrade)).toEqual([true, false, true, false]);
   const names = ['Drywall mud', 'R-20 batt', 'Corner bead', 'Steel stud', 'Type X board', 'Screws'];
   expect(names.map(defaultDrywallWastage)).toEqual([12, 10, 8, 5, 7, undefined]);
+});
+
+test.each([
+  [['Draft', 'Approved'], 'Approved'],
+  [['Draft', 'Contract', 'Approved'], 'Contract'],
+  [['Submitted', 'Draft'], 'Submitted'],
+])('of the estimates %j a project goes by the one that is %s', (statuses, status) => {
+  expect(acceptedEstimate(statuses.map(status => ({ status })))).toEqual({ status });
 });

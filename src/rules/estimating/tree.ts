@@ -1,7 +1,7 @@
 import type { Assembly, Component, Estimate, EstimateTree, OhComponent, StoredEstimate, Trade } from '../../contract/estimate-tree.ts';
 import { clientOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
-import { num } from '../values/values.ts';
+import { normalized, num, type Stored } from '../values/values.ts';
 
 export type { Assembly, Component, Estimate, EstimateTree, OhComponent, StoredEstimate, Trade };
 
@@ -298,3 +298,9 @@ export function estimateValidUntil(estimate: Partial<Pick<Estimate, 'expiry_date
   const days = Math.trunc(num(estimate.valid_days));
   return estimate.expiry_date || (days > 0 && addDaysIso(estimate.estimate_date, days)) || '';
 }
+
+const ACCEPTED_STATUSES = ['approved', 'contract', 'awarded'];
+
+/** The estimate that a project goes by. Of estimates listed latest first: the first that was accepted, else the latest. */
+export const acceptedEstimate = <Found extends { status?: Stored }>(estimates: readonly Found[]): Found | undefined =>
+  estimates.find(estimate => ACCEPTED_STATUSES.includes(normalized(estimate.status))) ?? estimates[0];

@@ -66,22 +66,25 @@ export function substantialPerformanceTest(input: { contractPrice: unknown; cost
   return { qualifies: contractPrice > 0 && headroom > -1e-6, threshold, contractPrice, costToComplete, headroom };
 }
 
-interface Release {
+export interface Release {
   amount?: Stored;
   sub_id?: Stored;
 }
+
+/** The releases that the owner paid. The others pass holdback on to a subcontractor. */
+export const ownersReleases = <Paid extends Release>(releases: readonly Paid[]): Paid[] => releases.filter(release => !release.sub_id);
 
 const total = (records: readonly { amount?: Stored }[]): number => sumOf(records, record => num(record.amount));
 
 /** What the owner still holds. Holdback paid out to subcontractors never counts against it. */
 export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
   const held = sumOf(claims.filter(isLiveClaim), claim => num(claim.holdback_amount));
-  return Math.max(0, roundMoney(held - total(releases.filter(release => !release.sub_id))));
+  return Math.max(0, roundMoney(held - total(ownersReleases(releases))));
 }
 
 /** What the owner has held and released, with the owner's releases. `outstanding` is never below 0. */
 export function holdbackPosition<Paid extends Release>(claims: Parameters<typeof holdbackReceivable>[0], all: readonly Paid[]) {
-  const releases = all.filter(release => !release.sub_id);
+  const releases = ownersReleases(all);
   return {
     heldToDate: sumMoney(claims.filter(isLiveClaim).map(claim => num(claim.holdback_amount))),
     released: sumMoney(releases.map(release => release.amount)),

@@ -1,18 +1,29 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
 import { documentDue, entriesOf, lessCredit, type SettlementEntry } from '../billing/settlement.ts';
+import { ownersReleases, type Release } from '../holdback/holdback.ts';
 import { monthKey } from '../values/dates.ts';
-import { isActualCostEntry, isIssuedClaim, isLiveBill } from '../values/statuses.ts';
+import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
 import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
 import { isPaid, type SettlementRecords } from './counting.ts';
 
 type DateField =
-  'invoice_date' | 'submitted_date' | 'period_end' | 'claim_date' | 'created_at' | 'paid_date' | 'payment_date' | 'note_date' | 'month';
+  | 'invoice_date'
+  | 'submitted_date'
+  | 'period_end'
+  | 'claim_date'
+  | 'created_at'
+  | 'paid_date'
+  | 'payment_date'
+  | 'note_date'
+  | 'release_date'
+  | 'month';
 type Dated = Partial<Record<DateField, string | null>>;
 type ClaimAmount = 'net_amount' | 'total_amount' | 'gross_amount' | 'claim_amount';
 
 export interface CashRecords {
   claims: readonly (Dated & Partial<Record<ClaimAmount | 'id' | 'status', Stored>>)[];
   settlements: SettlementRecords<Dated & SettlementEntry>;
+  releases: readonly (Dated & Release & { tax_amount?: Stored })[];
   costsByMonth: readonly MonthCost[];
   /** Only these: a bill that is also a cost entry would count twice. */
   uncostedBills: readonly (Partial<UncostedBill> & Pick<UncostedBill, 'id'>)[];
@@ -32,7 +43,7 @@ interface CashRules {
 
 const BILLED: DateField[] = ['invoice_date', 'submitted_date', 'period_end', 'claim_date', 'created_at'];
 
-/** The two cash-flow reports, side by side. Both take a claim at what the owner pays: after holdback, with tax. */
+/** The two cash-flow reports, side by side. Both take a claim at what the owner pays: after holdback, with tax. Holdback comes with its release. */
 export const CASH_RULES = {
   report: {
     billed: BILLED,
@@ -49,15 +60,18 @@ export const CASH_RULES = {
   },
 } satisfies Record<string, CashRules>;
 
-const withTax = (note: SettlementEntry) => num(note.amount) + num(note.tax_amount);
+const withTax = (record: { amount?: Stored; tax_amount?: Stored }) => num(record.amount) + num(record.tax_amount);
 
 type Flows = Record<'inflowPlanned' | 'inflow' | 'outflowPlanned' | 'outflow', number>;
 
 /**
  * The months in which something happened, earliest first, with a running balance. A payment counts in the month in which it
- * was made; only a document that was marked paid by hand, without any payment, counts by its own dates.
+ * was made, whatever became of its document; only one that was marked paid by hand, without any payment, counts by its own dates.
  */
-export function cashFlow({ claims, settlements: { payments, creditNotes }, costsByMonth, uncostedBills }: CashRecords, rules: CashRules) {
+export function cashFlow(
+  { claims, settlements: { payments, creditNotes }, releases, costsByMonth, uncostedBills }: CashRecords,
+  rules: CashRules,
+) {
   const months = new Map<string, Flows>();
   function add(flow: keyof Flows, record: Dated, dates: DateField[], amount: Stored): void {
     const dated = dates.find(field => record[field]);
@@ -66,34 +80,36 @@ export function cashFlow({ claims, settlements: { payments, creditNotes }, costs
     if (!months.has(month)) months.set(month, { inflowPlanned: 0, inflow: 0, outflowPlanned: 0, outflow: 0 });
     months.get(month)![flow] += num(amount);
   }
-  for (const claim of claims.filter(isIssuedClaim)) {
+  for (const claim of claims) {
+    const receipts = entriesOf('claim', claim, payments);
+    for (const receipt of receipts) add('inflow', receipt, ['payment_date'], receipt.amount);
+    if (!isIssuedClaim(claim)) continue;
     const amount = rules.claimAmount.map(field => claim[field]).find(value => value !== null && value !== undefined);
-    const [receipts, notes] = [entriesOf('claim', claim, payments), entriesOf('claim', claim, creditNotes)];
+    const notes = entriesOf('claim', claim, creditNotes);
     add('inflowPlanned', claim, rules.billed, amount);
     if (rules.billed.length > 0) for (const note of notes) add('inflowPlanned', note, ['note_date'], -withTax(note));
-    for (const receipt of receipts) add('inflow', receipt, ['payment_date'], receipt.amount);
     if (isPaid(claim) && receipts.length === 0) add('inflow', claim, rules.received, lessCredit(amount, sumOf(notes, withTax)));
+  }
+  for (const release of ownersReleases(releases)) {
+    if (rules.billed.length > 0) add('inflowPlanned', release, ['release_date'], withTax(release));
+    add('inflow', release, ['release_date'], withTax(release));
   }
   for (const costs of costsByMonth) {
     if (rules.booked) add('outflowPlanned', costs, ['month'], costs.amount);
     if (isActualCostEntry(costs)) add('outflow', costs, ['month'], costs.amount);
   }
   const [paymentsOf, notesOf] = [payments, creditNotes].map(entries => groupBy(entries, entry => num(entry.invoice_id)));
-  let paidOnBills = 0;
-  function addBillPayment(record: Dated, date: DateField, amount: number): void {
-    add('outflow', record, [date], amount);
-    if (record[date]) paidOnBills += amount;
-  }
-  for (const bill of uncostedBills.filter(isLiveBill)) {
+  for (const bill of uncostedBills) {
     const [made, notes] = [paymentsOf.get(bill.id) ?? [], notesOf.get(bill.id) ?? []];
     // Bills count before tax, like the cost entries beside them; their payments include it.
     const due = documentDue('invoice', bill);
     const beforeTax = due > 0 ? num(bill.amount) / due : 1;
-    for (const payment of made) addBillPayment(payment, 'payment_date', num(payment.amount) * beforeTax);
+    for (const payment of made) add('outflow', payment, ['payment_date'], num(payment.amount) * beforeTax);
     if (isPaid(bill) && made.length === 0)
-      addBillPayment(
+      add(
+        'outflow',
         bill,
-        'invoice_date',
+        ['invoice_date'],
         lessCredit(
           bill.amount,
           sumOf(notes, note => num(note.amount)),
@@ -118,9 +134,7 @@ export function cashFlow({ claims, settlements: { payments, creditNotes }, costs
     outflow: sum('outflow'),
     net: balance,
   };
-  // The base of the outflow percentage. Bills are not among the booked cost entries, so without them it could exceed 100 %.
-  const totalCost = total.outflowPlanned + paidOnBills;
-  return { rows, total, totalCost };
+  return { rows, total };
 }
 
 export type CashMonth = ReturnType<typeof cashFlow>['rows'][number];

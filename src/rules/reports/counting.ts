@@ -1,6 +1,7 @@
 import { claimNetOfTax } from '../billing/claims.ts';
 import { claimSettlement, entriesOf, type SettledDocument, type SettlementEntry } from '../billing/settlement.ts';
 import type { BillFields } from '../cost/costs.ts';
+import { ownersReleases, type Release } from '../holdback/holdback.ts';
 import { formatCurrency, roundMoney } from '../values/money.ts';
 import { isCountingBill, isLiveClaim } from '../values/statuses.ts';
 import { plural } from '../values/text.ts';
@@ -13,12 +14,15 @@ export const scopeRowName = (scope: Stored): string => scopeKey(scope) || '— U
 
 export const isPaid = (record: { status?: Stored }): boolean => normalized(record.status) === 'paid';
 
-/** For a report that counts cost entries alone: a warning about the approved and paid vendor bills that it leaves out. */
-export function uncostedBillsWarning(uncostedBills: readonly BillFields[]): string[] {
+/** For a report that counts cost entries alone: a warning about the approved and paid vendor bills that it leaves out. `count` tells how many an amount stands for. */
+export function uncostedBillsWarning(uncostedBills: readonly (BillFields & { count?: number })[]): string[] {
   const bills = uncostedBills.filter(isCountingBill);
   const amount = sumOf(bills, bill => num(bill.amount));
   if (amount === 0) return [];
-  const count = plural(bills.length, 'approved or paid vendor bill');
+  const count = plural(
+    sumOf(bills, bill => bill.count ?? 1),
+    'approved or paid vendor bill',
+  );
   return [
     `Not counted as cost here: ${formatCurrency(roundMoney(amount))} in ${count} without a cost entry. Cost Control includes this amount.`,
   ];
@@ -39,11 +43,15 @@ function receivedShare(claim: BilledClaim, { payments, creditNotes }: Settlement
   return isPaid(claim) && credited === 0 ? 1 : 0;
 }
 
-/** Live claims less their credit notes, before tax and with holdback: revenue, not cash. */
-export function ownerBillings(claims: readonly BilledClaim[], settlements: SettlementRecords) {
+/**
+ * What live claims have billed, holdback included, and what the owner has paid of it, both less credit notes and before tax. Holdback
+ * is received when the owner releases it.
+ */
+export function ownerBillings(claims: readonly BilledClaim[], settlements: SettlementRecords, releases: readonly Release[]) {
   const live = claims.filter(isLiveClaim);
   const billed = (claim: BilledClaim) =>
     claimNetOfTax(claim) - sumOf(entriesOf('claim', claim, settlements.creditNotes), note => num(note.amount));
-  const received = sumOf(live, claim => billed(claim) * receivedShare(claim, settlements));
-  return { billed: sumOf(live, billed), received, claimCount: live.length };
+  const paid = sumOf(live, claim => (billed(claim) - num(claim.holdback_amount)) * receivedShare(claim, settlements));
+  const released = sumOf(ownersReleases(releases), release => num(release.amount));
+  return { billed: sumOf(live, billed), received: paid + released, claimCount: live.length };
 }

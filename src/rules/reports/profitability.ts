@@ -1,7 +1,7 @@
 import type { Id } from '../../contract/operation.ts';
-import type { FinancialAggregates } from '../../contract/reports.ts';
+import type { FinancialAggregates, UncostedBillSum } from '../../contract/reports.ts';
 import { normalized, num, percentShare, type Stored, sumOf } from '../values/values.ts';
-import { type ContractFields, originalContract } from './wip.ts';
+import { type ContractFields, costAtCompletion, originalContract } from './wip.ts';
 
 const COUNTED_STATUSES = ['active', 'completed', 'tender', 'planning'];
 
@@ -13,7 +13,8 @@ function projectLine(project: ListedProject, aggregates: FinancialAggregates = {
   const contractValue = originalContract(project, approvedCOs);
   // A project in tender has no contract yet: its budget stands in, at a margin of 0.
   const adjustedContract = (contractValue || originalBudget) + approvedCOs;
-  const ecac = originalBudget + approvedCOs;
+  const actualCost = num(aggregates.actual_cost);
+  const ecac = costAtCompletion(originalBudget + approvedCOs, actualCost);
   const grossProfit = adjustedContract - ecac;
   return {
     id: project.id,
@@ -24,7 +25,7 @@ function projectLine(project: ListedProject, aggregates: FinancialAggregates = {
     approvedCOs,
     adjustedContract,
     ecac,
-    actualCost: num(aggregates.actual_cost),
+    actualCost,
     grossProfit,
     margin: percentShare(grossProfit, adjustedContract),
   };
@@ -33,14 +34,20 @@ function projectLine(project: ListedProject, aggregates: FinancialAggregates = {
 export type ProjectProfit = ReturnType<typeof projectLine>;
 
 /** The forecast gross profit of each running, finished or pursued project, in the order of the list. */
-export function profitability(records: { projects: readonly ListedProject[]; aggregates: Record<Id, FinancialAggregates | undefined> }) {
+export function profitability(records: {
+  projects: readonly ListedProject[];
+  aggregates: Record<Id, FinancialAggregates | undefined>;
+  uncostedBills: readonly UncostedBillSum[];
+}) {
   const rows = records.projects
     .filter(project => !num(project.is_demo) && COUNTED_STATUSES.includes(normalized(project.status)))
     .map(project => projectLine(project, records.aggregates[project.id]));
   const sum = (name: Exclude<keyof ProjectProfit, 'name' | 'status'>) => sumOf(rows, row => row[name]);
   const [adjustedContract, grossProfit] = [sum('adjustedContract'), sum('grossProfit')];
+  const counted = new Set<Id | null>(rows.map(row => row.id));
   return {
     rows,
+    uncostedBills: records.uncostedBills.filter(({ project_id }) => counted.has(project_id)),
     total: {
       contractValue: sum('contractValue'),
       approvedCOs: sum('approvedCOs'),

@@ -5,7 +5,7 @@ import { profitability } from './profitability.ts';
 import { missingFromWip, originalContract, wipOfRecords } from './wip.ts';
 
 const UNSETTLED = { payments: [], creditNotes: [] };
-const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [], settlements: UNSETTLED };
+const NOTHING = { budget: [], changeOrders: [], costEntries: [], claims: [], settlements: UNSETTLED, releases: [] };
 
 it('sets the budget of each scope against its changes, orders and costs', () => {
   const { rows, total } = jobCost({
@@ -40,7 +40,7 @@ describe('the WIP schedule', () => {
   it('earns revenue by cost, and bills live claims before tax', () => {
     const figures = wipOfRecords(
       {
-        settlements: UNSETTLED,
+        ...NOTHING,
         budget: [{ original_budget: 800_000, percent_complete: 5 }],
         changeOrders: [
           { status: 'approved', type: 'Addition', co_value: 50_000 },
@@ -83,6 +83,14 @@ describe('the WIP schedule', () => {
   });
 
   it.each([
+    ['beyond its budget', 160_000, { ecac: 230_000, etc: 0, pctComplete: 1, grossProfitForecast: -30_000, marginAtCompletion: -15 }],
+    ['without any budget', 0, { ecac: 230_000, pctComplete: 0, grossProfitForecast: -30_000 }],
+  ])('forecasts the loss of a job %s', (_, original_budget, expected) => {
+    const records = { ...NOTHING, budget: [{ original_budget }], costEntries: [{ status: 'paid', amount: 230_000 }] };
+    expect(wipOfRecords(records, { contract_value: 200_000 })).toMatchObject(expected);
+  });
+
+  it.each([
     ['paid in part', 'approved', 565, 0, { billedToDate: 1000, billedPaid: 500, accountsReceivable: 500 }],
     ['settled by a payment and a credit note', 'paid', 904, 200, { billedToDate: 800, billedPaid: 800, accountsReceivable: 0 }],
     ['credited in full', 'paid', 0, 1000, { billedToDate: 0, billedPaid: 0 }],
@@ -93,6 +101,16 @@ describe('the WIP schedule', () => {
       creditNotes: [{ claim_id: 1, amount: credit, tax_amount: credit * 0.13 }],
     };
     expect(wipOfRecords({ ...NOTHING, claims, settlements }, {})).toMatchObject(expected);
+  });
+
+  it('receives holdback when the owner releases it', () => {
+    const claims = [{ status: 'paid', gross_amount: 223_400, tax_amount: 23_400, holdback_amount: 20_000, net_amount: 203_400 }];
+    const releases = [{ amount: 5000 }, { amount: 9, sub_id: 1 }];
+    expect(wipOfRecords({ ...NOTHING, claims, releases }, {})).toMatchObject({
+      billedToDate: 200_000,
+      billedPaid: 185_000,
+      accountsReceivable: 15_000,
+    });
   });
 
   it('of an empty project is all zeros, and names what it lacks', () => {
@@ -114,17 +132,22 @@ describe('cash flow', () => {
     claims: [
       { id: 1, status: 'paid', invoice_date: '2024-03-20', paid_date: '2024-05-02', net_amount: 900, gross_amount: 1000 },
       { id: 2, status: null, claim_date: '2024-03-31T23:30:00Z', gross_amount: 50 },
-      { status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
+      { id: 3, status: 'Draft', invoice_date: '2024-01-01', net_amount: 9 },
       { status: 'paid', net_amount: 9 },
     ],
     settlements: {
       creditNotes: [],
       payments: [
         { claim_id: 1, payment_date: '2024-05-02', amount: 900 },
-        { claim_id: 2, payment_date: '2024-05-20', amount: 20 },
+        { claim_id: 2, payment_date: '2024-05-20', amount: 15 },
+        { claim_id: 3, payment_date: '2024-05-20', amount: 5 },
         { invoice_id: 2, payment_date: '2024-05-21', amount: 9 },
       ],
     },
+    releases: [
+      { release_date: '2024-06-10', amount: 100, tax_amount: 13 },
+      { release_date: '2024-07-10', amount: 9, sub_id: 1 },
+    ],
     costsByMonth: [
       { month: '2024-03', status: 'paid', category: null, amount: 300 },
       { month: '2024-03', status: 'rejected', category: 'material', amount: 70 },
@@ -140,13 +163,14 @@ describe('cash flow', () => {
     expect(cashFlow(records, CASH_RULES.report).rows).toEqual([
       { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 370, outflow: 300, net: -300, balance: -300 },
       { month: '2024-05', inflowPlanned: 0, inflow: 920, outflowPlanned: 0, outflow: 70, net: 850, balance: 550 },
+      { month: '2024-06', inflowPlanned: 113, inflow: 113, outflowPlanned: 0, outflow: 0, net: 113, balance: 663 },
     ]);
     expect(cashFlow(records, CASH_RULES.deepDive).total).toEqual({
       inflowPlanned: 0,
-      inflow: 920,
+      inflow: 1033,
       outflowPlanned: 0,
       outflow: 370,
-      net: 550,
+      net: 663,
     });
   });
 
@@ -154,6 +178,7 @@ describe('cash flow', () => {
     const { rows } = cashFlow(
       {
         claims: [{ id: 1, status: 'paid', invoice_date: '2024-01-31', paid_date: '2024-03-05', net_amount: 1130 }],
+        releases: [],
         costsByMonth: [],
         uncostedBills: [{ id: 1, status: 'approved', invoice_date: '2024-01-10', amount: 400, tax_amount: 100, total: 500 }],
         settlements: {
@@ -176,24 +201,26 @@ describe('cash flow', () => {
 
   it('of the deep dive starts its balance twelve months back', () => {
     const claims = Array.from({ length: 14 }, (_, index) => ({ status: 'paid', paid_date: `${2010 + index}-01-01`, net_amount: 1 }));
-    const { rows } = cashFlow({ claims, settlements: UNSETTLED, costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
+    const { rows } = cashFlow({ claims, settlements: UNSETTLED, releases: [], costsByMonth: [], uncostedBills: [] }, CASH_RULES.deepDive);
     expect([rows[0], rows.at(-1)]).toMatchObject([{ month: '2012-01', balance: 1 }, { balance: 12 }]);
   });
 });
 
 it('forecasts the profit of running, finished and pursued projects', () => {
-  const { rows, total } = profitability({
+  const { rows, total, uncostedBills } = profitability({
     projects: [
       { id: 1, name: 'Running', status: 'Active', contract_value: 490_000, contract_baseline_amount: 500_000 },
       { id: 2, name: 'Pursued', status: 'tender' },
       { id: 3, name: 'Demo', status: 'active', is_demo: 1, contract_value: 9 },
       { id: 4, name: 'Paused', status: 'on-hold', contract_value: 9 },
     ],
-    aggregates: { 1: { original_budget: 420_000, approved_co_total: -10_000 }, 2: { original_budget: 300_000 } },
+    aggregates: { 1: { original_budget: 420_000, approved_co_total: -10_000 }, 2: { original_budget: 300_000, actual_cost: 310_000 } },
+    uncostedBills: [1, 4].map(project_id => ({ project_id, status: 'approved', amount: 9, count: 1 })),
   });
   expect(rows).toMatchObject([
     { contractValue: 500_000, adjustedContract: 490_000, ecac: 410_000, margin: expect.closeTo(16.3, 1) },
-    { adjustedContract: 300_000, margin: 0 },
+    { adjustedContract: 300_000, ecac: 310_000, grossProfit: -10_000 },
   ]);
-  expect(total).toMatchObject({ adjustedContract: 790_000, grossProfit: 80_000 });
+  expect(uncostedBills).toMatchObject([{ project_id: 1 }]);
+  expect(total).toMatchObject({ adjustedContract: 790_000, grossProfit: 70_000 });
 });

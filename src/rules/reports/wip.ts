@@ -1,4 +1,5 @@
 import { approvedCoTotal } from '../changes/change-orders.ts';
+import type { Release } from '../holdback/holdback.ts';
 import { roundMoney } from '../values/money.ts';
 import { isActualCostEntry } from '../values/statuses.ts';
 import { isNothing, num, percentShare, type Stored, sumOf } from '../values/values.ts';
@@ -26,17 +27,25 @@ export interface WipInputs {
   reportedProgress: number;
   claims: readonly BilledClaim[];
   settlements: SettlementRecords;
+  releases: readonly Release[];
 }
 
+/**
+ * What a job will cost: its budget with change orders, or, once that is spent, what it has cost so far. Progress is measured on the
+ * budget alone, or the first cost of a job without one would complete it.
+ */
+export const costAtCompletion = (revisedBudget: number, costToDate: number): number => Math.max(revisedBudget, costToDate);
+
 /** The work-in-progress schedule by cost-based percentage of completion. Change orders enter contract and cost alike. */
-export function wip({ project, approvedCOs, originalBudget, costToDate, reportedProgress, claims, settlements }: WipInputs) {
+export function wip({ project, approvedCOs, originalBudget, costToDate, reportedProgress, claims, settlements, releases }: WipInputs) {
   const contractValue = originalContract(project, approvedCOs);
   const adjustedContract = contractValue + approvedCOs;
-  const ecac = originalBudget + approvedCOs;
-  const costRatio = ecac > 0 ? Math.min(1, costToDate / ecac) : 0;
+  const revisedBudget = originalBudget + approvedCOs;
+  const ecac = costAtCompletion(revisedBudget, costToDate);
+  const costRatio = revisedBudget > 0 ? Math.min(1, costToDate / revisedBudget) : 0;
   const pctComplete = costRatio > 0 ? costRatio : reportedProgress;
   const earnedRevenue = adjustedContract * pctComplete;
-  const { billed, received, claimCount } = ownerBillings(claims, settlements);
+  const { billed, received, claimCount } = ownerBillings(claims, settlements, releases);
   const grossProfitForecast = adjustedContract - ecac;
   const grossProfitToDate = earnedRevenue - costToDate;
   return {
@@ -46,7 +55,7 @@ export function wip({ project, approvedCOs, originalBudget, costToDate, reported
     originalBudget,
     ecac,
     costToDate,
-    etc: Math.max(0, ecac - costToDate),
+    etc: ecac - costToDate,
     pctComplete,
     earnedRevenue,
     claimCount,
@@ -66,7 +75,7 @@ export type Wip = ReturnType<typeof wip>;
 
 /** The schedule of the reports screen: cost entries alone, and the stored percents. The deep dive feeds `wip` from the financial model. */
 export function wipOfRecords(
-  { budget, changeOrders, costEntries, claims, settlements }: JobCostRecords & Pick<WipInputs, 'claims' | 'settlements'>,
+  { budget, changeOrders, costEntries, ...billings }: JobCostRecords & Pick<WipInputs, 'claims' | 'settlements' | 'releases'>,
   project: ContractFields,
 ): Wip {
   const originalBudget = sumOf(budget, line => num(line.original_budget));
@@ -77,8 +86,7 @@ export function wipOfRecords(
     originalBudget,
     costToDate: sumOf(costEntries.filter(isActualCostEntry), entry => num(entry.amount)),
     reportedProgress: originalBudget > 0 ? done / originalBudget : 0,
-    claims,
-    settlements,
+    ...billings,
   });
 }
 

@@ -87,6 +87,8 @@ export const cost = {
         { name: 'idx_cost_entries_project_status', on: 'project_id, status' },
         // Actual cost is summed from this alone. Its condition is tested when an entry is written, not on every read.
         { name: 'idx_cost_entries_actual', on: 'project_id, division_id, scope, amount', where: IS_ACTUAL_COST },
+        // Finds the entry that records a vendor bill.
+        { name: 'idx_cost_entries_number', on: 'project_id, lower(trim(invoice_number))', where: `invoice_number <> ''` },
         // A project's entries are read page by page in this order, without sorting them for each page.
         { name: 'idx_cost_entries_by_date', on: 'project_id, entry_date' },
         // Health scores and the portfolio's last cost dates are read from these alone.

@@ -1,7 +1,9 @@
 import type { Handlers, Id } from '../../contract/operation.ts';
-import type { MonthCost, reports, UncostedBill } from '../../contract/reports.ts';
+import type { MonthCost, reports, UncostedBill, UncostedBillSum } from '../../contract/reports.ts';
 import { type CostFields, uncostedBills } from '../../rules/cost/costs.ts';
-import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
+import { SQL_COST_ACTUAL, sqlConditions } from '../../rules/values/statuses.ts';
+import { groupBy, num, sumOf } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
 import { actualCostsByLine } from '../cost/budget.ts';
 
@@ -25,8 +27,28 @@ export function uncostedBillsOf(project: Id): UncostedBill[] {
   return uncostedBills(bills, rows<CostFields>(numbered, project));
 }
 
+type CompanyBill = Pick<Row<'invoices'>, 'project_id' | 'invoice_number' | 'vendor_name' | 'amount'>;
+
+/** Of the company's many cost entries, only those that carry the number of a bill are read. */
+function uncostedBillSums(): UncostedBillSum[] {
+  const counting = sqlConditions('b').SQL_BILL_COUNTING;
+  const bills = rows<CompanyBill>(`select project_id, invoice_number, vendor_name, amount from invoices b where ${counting}`);
+  const entries = rows<CostFields & { project_id: Id | null }>(
+    `select e.project_id, e.invoice_number, e.vendor, 'approved' as status
+     from invoices b cross join cost_entries e indexed by idx_cost_entries_number
+     on e.project_id = b.project_id and e.invoice_number <> '' and lower(trim(e.invoice_number)) = lower(trim(b.invoice_number))
+     where ${counting} and ${sqlConditions('e').SQL_COST_ACTUAL}`,
+  );
+  const entriesOf = groupBy(entries, entry => entry.project_id);
+  return [...groupBy(bills, bill => bill.project_id)].map(([project_id, own]) => {
+    const uncosted = uncostedBills(own, entriesOf.get(project_id) ?? []);
+    return { project_id, status: 'approved', amount: sumOf(uncosted, bill => num(bill.amount)), count: uncosted.length };
+  });
+}
+
 export const reportCosts: Handlers<typeof reports> = {
   getActualCostsByLine: project => actualCostsByLine(project),
   getCostsByMonth: costsByMonth,
   getUncostedBills: uncostedBillsOf,
+  getUncostedBillSums: uncostedBillSums,
 };

@@ -5,7 +5,7 @@ import { portfolioCharts, portfolioRecords, portfolioTiles } from './portfolio/r
 import { cashSnapshot, radarScores, scopeViews } from './project/rules.ts';
 
 const projects = [
-  { id: 1, name: 'Pushed', status: 'Active', health: 'at risk', contract_value: 100_000, progress: 30 },
+  { id: 1, name: 'Pushed', status: 'Active', health: 'at risk', contract_value: 100_000, contract_baseline_amount: 95_000, progress: 30 },
   { id: 2, name: 'Unbudgeted', status: 'on-hold', health: 'delayed', contract_value: 500, progress: 60 },
   { id: 3, name: 'Archived', status: 'archived', contract_value: 9000, budget: 8000 },
   { id: 4, name: 'Demo', status: 'active', contract_value: 9, is_demo: 1 },
@@ -13,15 +13,21 @@ const projects = [
 
 it.each([
   [0, 'Sum of contract values · no budget pushed yet'],
-  [100_000, 'Sum of contracts · Budget $100,000.00 (on target)'],
-  [110_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
+  [95_000, 'Sum of contracts · Budget $100,000.00 (on target)'],
+  [105_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
 ])('sums the portfolio without archived and demo projects against a budget of %d', (original_budget, sub) => {
-  expect(portfolioTiles(portfolioRecords(projects, { 1: { original_budget } }))).toMatchObject([
+  expect(portfolioTiles(portfolioRecords(projects, { 1: { original_budget, approved_co_total: 5000 } }))).toMatchObject([
     { value: '$100,500.00', sub },
     { value: 2, sub: '1 active · 1 on-hold · 1 archived' },
     { value: 1, tone: 'red' },
     { value: '45%' },
   ]);
+});
+
+it('forecasts no scope below what it has cost', () => {
+  const records = { budget: [{ scope: 'Walls', original_budget: 160 }], costEntries: [{ scope: 'Walls', status: 'paid', amount: 230 }] };
+  const { divisionSummary } = computeFinancials({ ...records, changeOrders: [], invoices: [] }, {}, new Date());
+  expect(scopeViews(divisionSummary).variance).toMatchObject([{ forecast: 230, variance: -70 }]);
 });
 
 it('charts a variance only for a pushed budget', () => {
@@ -52,16 +58,16 @@ it.each(['07', ''])('gives each scope its own cost and changes when their divisi
 });
 
 it('sets live claims against live bills', () => {
-  const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13 }));
+  const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13, holdback_amount: 10 }));
   const bills = [
     { status: 'paid', total: 226 },
     { id: 7, total: 0, amount: 50, tax_amount: 5 },
     { status: 'void', total: 9 },
   ];
   const settlements = { payments: [{ invoice_id: 7, amount: 20 }], creditNotes: [{ invoice_id: 7, amount: 10, tax_amount: 1 }] };
-  expect(cashSnapshot(claims, settlements, bills)).toEqual({
-    ar: { total: 200, settled: 100, open: 100 },
+  expect(cashSnapshot(claims, settlements, [{ amount: 8 }], bills)).toEqual({
+    ar: { total: 200, settled: 98, open: 102 },
     ap: { total: 270, settled: 246, open: 24 },
-    netPosition: -146,
+    netPosition: -148,
   });
 });

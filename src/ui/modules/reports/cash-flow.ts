@@ -27,6 +27,7 @@ export const CashFlowReport = report(
   {
     claims: api.getProgressClaims,
     settlements: api.getSettlements,
+    releases: api.getHoldbackReleases,
     costsByMonth: api.getCostsByMonth,
     uncostedBills: api.getUncostedBills,
   },
@@ -47,11 +48,11 @@ export const CashFlowReport = report(
         total.inflowPlanned === 0 && 'No progress claim is billed yet.',
         total.outflowPlanned === 0 && total.outflow === 0 && 'No dated cost is recorded yet.',
       ].filter(sentence => sentence !== false),
-    cards: ({ total, totalCost }) => [
+    cards: ({ total }) => [
       figure('Billed (AR)', money(total.inflowPlanned), { tone: 'blue', sub: 'Total invoiced to owner' }),
       figure('Received', money(total.inflow), { tone: 'green', sub: shareLine(total.inflow, total.inflowPlanned, 'collected') }),
       figure('Costs Booked', money(total.outflowPlanned), { tone: 'yellow', sub: 'Total cost entries' }),
-      figure('Costs Paid', money(total.outflow), { tone: 'red', sub: shareLine(total.outflow, totalCost, 'settled') }),
+      figure('Costs Paid', money(total.outflow), { tone: 'red', sub: shareLine(total.outflow, total.outflowPlanned, 'settled') }),
     ],
     sections: ({ rows, total }) => [reportTable({ columns, rows, total, sortable: false })],
     paper: ({ name }) => ({

@@ -1,3 +1,4 @@
+import { uncostedBillsWarning } from '../../../rules/reports/counting.ts';
 import { type ProjectProfit, profitability } from '../../../rules/reports/profitability.ts';
 import { formatPct1, formatMoneyShort as money } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
@@ -10,8 +11,8 @@ import { amount, generatedToday, nonZeroOrDash, positiveOrDash, result } from '.
 const STATUSES = choices({ active: 'blue', completed: 'green', tender: 'purple', planning: 'cyan' });
 const HEALTH: Partial<Record<Tone, string>> = { green: 'Strong', yellow: 'Fair', red: 'Thin' };
 
-/** Its whole contract shows as profit, which says nothing about its health. */
-const lacksBudget = (row: ProjectProfit) => row.originalBudget === 0 && row.contractValue !== 0;
+/** Whatever is not spent yet shows as profit, which says nothing about its health. Only a loss is certain. */
+const lacksBudget = (row: ProjectProfit) => row.originalBudget === 0 && row.grossProfit > 0;
 
 const healthTone = (row: ProjectProfit): Tone => (lacksBudget(row) ? 'gray' : marginTone(row.margin));
 const healthOf = (row: ProjectProfit) => HEALTH[healthTone(row)] ?? 'No budget';
@@ -50,9 +51,9 @@ const formulas = (total: ReturnType<typeof profitability>['total']): Formula[] =
   },
   {
     label: 'ECAC (portfolio)',
-    formula: 'Σ (Original Budget + Approved COs)',
+    formula: 'Σ (Original Budget + Approved COs, or Cost to Date if higher)',
     inputs: { 'Σ ECAC': money(total.ecac) },
-    note: 'The total cost expected across the portfolio. For a project without a contract value (tender stage) the budget stands in for the contract.',
+    note: 'The total cost expected across the portfolio, for no project below what it has cost already. For a project without a contract value (tender stage) the budget stands in for the contract.',
   },
   {
     label: 'Cost to Date (portfolio)',
@@ -87,18 +88,23 @@ const formulas = (total: ReturnType<typeof profitability>['total']): Formula[] =
 
 const SIGN_CONVENTION = {
   lead: 'Sign convention:',
-  text: 'Approved Deduction, Deletion and Credit change orders reduce the adjusted contract and ECAC by the same amount, signed through their type field, so the margin stays accurate when the customer takes scope back.',
+  text: 'Approved Deduction, Deletion and Credit change orders reduce the adjusted contract and the budget by the same amount, signed through their type field, so the margin stays accurate when the customer takes scope back.',
 };
 
-export const ProfitabilityReport = report({ projects: api.getProjects, aggregates: api.getProjectFinancialAggregates }, profitability, {
+const READS = {
+  projects: api.getProjects,
+  aggregates: api.getProjectFinancialAggregates,
+  uncostedBills: api.getUncostedBillSums,
+};
+
+export const ProfitabilityReport = report(READS, profitability, {
   title: 'Profitability Report',
   line: () => 'All active & completed projects',
   texts: { loading: 'Loading profitability data…', notLoaded: 'Could not load profitability data' },
-  missing({ rows }) {
+  missing({ rows, uncostedBills }) {
     const count = countOf(rows, lacksBudget);
-    return count > 0
-      ? [`No budget is set for ${plural(count, 'project')}: the whole contract shows as profit there, also in the totals.`]
-      : [];
+    const unspent = `No budget is set for ${plural(count, 'project')}: all that is not spent yet shows as profit there, also in the totals.`;
+    return [...(count > 0 ? [unspent] : []), ...uncostedBillsWarning(uncostedBills)];
   },
   cards: ({ total }) => [
     figure('Adjusted Contract', money(total.adjustedContract), { tone: 'blue', sub: 'Original + Approved COs' }),
@@ -116,6 +122,6 @@ export const ProfitabilityReport = report({ projects: api.getProjects, aggregate
   paper: () => ({
     title: 'Profitability Report',
     heading: 'Profitability Report — All Projects',
-    line: `${generatedToday()} · Adjusted Contract = Original Contract + Approved COs · GP Forecast = Adj. Contract − ECAC`,
+    line: `${generatedToday()} · Adjusted Contract = Original Contract + Approved COs · ECAC = Original Budget + Approved COs, or Cost to Date if higher · GP Forecast = Adj. Contract − ECAC`,
   }),
 });

@@ -25,7 +25,7 @@ const cards = (wip: Wip): Figure[] => [
   figure('Original Contract', money(wip.contractValue), { tone: 'blue', sub: 'From project record' }),
   figure('Approved COs', money(wip.approvedCOs), { tone: 'yellow', sub: 'Adds to contract & budget' }),
   figure('Adjusted Contract', money(wip.adjustedContract), { tone: 'purple', sub: 'Contract + Approved COs' }),
-  figure('Estimated Cost (ECAC)', money(wip.ecac), { tone: 'blue', sub: 'Original budget + COs' }),
+  figure('Estimated Cost (ECAC)', money(wip.ecac), { tone: 'blue', sub: 'Budget + COs, or cost if higher' }),
   figure('Cost to Date', money(wip.costToDate), { tone: 'yellow', sub: 'From approved cost entries' }),
   figure('% Complete', completion(wip), { tone: 'purple', sub: 'Cost-based' }),
   figure('Earned Revenue', money(wip.earnedRevenue), { tone: 'green', sub: 'Adj. Contract × %' }),
@@ -74,14 +74,23 @@ const formulas = (wip: Wip): Formula[] => [
   },
   {
     label: 'ECAC — Estimated Cost at Completion',
-    formula: 'Original Budget + Approved Change Orders',
-    inputs: { 'Original Budget': money(wip.originalBudget), 'Approved COs': money(wip.approvedCOs), '= ECAC': money(wip.ecac) },
-    note: 'The total cost expected by closeout. Change orders adjust it, so deductions lower it.',
+    formula: 'Original Budget + Approved Change Orders, or Cost-to-Date if higher',
+    inputs: {
+      'Original Budget': money(wip.originalBudget),
+      'Approved COs': money(wip.approvedCOs),
+      'Cost-to-Date': money(wip.costToDate),
+      '= ECAC': money(wip.ecac),
+    },
+    note: 'The total cost expected by closeout. Change orders adjust it, so deductions lower it. It is never below what is spent already.',
   },
   {
     label: '% Complete (Cost-based)',
-    formula: 'Cost-to-Date ÷ ECAC',
-    inputs: { 'Cost-to-Date': money(wip.costToDate), ECAC: money(wip.ecac), '= % Complete': completion(wip) },
+    formula: 'Cost-to-Date ÷ (Original Budget + Approved Change Orders), at most 100%',
+    inputs: {
+      'Cost-to-Date': money(wip.costToDate),
+      'Original Budget + COs': money(wip.originalBudget + wip.approvedCOs),
+      '= % Complete': completion(wip),
+    },
     note: 'The same input that PMBOK uses. It follows the revenue earned more closely than a schedule-based percent.',
   },
   {
@@ -136,7 +145,7 @@ const formulas = (wip: Wip): Formula[] => [
 
 const METHOD = {
   lead: 'Method:',
-  text: 'Percentage-of-completion (cost-based) per ASC 606 / IAS 11. Change-order signs follow the type field: Deduction, Deletion and Credit lower both the adjusted contract and ECAC by the same amount, so the margin stays intact.',
+  text: 'Percentage-of-completion (cost-based) per ASC 606 / IAS 11. Change-order signs follow the type field: Deduction, Deletion and Credit lower both the adjusted contract and the budget by the same amount, so the margin stays intact.',
 };
 
 interface Item {
@@ -169,7 +178,7 @@ const printedSchedule = (wip: Wip): ReportSection[] => [
     sum('Adjusted Contract Value', wip.adjustedContract),
     item('Original Budget (Estimated Cost)', wip.originalBudget),
     item('Approved Budget COs', wip.approvedCOs),
-    sum('Estimated Cost at Completion (ECAC)', wip.ecac),
+    sum('Estimated Cost at Completion (ECAC, at least Cost to Date)', wip.ecac),
   ]),
   printedItems('Progress & Cost', [
     item('Cost to Date', wip.costToDate),
@@ -199,6 +208,7 @@ export const WipSchedule = report(
     changeOrders: api.getChangeOrders,
     claims: api.getProgressClaims,
     settlements: api.getSettlements,
+    releases: api.getHoldbackReleases,
     uncostedBills: api.getUncostedBills,
   },
   (records, project) => ({ ...wipOfRecords(records, project), name: project.name, uncostedBills: records.uncostedBills }),

@@ -54,9 +54,9 @@ export const renderRfisSubmittals: Section = ({ rfis, submittals }) =>
   !allEmpty(rfis, submittals) &&
   html`${reportSectionHeading('RFIs & Submittals')}${cardRow(
     reportKpiCard('Total RFIs', rfis.length),
-    reportKpiCard('Open RFIs', stillOpen(rfis, 'closed', 'answered', 'resolved')),
+    reportKpiCard('Open RFIs', stillOpen(rfis, 'closed', 'answered', 'resolved', 'void')),
     reportKpiCard('Total Submittals', submittals.length),
-    reportKpiCard('Open Submittals', stillOpen(submittals, 'approved', 'closed', 'returned')),
+    reportKpiCard('Open Submittals', stillOpen(submittals, 'approved', 'approved as noted', 'closed', 'returned')),
   )}`;
 
 export const renderRiskRegister: Section = ({ risks }) =>
@@ -90,8 +90,8 @@ export const renderRiskRegister: Section = ({ risks }) =>
 export const renderSafetyQuality: Section = ({ safety, ncrs, deficiencies, today }) => {
   if (allEmpty(safety, ncrs, deficiencies)) return false;
   const incidents = countOf(safety, incident => incident.date?.slice(0, 4) === today.slice(0, 4));
-  const openNcrs = stillOpen(ncrs, 'closed');
-  const openDeficiencies = stillOpen(deficiencies, 'resolved', 'closed');
+  const openNcrs = stillOpen(ncrs, 'closed', 'voided');
+  const openDeficiencies = stillOpen(deficiencies, 'resolved', 'verified', 'closed');
   const grade = incidents === 0 && openNcrs === 0 ? 'A' : openNcrs <= 2 ? 'B' : 'C';
   return html`${reportSectionHeading('Safety & Quality')}${cardRow(
     reportKpiCard('Safety Incidents (YTD)', incidents, `${safety.length} all-time`),
@@ -111,7 +111,8 @@ export const renderSubsPosVendors: Section = ({ subs, pos, topVendors, money }) 
     reportSectionHeading('Subcontracts, POs & Top Vendors'),
     cardRow(
       reportKpiCard('Subs Awarded', subs.length, money(awarded)),
-      reportKpiCard('Subs Paid', money(paid), shareNote(paid, awarded, 'paid')),
+      // Payments are recorded on bills, not on subcontracts, and $0.00 would claim that nothing was paid.
+      paid === 0 ? reportKpiCard('Subs Paid', '—') : reportKpiCard('Subs Paid', money(paid), shareNote(paid, awarded, 'paid')),
       reportKpiCard('Open POs', pos.length, money(ordered)),
       reportKpiCard('PO Received', money(received), shareNote(received, ordered, 'received')),
     ),

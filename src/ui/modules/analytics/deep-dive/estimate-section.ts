@@ -1,5 +1,7 @@
 import type { StoredEstimate } from '../../../../contract/estimate-tree.ts';
+import { calcEstimateTotals } from '../../../../rules/estimating/calculation.ts';
 import { componentQuantity, isCounted } from '../../../../rules/estimating/lines.ts';
+import { treeOf } from '../../../../rules/estimating/tree.ts';
 import { provincialTaxRate } from '../../../../rules/law/tax.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { num, percentShare, safeJsonParse, sumOf } from '../../../../rules/values/values.ts';
@@ -11,9 +13,9 @@ import { amountColumn, caption, type Section } from './context.ts';
 const TITLE = 'Estimate Financial Breakdown';
 
 const METHOD =
-  'Labour = quantity × labour rate × (1 + labour wastage); material = quantity × material rate × (1 + material wastage). Wastage stands for labour productivity loss and material yield loss. Markup order: overhead on the subtotal, contingency on subtotal plus overhead, profit on subtotal plus overhead plus contingency.';
+  'Labour = quantity × labour rate × (1 + labour wastage); material = quantity × material rate × (1 + material wastage). Wastage stands for labour productivity loss and material yield loss. Markup order: overhead on direct cost plus labour burden; contingency on these, overhead and the provincial tax on material; profit on all of that.';
 
-/** Labour, material and the three percent markups, from the components alone. Only `final` is the estimate's own price. */
+/** Labour and material, from the components alone. The markups and `final` are the estimate's own. */
 function estimateFigures(estimate: StoredEstimate, projectProvince: string | null) {
   const assemblies = new Map(estimate.assemblies.map(assembly => [assembly.id, assembly]));
   const lines = estimate.components.filter(isCounted).map(component => {
@@ -27,9 +29,13 @@ function estimateFigures(estimate: StoredEstimate, projectProvince: string | nul
   const sum = (name: keyof (typeof lines)[number]) => sumOf(lines, line => line[name]);
   const subtotal = sum('labour') + sum('material');
   const final = num(estimate.total_amount);
-  const contingencyPct = estimate.include_contingency === 0 ? 0 : num(estimate.contingency_pct);
-  const overhead = (subtotal * num(estimate.overhead_pct)) / 100;
-  const contingency = ((subtotal + overhead) * contingencyPct) / 100;
+  const {
+    subtotal: directCost,
+    labourBurdenAmount,
+    ohAmount,
+    contingencyAmount,
+    profitAmount,
+  } = calcEstimateTotals(treeOf(estimate)).summary;
   return {
     labour: sum('labour'),
     material: sum('material'),
@@ -37,10 +43,12 @@ function estimateFigures(estimate: StoredEstimate, projectProvince: string | nul
     materialWastage: sum('materialWastage'),
     vendorPst: sum('taxable') * provincialTaxRate(estimate.province || projectProvince),
     subtotal,
-    overhead,
-    contingencyPct,
-    contingency,
-    profit: ((subtotal + overhead + contingency) * num(estimate.profit_pct)) / 100,
+    overhead: ohAmount,
+    // Itemised overhead has no percent of its own.
+    overheadPct: estimate.oh_mode === 'component' ? percentShare(ohAmount, directCost + labourBurdenAmount) : estimate.overhead_pct,
+    contingency: contingencyAmount,
+    contingencyPct: estimate.include_contingency === 0 ? 0 : estimate.contingency_pct,
+    profit: profitAmount,
     final,
     ratio: (subtotal > 0 ? final / subtotal : 1).toFixed(3),
   };
@@ -81,10 +89,10 @@ export const renderEstimateBreakdown: Section = ({ estimate, project, money }) =
       reportKpiCard('Labour Cost', money(figures.labour), wastageNote(figures.labourWastage, 'labour'), COLOURS.blue),
       reportKpiCard('Material Cost', money(figures.material), wastageNote(figures.materialWastage, 'material'), COLOURS.amber),
       reportKpiCard('Vendor PST', money(figures.vendorPst), 'internal cost (paid to supplier)'),
-      reportKpiCard('Subtotal', money(figures.subtotal), 'Labour + Material (+ PST)'),
+      reportKpiCard('Subtotal', money(figures.subtotal), 'Labour + Material'),
     ),
     cardRow(
-      reportKpiCard('Overhead %', percentText(estimate.overhead_pct), money(figures.overhead), COLOURS.violet),
+      reportKpiCard('Overhead %', percentText(figures.overheadPct), money(figures.overhead), COLOURS.violet),
       reportKpiCard('Contingency %', percentText(figures.contingencyPct), money(figures.contingency), COLOURS.amber),
       reportKpiCard('Profit %', percentText(estimate.profit_pct), money(figures.profit), COLOURS.green),
       reportKpiCard('Markup Ratio', figures.ratio, 'Final ÷ Subtotal'),

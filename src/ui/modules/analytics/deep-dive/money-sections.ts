@@ -2,7 +2,7 @@ import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { calcEVM } from '../../../../rules/cost/earned-value.ts';
 import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
 import { CASH_RULES, cashFlow } from '../../../../rules/reports/cash-flow.ts';
-import { scopeRowName } from '../../../../rules/reports/counting.ts';
+import { scopeRowName, uncostedBillsWarning } from '../../../../rules/reports/counting.ts';
 import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
 import { missingFromWip, wip } from '../../../../rules/reports/wip.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -50,7 +50,8 @@ export const renderCostControlBudget: Section = report => {
   }
   const { money } = report;
   const uncoloured = { tone: undefined };
-  return html`${heading}${printedTable({
+  const missing = uncostedBillsWarning(report.uncostedBills).map(sentence => html`<p class="missing">${sentence}</p>`);
+  return html`${heading}${missing}${printedTable({
     ...budgetByScope(report),
     className: 'budget',
     columns: [
@@ -97,12 +98,12 @@ export const renderChangeOrders: Section = ({ changeOrders, money }) => {
 };
 
 const WIP_METHOD =
-  'AICPA / CFMA percentage-of-completion method. Adjusted contract = original contract plus approved change orders; ECAC = original budget plus approved change orders. Over-billing is a positive cash position (an advance against earnings); under-billing is costs in excess of billings (a cash drag).';
+  'AICPA / CFMA percentage-of-completion method. Adjusted contract = original contract plus approved change orders; ECAC = original budget plus approved change orders, or the cost to date if higher; percent complete is measured on the budget. Over-billing is a positive cash position (an advance against earnings); under-billing is costs in excess of billings (a cash drag).';
 
 const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
 
 /** Its cost is the financial model's, which adds the vendor bills that are no cost entry yet. */
-export const renderWipSchedule: Section = ({ project, model, progressClaims, payments, creditNotes, money }) => {
+export const renderWipSchedule: Section = ({ project, model, progressClaims, payments, creditNotes, holdbackReleases, money }) => {
   const figures = wip({
     project,
     approvedCOs: model.totalCOAmount,
@@ -111,6 +112,7 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, pay
     reportedProgress: model.pctComplete,
     claims: progressClaims,
     settlements: { payments, creditNotes },
+    releases: holdbackReleases,
   });
   const { billedToDate, billedPaid, accountsReceivable, overUnderBilling, grossProfitForecast, grossProfitToDate, marginAtCompletion } =
     figures;
@@ -123,11 +125,11 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, pay
       reportKpiCard('Original Contract', money(figures.contractValue), 'From project record'),
       reportKpiCard('Approved COs', money(figures.approvedCOs), 'Adds to contract & budget'),
       reportKpiCard('Adjusted Contract', money(figures.adjustedContract), 'Contract + Approved COs', COLOURS.blue),
-      reportKpiCard('ECAC', money(figures.ecac), 'Original budget + COs'),
+      reportKpiCard('ECAC', money(figures.ecac), 'Budget + COs, or cost if higher'),
     ),
     cardRow(
       reportKpiCard('Cost to Date', money(figures.costToDate), 'Approved cost entries'),
-      reportKpiCard('% Complete (cost)', percentText(figures.pctComplete * 100), 'Cost-to-Date ÷ ECAC'),
+      reportKpiCard('% Complete (cost)', percentText(figures.pctComplete * 100), 'Cost-to-Date ÷ (budget + COs)'),
       reportKpiCard('Earned Revenue', money(figures.earnedRevenue), 'Adj. Contract × %', COLOURS.blue),
       reportKpiCard('Cost to Complete', money(figures.etc), 'ECAC − Cost-to-Date'),
     ),
@@ -159,9 +161,9 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, pay
   ]}`;
 };
 
-export const renderCashFlowTrend: Section = ({ progressClaims, payments, creditNotes, costsByMonth, uncostedBills }) => {
+export const renderCashFlowTrend: Section = ({ progressClaims, payments, creditNotes, holdbackReleases, costsByMonth, uncostedBills }) => {
   const { rows } = cashFlow(
-    { claims: progressClaims, settlements: { payments, creditNotes }, costsByMonth, uncostedBills },
+    { claims: progressClaims, settlements: { payments, creditNotes }, releases: holdbackReleases, costsByMonth, uncostedBills },
     CASH_RULES.deepDive,
   );
   const heading = reportSectionHeading('Cash Flow Trend', 'Last 12 months · inflows, outflows, running balance', FINANCE_BLUE);
@@ -177,8 +179,8 @@ function holdbackFigures({ holdback, progressClaims, holdbackReleases }: DeepDiv
 
 export const renderHoldbackSummary: Section = report => {
   const { holdback, holdbackReleases, money } = report;
-  if (!holdback && holdbackReleases.length === 0) return false;
   const { heldToDate, released, outstanding } = holdbackFigures(report);
+  if (!holdback && holdbackReleases.length === 0 && heldToDate === 0) return false;
   return html`${[
     reportSectionHeading('Holdback Summary'),
     cardRow(

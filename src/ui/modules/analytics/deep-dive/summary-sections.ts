@@ -56,7 +56,8 @@ ${cardRow(tile('Contract Value', money(contract)), tile('% Complete', complete),
 export const renderExecutiveSummary: Section = report => {
   const { model, money } = report;
   const { contract, hasBudget, bac, revised, forecast, cpi, cpiText, complete } = headlineFigures(report);
-  const vac = bac - forecast;
+  // The forecast holds the change orders, so it is measured against the budget that does.
+  const vac = revised - forecast;
   const missing = [
     !hasBudget && 'No budget is set: the forecast and its variance cannot be relied on.',
     contract === 0 && 'No contract value is set.',

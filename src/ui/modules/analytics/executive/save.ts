@@ -13,12 +13,13 @@ async function required<Value>(what: string, call: Promise<Answer<Value>>): Prom
 
 /** Asks where to save the summary of the portfolio, and opens it. */
 export async function saveExecutiveSummaryPdf() {
-  const [projects, aggregates, alerts] = await Promise.all([
+  const [projects, aggregates, uncostedBills, alerts] = await Promise.all([
     required('projects', api.getProjects()),
     required('budgets and costs', api.getProjectFinancialAggregates()),
+    required('vendor bills', api.getUncostedBillSums()),
     required('alerts', api.getAlerts()),
   ]);
   const now = new Date();
-  const html = buildExecutiveSummaryHtml({ projects, aggregates, alerts, settings: appContext().settings }, now);
+  const html = buildExecutiveSummaryHtml({ projects, aggregates, uncostedBills, alerts, settings: appContext().settings }, now);
   return api.htmlToPDF({ html, defaultName: `executive-report-${toIsoDate(now)}.pdf`, landscape: true });
 }

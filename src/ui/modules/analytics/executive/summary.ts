@@ -1,8 +1,10 @@
 import type { Id } from '../../../../contract/operation.ts';
-import type { FinancialAggregates } from '../../../../contract/reports.ts';
+import type { FinancialAggregates, UncostedBillSum } from '../../../../contract/reports.ts';
 import { DATA_NAME } from '../../../../data/product.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
+import { uncostedBillsWarning } from '../../../../rules/reports/counting.ts';
 import { longDate } from '../../../../rules/values/dates.ts';
+import { inPortfolio } from '../../../../rules/values/statuses.ts';
 import { countOf, normalized, num, percentShare, sumOf } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { type Html, html, orDash, type PrintDocument, type Project, page, printedTable, type Settings } from '../../../kit/index.ts';
@@ -28,6 +30,7 @@ import {
 export interface Portfolio {
   projects: readonly Project[];
   aggregates: Record<Id, FinancialAggregates | undefined>;
+  uncostedBills: readonly UncostedBillSum[];
   alerts: readonly Row<'notifications'>[];
   settings: Settings;
 }
@@ -54,6 +57,7 @@ function reportRecord(project: Project, aggregates: FinancialAggregates = {}) {
   const spent = num(aggregates.actual_cost);
   const cost = spent > 0 ? spent : null;
   return {
+    id: project.id,
     name: project.name,
     client: clientOf(project),
     place: project.province || project.location,
@@ -75,14 +79,15 @@ type ReportRecord = ReturnType<typeof reportRecord>;
 function summaryGrid(records: ReportRecord[], money: Money, year: number): Html {
   const withStatus = (status: string) => records.filter(record => record.status === status);
   // A project that finished early, or has no dates, counts: only one known to have ended in an earlier year does not.
+  const counted = records.filter(inPortfolio);
   const completed = countOf(withStatus('completed'), ({ finished }) => num(finished, year) >= year);
   return html`${cardRow(
     reportKpiCard('Active Projects', withStatus('active').length, '', COLOURS.blue),
     reportKpiCard('Tender / Pursuing', withStatus('tender').length, '', COLOURS.violet),
-    reportKpiCard('Total Contract Value', money(sumOf(records, record => record.contract)), '', COLOURS.green),
+    reportKpiCard('Total Contract Value', money(sumOf(counted, record => record.contract)), '', COLOURS.green),
     reportKpiCard('At Risk / Critical', countOf(records, needsAttention), '', COLOURS.red),
   )}${cardRow(
-    reportKpiCard('Total Budget', money(sumOf(records, record => record.budget))),
+    reportKpiCard('Total Budget', money(sumOf(counted, record => record.budget))),
     reportKpiCard('Completed (YTD)', completed),
     reportKpiCard('Total Projects', records.length),
   )}`;
@@ -106,11 +111,13 @@ const projectTable = (rows: ReportRecord[], money: Money): Html =>
     ],
   });
 
-function financialTable(records: ReportRecord[], money: Money): Html {
+function financialTable(records: ReportRecord[], uncostedBills: Portfolio['uncostedBills'], money: Money): Html {
   const rows = records.filter(({ status }) => ['active', 'tender', 'planning'].includes(status));
   if (rows.length === 0) return notice('No active, tender, or planning projects to summarize.');
   const sum = (key: 'contract' | 'planned' | 'cost') => sumOf(rows, row => num(row[key]));
-  return printedTable({
+  const ids = new Set<Id | null>(rows.map(row => row.id));
+  const missing = uncostedBillsWarning(uncostedBills.filter(({ project_id }) => ids.has(project_id)));
+  const table = printedTable({
     rows,
     columns: [
       { key: 'name', label: 'Project' },
@@ -123,6 +130,7 @@ function financialTable(records: ReportRecord[], money: Money): Html {
     totalLabel: 'TOTAL (Active + Tender + Planning)',
     total: { contract: sum('contract'), planned: sum('planned'), cost: sum('cost') },
   });
+  return html`${missing.map(sentence => html`<p class="missing">${sentence}</p>`)}${table}`;
 }
 
 function alertsSection({ alerts, projects }: Portfolio): Html | false {
@@ -140,7 +148,7 @@ function alertsSection({ alerts, projects }: Portfolio): Html | false {
 }
 
 export function buildExecutiveSummaryHtml(portfolio: Portfolio, now: Date): PrintDocument {
-  const { projects, aggregates, settings } = portfolio;
+  const { projects, aggregates, uncostedBills, settings } = portfolio;
   const records = projects.filter(project => !project.is_demo).map(project => reportRecord(project, aggregates[project.id]));
   const money = moneyIn(settings['currency'] || 'CAD');
   const company = settings['company_name'] || DATA_NAME;
@@ -163,7 +171,7 @@ export function buildExecutiveSummaryHtml(portfolio: Portfolio, now: Date): Prin
       reportSectionHeading('Project Overview'),
       projectTable(records, money),
       reportSectionHeading('Financial Summary — Active & Tender Projects'),
-      financialTable(records, money),
+      financialTable(records, uncostedBills, money),
       alertsSection(portfolio),
     ],
   );

@@ -1,8 +1,9 @@
 import { useMemo } from 'react';
+import { uncostedBillsWarning } from '../../../../rules/reports/counting.ts';
 import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
 import { formatPct1 } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
-import { Badge, ProgressBar, type Project, ReportNote, type Tone, useReads } from '../../../kit/index.ts';
+import { Badge, Banner, ProgressBar, type Project, ReportNote, type Tone, useReads } from '../../../kit/index.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
 import { money, signedMoney } from '../formats.ts';
 import { AnalyticsCard, ChartNote, ReadFailure } from '../pieces.tsx';
@@ -10,7 +11,12 @@ import { type AnalysedItem, analyseBudgetVariance, type BudgetVarianceItem, type
 import { Insights, RiskBadge, riskLevelColours } from './pieces.tsx';
 import { scoreScheduleRisk } from './schedule-risk.ts';
 
-const READS = { budget: api.getBudget, changeOrders: api.getChangeOrders, costEntries: api.getActualCostsByLine };
+const READS = {
+  budget: api.getBudget,
+  changeOrders: api.getChangeOrders,
+  costEntries: api.getActualCostsByLine,
+  uncostedBills: api.getUncostedBills,
+};
 
 const STATUS_TONES: Record<VarianceStatus, Tone> = { critical: 'red', warning: 'orange', watch: 'yellow', healthy: 'green' };
 
@@ -81,15 +87,21 @@ function Analysis({ project, items, today }: { project: Project; items: BudgetVa
 
 /** Cost entries carry no budget, so the items are the scopes of the job cost report. */
 export function BudgetVarianceCard({ project, today }: { project: Project; today: string }) {
-  const { budget, changeOrders, costEntries, error } = useReads(READS, project.id);
+  const { budget, changeOrders, costEntries, uncostedBills, error } = useReads(READS, project.id);
   const items = useMemo(() => {
-    if (!budget || !changeOrders || !costEntries) return undefined;
+    if (!budget || !changeOrders || !costEntries || !uncostedBills) return undefined;
     const scopes = scopeCosts({ budget, changeOrders, costEntries }).sort((a, b) => b.revised - a.revised);
     return scopes.map(({ scope, revised, actual }) => ({ name: scope, budget: revised, actual }));
-  }, [budget, changeOrders, costEntries]);
+  }, [budget, changeOrders, costEntries, uncostedBills]);
+  const missing = uncostedBillsWarning(uncostedBills ?? []);
   return (
     <AnalyticsCard title={`Budget Variance — ${project.name}`} subtitle="AI-powered cost analysis for the active project">
       {error && <ReadFailure title="Failed to load the project's costs." error={error} />}
+      {missing.length > 0 && (
+        <Banner tone="yellow" role="note">
+          {missing}
+        </Banner>
+      )}
       {!error && (items ? <Analysis project={project} items={items} today={today} /> : <ReportNote>Analysing project…</ReportNote>)}
     </AnalyticsCard>
   );

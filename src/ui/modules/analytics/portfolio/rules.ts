@@ -1,5 +1,6 @@
 import type { Id } from '../../../../contract/operation.ts';
 import type { FinancialAggregates } from '../../../../contract/reports.ts';
+import { originalContract } from '../../../../rules/reports/wip.ts';
 import { inPortfolio } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { countOf, normalized, num, sumOf } from '../../../../rules/values/values.ts';
@@ -21,14 +22,15 @@ const WORKING_STATUSES = [
   'preconstruction',
 ];
 
-/** The company's own projects. The budget of each is the sum of its budget lines, else the one typed for it. */
+/** The company's own projects. The budget of each is that of its lines with the change orders that its contract holds, else the one typed for it. */
 export function portfolioRecords(projects: readonly Project[], aggregates: Record<Id, FinancialAggregates | undefined>) {
   return projects
     .filter(project => !project.is_demo)
     .map(project => {
-      const pushed = num(aggregates[project.id]?.original_budget);
-      const budget = pushed > 0 ? pushed : num(project.budget);
+      const { original_budget: pushed = 0, approved_co_total: approved = 0 } = aggregates[project.id] ?? {};
       const contract_value = num(project.contract_value);
+      const changes = contract_value - originalContract(project, approved);
+      const budget = pushed > 0 ? pushed + changes : num(project.budget);
       return {
         ...project,
         contract_value,

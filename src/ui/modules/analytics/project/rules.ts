@@ -1,5 +1,6 @@
 import { type SettledDocument, settlementFinder } from '../../../../rules/billing/settlement.ts';
 import type { EvmMetrics, ProjectFinancials } from '../../../../rules/cost/earned-value.ts';
+import type { Release } from '../../../../rules/holdback/holdback.ts';
 import { type BilledClaim, ownerBillings, type SettlementRecords, scopeRowName } from '../../../../rules/reports/counting.ts';
 import { compactMoney, roundMoney } from '../../../../rules/values/money.ts';
 import { isLiveBill } from '../../../../rules/values/statuses.ts';
@@ -107,7 +108,11 @@ const scopeTotals = (lines: readonly SummaryLine[]) =>
   [...groupBy(lines, line => scopeRowName(line.scope))].map(([name, own]) => {
     const original = sumOf(own, line => num(line.original_budget));
     const revised = sumOf(own, line => line.revised_budget_live);
-    const forecast = sumOf(own, line => line.forecast_cost_live);
+    const actual = sumOf(own, line => line.actual_cost_live);
+    const forecast = Math.max(
+      actual,
+      sumOf(own, line => line.forecast_cost_live),
+    );
     // A line without a reported percent counts as far as its budget is spent.
     const done = sumOf(own, line => (num(line.original_budget) * (num(line.percent_complete) || line.pct_spent)) / 100);
     return {
@@ -116,7 +121,7 @@ const scopeTotals = (lines: readonly SummaryLine[]) =>
       original,
       revised,
       forecast,
-      actual: sumOf(own, line => line.actual_cost_live),
+      actual,
       variance: revised - forecast,
       variancePct: revised === 0 ? 0 : ((revised - forecast) / revised) * 100,
       progress: Math.min(100, toTenths(percentShare(done, original))),
@@ -148,8 +153,13 @@ export const costsByCategory = (entries: readonly { category?: string | null; am
     .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
 
 /** Both sides are less their credit notes, and settled as far as they were paid. */
-export function cashSnapshot(claims: readonly BilledClaim[], settlements: SettlementRecords, invoices: readonly SettledDocument[]) {
-  const { billed, received } = ownerBillings(claims, settlements);
+export function cashSnapshot(
+  claims: readonly BilledClaim[],
+  settlements: SettlementRecords,
+  releases: readonly Release[],
+  invoices: readonly SettledDocument[],
+) {
+  const { billed, received } = ownerBillings(claims, settlements, releases);
   const settlementOf = settlementFinder('invoice', settlements.payments, settlements.creditNotes);
   // A total of 0 was never filled in: use the amount plus tax instead.
   const bills = invoices.filter(isLiveBill).map(bill => settlementOf({ ...bill, total: num(bill.total) || null }));

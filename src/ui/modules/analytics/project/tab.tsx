@@ -46,26 +46,38 @@ const READS = {
   costsByMonth: api.getCostsByMonth,
   claims: api.getProgressClaims,
   settlements: api.getSettlements,
+  releases: api.getHoldbackReleases,
   bills: api.getInvoices,
 };
 
 /** The project's financial model, from sums of its cost entries: they give the same figures as the entries themselves. */
 function useAnalytics(project: Project) {
-  const { budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, bills, error } = useReads(
-    READS,
-    project.id,
-  );
+  const { budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, releases, bills, error } =
+    useReads(READS, project.id);
   const figures = useMemo(() => {
-    if (!(budget && costEntries && changeOrders && uncostedBills && scheduleTasks && costsByMonth && claims && settlements && bills))
+    if (
+      !(
+        budget &&
+        costEntries &&
+        changeOrders &&
+        uncostedBills &&
+        scheduleTasks &&
+        costsByMonth &&
+        claims &&
+        settlements &&
+        releases &&
+        bills
+      )
+    )
       return undefined;
     const model = computeFinancials({ budget, costEntries, changeOrders, invoices: uncostedBills, scheduleTasks }, project, new Date());
     return {
       model,
       scopes: scopeViews(model.divisionSummary),
       categories: costsByCategory(costsByMonth),
-      snapshot: cashSnapshot(claims, settlements, bills),
+      snapshot: cashSnapshot(claims, settlements, releases, bills),
     };
-  }, [budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, bills, project]);
+  }, [budget, costEntries, changeOrders, uncostedBills, scheduleTasks, costsByMonth, claims, settlements, releases, bills, project]);
   return { figures, error };
 }
 

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import type { EstimateTotals } from '../../../../rules/estimating/calculation.ts';
 import type { ChangeOrder, CostEntry } from '../commands.ts';
-import { budgetByScope, estimateScopeLines, estimateToSync, explainPercent } from './rules.ts';
+import { budgetByScope, estimateScopeLines, explainPercent } from './rules.ts';
 
 const byScope = (lines: Partial<BudgetLine>[], changeOrders: Partial<ChangeOrder>[] = [], entries: Partial<CostEntry>[] = []) =>
   budgetByScope(lines as BudgetLine[], changeOrders as ChangeOrder[], entries as CostEntry[]);
@@ -72,13 +72,5 @@ describe('the budget of an estimate', () => {
       ['EIFS', 14_567.89],
       ['Stucco', 103_432.11],
     ]);
-  });
-
-  it.each([
-    [['Draft', 'Approved'], 'Approved'],
-    [['Draft', 'Contract', 'Approved'], 'Contract'],
-    [['Submitted', 'Draft'], 'Submitted'],
-  ])('of %j is taken from the one that is %s', (statuses, status) => {
-    expect(estimateToSync(statuses.map(status => ({ status })))).toEqual({ status });
   });
 });

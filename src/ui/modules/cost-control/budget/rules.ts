@@ -73,12 +73,6 @@ export function explainPercent({ lines, original, transfers, percent, ev }: Scop
   return ['Weighted average % complete:', ...parts, '─'.repeat(28), ...sums].join('\n');
 }
 
-const BASELINE_STATUSES = ['approved', 'contract', 'awarded'];
-
-/** Of estimates listed latest first: the first that was accepted, else the latest. */
-export const estimateToSync = <Estimate extends { status?: string | null }>(estimates: readonly Estimate[]): Estimate | undefined =>
-  estimates.find(estimate => BASELINE_STATUSES.includes(normalized(estimate.status))) ?? estimates[0];
-
 /** One budget line a scope at the bid price before GST/HST. Scopes of one name are added up, or the second would overwrite the first. */
 export function estimateScopeLines({ tradeTotals, summary }: EstimateTotals) {
   const subtotal = sumOf(tradeTotals, trade => trade.total);

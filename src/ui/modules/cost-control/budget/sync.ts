@@ -1,11 +1,11 @@
 import { isChangeOrderLine } from '../../../../rules/changes/change-orders.ts';
 import { calcEstimateTotals } from '../../../../rules/estimating/calculation.ts';
-import { treeOf } from '../../../../rules/estimating/tree.ts';
+import { acceptedEstimate, treeOf } from '../../../../rules/estimating/tree.ts';
 import { dollars, roundCents } from '../../../../rules/values/money.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import { act, type Project, type Question, toast } from '../../../kit/index.ts';
-import { estimateScopeLines, estimateToSync } from './rules.ts';
+import { estimateScopeLines } from './rules.ts';
 
 const amount = (value: number) => dollars(value, 0, 3);
 
@@ -26,7 +26,7 @@ async function pushEstimate({ id: projectId }: Project, texts: SyncTexts): Promi
   const failed = (error: string) => `Sync failed: ${error || 'unknown'}`;
   const estimates = await act(() => api.listEstimates(projectId), { failed });
   if (!estimates.ok) return false;
-  const chosen = estimateToSync(estimates.value);
+  const chosen = acceptedEstimate(estimates.value);
   if (!chosen) return refuse(texts.noEstimates);
   const estimate = await act(() => api.getEstimate(chosen.id), { failed });
   if (!estimate.ok) return false;

@@ -1,4 +1,5 @@
 import type { Answer, Id } from '../../../../contract/operation.ts';
+import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { api } from '../../../api.ts';
 import type { FieldType, ReportField } from './rules.ts';
 
@@ -9,6 +10,12 @@ export interface DataSource {
   scoped: boolean;
   load: (project: Id) => Promise<Answer<object[]>>;
   fields: ReportField[];
+}
+
+/** A deduction counts with its sign, as in every other report. */
+async function changeOrdersWithSign(project: Id) {
+  const answer = await api.getChangeOrders(project);
+  return answer.success ? { ...answer, data: answer.data.map(change => ({ ...change, co_value: coValue(change) })) } : answer;
 }
 
 /** Saved reports name a field by its key. `columns` are where its value is stored, when not under that name. */
@@ -80,7 +87,7 @@ export const reportDataSources: DataSource[] = [
     key: 'change_orders',
     label: 'Change Orders',
     scoped: true,
-    load: api.getChangeOrders,
+    load: changeOrdersWithSign,
     fields: [
       text('co_number', 'CO #'),
       text('title', 'Title', 'description'),
