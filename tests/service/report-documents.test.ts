@@ -153,7 +153,7 @@ it('the executive summary plans with change orders, names the project of an aler
   ];
   const text = textOf(buildExecutiveSummaryHtml({ projects, aggregates, uncostedBills, alerts, settings: {} }, NOW));
   expect(text).toContain('Total Contract Value $500,000.00');
-  expect(text).toContain('Total Budget $590,000.00 Completed (YTD) 0 Total Projects 3');
+  expect(text).toContain('Total Budget $600,000.00 Completed (YTD) 0 Total Projects 3');
   expect(text).toContain('$80,000.00 in 1 approved or paid vendor bill without a cost entry');
   expect(text).toContain('Co $0.00 $100,000.00 $110,000.00 -10.0% -$10,000.00');
   expect(text).toContain('Depot $500,000.00 $500,000.00 — — —');

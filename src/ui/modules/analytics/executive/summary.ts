@@ -51,9 +51,8 @@ tbody > tr.total { background: #f0fdf4; }
 function reportRecord(project: Project, aggregates: FinancialAggregates = {}) {
   const lines = num(aggregates.original_budget);
   const contract = num(project.contract_value);
-  const budget = lines > 0 ? lines : contract || num(project.budget);
   // Without budget lines the change orders alone are no budget.
-  const planned = (lines > 0 && lines + num(aggregates.approved_co_total)) || budget;
+  const planned = lines > 0 ? lines + num(aggregates.approved_co_total) : contract || num(project.budget);
   const spent = num(aggregates.actual_cost);
   const cost = spent > 0 ? spent : null;
   return {
@@ -66,7 +65,6 @@ function reportRecord(project: Project, aggregates: FinancialAggregates = {}) {
     finished: project.final_completion_date || project.end_date,
     progress: num(aggregates.pct_complete) || num(project.progress),
     contract,
-    budget,
     planned,
     cost,
     remaining: cost && planned - cost,
@@ -87,7 +85,7 @@ function summaryGrid(records: ReportRecord[], money: Money, year: number): Html 
     reportKpiCard('Total Contract Value', money(sumOf(counted, record => record.contract)), '', COLOURS.green),
     reportKpiCard('At Risk / Critical', countOf(records, needsAttention), '', COLOURS.red),
   )}${cardRow(
-    reportKpiCard('Total Budget', money(sumOf(counted, record => record.budget))),
+    reportKpiCard('Total Budget', money(sumOf(counted, record => record.planned))),
     reportKpiCard('Completed (YTD)', completed),
     reportKpiCard('Total Projects', records.length),
   )}`;
