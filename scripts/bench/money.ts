@@ -116,6 +116,6 @@ operations.forEach(([name, limit], index) => {
   console.log(
     `${name}: ${median.toFixed(1)} ms${limit ? ` (at most ${limit} ms)` : ''}; with twice the rows ${growth.toFixed(2)} times as long (at most ${MOST_GROWTH})`,
   );
-  if (limit && (median > limit || growth > MOST_GROWTH)) process.exitCode = 1;
+  if ((limit && median > limit) || growth > MOST_GROWTH) process.exitCode = 1;
 });
 close();

@@ -8,7 +8,7 @@ import { build, type Rolldown } from 'vite';
 import { findBrowser, startBrowser } from '../../src/platform/browser.ts';
 import { database, inTransaction, statement } from '../../src/service/core/database.ts';
 import type { api as windowApi } from '../../src/ui/api.ts';
-import { connect, type RunningApplication, startApplication } from '../../tests/support/application.ts';
+import { connect, NO_SERVER, type RunningApplication, startApplication } from '../../tests/support/application.ts';
 import { startService } from '../../tests/support/service.ts';
 
 const ROWS = 5000;
@@ -68,7 +68,7 @@ interface Start {
 }
 async function start(userData: string): Promise<Start> {
   const began = performance.now();
-  const env = { ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' };
+  const env = { TESSALINE_OUTSIDE_URL: NO_SERVER, ...process.env, HBKS_USERDATA_OVERRIDE: userData, NODE_ENV: 'test' };
   const child = spawn('npm', ['start', '--', '--headless'], { env, detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
   let output = '';
   await new Promise<void>(resolve => {

@@ -1,5 +1,9 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Saved } from '../../../src/contract/operation.ts';
+import { desktop } from '../../../src/service/core/desktop.ts';
 import { data } from '../answer.ts';
+import { pdfOf } from '../drawing.ts';
 import { type Sample, textTable } from '../sample.ts';
 
 const ARCHITECT = 'Whitfield Lindqvist Architects';
@@ -51,11 +55,23 @@ Raj         Subramaniam  Electrical Safety Authority     Authority      Inspecto
 `;
 
 const documents = `
-filename                                          file_size  version  tags               days
-Stipulated price contract, signed by both.pdf     2480113    1        signed, final      -210
-Supplementary conditions.docx                     86016      3        approved           -205
-Performance and labour and material bonds.pdf     912400     1        surety             -200
+title                                      version  tags           days
+Stipulated price contract, signed by both  1        signed, final  -210
+Supplementary conditions                   3        approved       -205
+Performance, labour and material bonds     1        surety         -200
 `;
+
+/** A page that says which document it stands for. */
+function writeDocument(title: string): Partial<Saved<'documents'>> {
+  const folder = join(desktop().folders.userData, 'Contracts');
+  mkdirSync(folder, { recursive: true });
+  const filename = `${title}.pdf`;
+  const line = (y: number, size: number, text: string) => `BT /F ${size} Tf 72 ${y} Td (${text}) Tj ET`;
+  const content = [line(700, 18, title), line(670, 12, 'Maple Grove School: a sample document')].join('\n');
+  const pdf = pdfOf([{ entries: '/MediaBox [0 0 612 792]', content }]);
+  writeFileSync(join(folder, filename), pdf);
+  return { title: filename, filename, file_path: join(folder, filename), file_size: pdf.length };
+}
 
 type Days = { days: number };
 type Reviewed = { sent: number; answered?: number | 'no'; reviewed?: number | 'no' };
@@ -87,8 +103,8 @@ export default async function fillDocuments({ api, day, projects }: Sample) {
     );
   }
   for (const contact of textTable<Saved<'contacts'>>(contacts)) await data(api.saveContact({ ...contact, project_id }));
-  for (const { days, ...document } of textTable<Saved<'documents'> & Days>(documents)) {
-    const filed = { folder: 'Contracts', type: 'Contracts', title: document.filename, uploaded_by: 'Dana Okafor', issued_date: day(days) };
-    await data(api.saveDocument({ ...document, ...filed, project_id }));
+  for (const { days, title, ...document } of textTable<Saved<'documents'> & Days & { title: string }>(documents)) {
+    const filed = { folder: 'Contracts', type: 'Contracts', uploaded_by: 'Dana Okafor', issued_date: day(days) };
+    await data(api.saveDocument({ ...document, ...filed, ...writeDocument(title), project_id }));
   }
 }

@@ -1,0 +1,41 @@
+// Makes a sample company in the folder sample/, unless it is there, and opens it.
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { prepareMachine, root, run } from './prepare.mjs';
+
+const folder = join(root, 'sample');
+/** Written last: without it, the company is incomplete and is made anew. */
+const finished = join(folder, 'finished');
+
+async function makeCompany() {
+  console.log('Making the sample company …');
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder);
+  const { createServer } = await import('vite');
+  const loader = await createServer({
+    configFile: false,
+    server: { middlewareMode: true, ws: false },
+    appType: 'custom',
+    logLevel: 'error',
+  });
+  try {
+    const load = path => loader.ssrLoadModule(join(root, path));
+    const { startService } = await load('tests/support/service.ts');
+    const { fillContractor } = await load('tests/support/sample/index.ts');
+    const { seedData } = await load('src/service/seeds/first-run.ts');
+    const service = await startService({ userData: folder, signedIn: false });
+    seedData();
+    await fillContractor(service.api);
+    service.close();
+    writeFileSync(finished, '');
+  } finally {
+    await loader.close();
+  }
+}
+
+process.chdir(root);
+prepareMachine();
+if (!existsSync(finished)) await makeCompany();
+console.log('Opening the sample company …');
+const env = { ...process.env, HBKS_USERDATA_OVERRIDE: folder };
+process.exitCode = run(process.execPath, ['scripts/start.mjs', ...process.argv.slice(2)], { env }) ? 0 : 1;
