@@ -73,6 +73,7 @@ test('a payment application counts the issued claims before it, and itself even 
   expect(claimPosition(current, [...others, current, claim(6, 5, 'paid', 7)])).toEqual({
     completed: 60_000,
     retained: 6000,
+    retainedPct: 10,
     earned: 54_000,
     previouslyCertified: 45_000,
     nowDue: 9000,

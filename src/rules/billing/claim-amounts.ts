@@ -14,6 +14,7 @@ export interface ClaimAmounts {
   gross_amount?: Stored;
   tax_amount?: Stored;
   holdback_amount?: Stored;
+  holdback_pct?: Stored;
 }
 
 /** The jurisdiction that decides a project's sales tax. */
@@ -114,6 +115,8 @@ export interface ClaimPosition {
   /** Work to date, this claim included. */
   completed: number;
   retained: number;
+  /** Of the completed work. Where the claims were billed at different percents: what they retained together, not rounded. */
+  retainedPct: number;
   /** Completed less retained. */
   earned: number;
   previouslyCertified: number;
@@ -127,7 +130,9 @@ export function claimPosition(claim: ClaimAmounts, claims: readonly ClaimAmounts
   const holdbackOf = (amounts: ClaimAmounts) => num(amounts.holdback_amount);
   const completed = sumMoney([...earlier, claim].map(claimWork));
   const retained = sumMoney([...earlier, claim].map(holdbackOf));
+  const differ = earlier.some(other => claimHoldbackPct(other) !== claimHoldbackPct(claim));
+  const retainedPct = differ && completed !== 0 ? (retained / completed) * 100 : claimHoldbackPct(claim);
   const earned = subtractMoney(completed, retained);
   const previouslyCertified = sumMoney(earlier.map(other => claimWork(other) - holdbackOf(other)));
-  return { completed, retained, earned, previouslyCertified, nowDue: subtractMoney(earned, previouslyCertified) };
+  return { completed, retained, retainedPct, earned, previouslyCertified, nowDue: subtractMoney(earned, previouslyCertified) };
 }

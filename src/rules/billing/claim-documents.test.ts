@@ -22,11 +22,20 @@ test.each<[string, ClaimDocument & { tax_excluded?: 1 }, string, number, number]
   expect(totals.netThisClaim).toBeCloseTo(net, 6);
 });
 
-test('the amounts that are shown add up to the cent', () =>
-  expect(claimDocumentInCents({ contract_amount: 1234.55, work_completed_to_date: 100 }, { province: 'ON', isUS: false })).toMatchObject({
-    gross: 1234.55,
-    holdback: 123.46,
-    subtotal: 1111.09,
-    taxAmount: 144.44,
-    netThisClaim: 1255.53,
-  }));
+const halfCents = JSON.stringify([
+  { qty_completed: 0.5, unit_rate: 822.91 },
+  { qty_completed: 1.5, unit_rate: 54.39 },
+]);
+
+test.each<[string, ClaimDocument, number[]]>([
+  ['holdback and tax', { contract_amount: 1234.55, work_completed_to_date: 100 }, [1234.55, 123.46, 1111.09, 144.44, 1255.53]],
+  ['unit prices: 411.46 + 81.59', { unit_items: halfCents, contract_type: 'unit-price' }, [493.05, 49.31, 443.74, 57.69, 501.43]],
+  [
+    'hours and markup: 33.34 + 3.33',
+    { labour_hours: 0.5, labour_rate: 66.67, tm_markup_pct: 10, contract_type: 'time-material' },
+    [36.67, 3.67, 33, 4.29, 37.29],
+  ],
+])('the amounts that are shown add up to the cent: %s', (_name, doc, expected) => {
+  const { gross, holdback, subtotal, taxAmount, netThisClaim } = claimDocumentInCents(doc, { province: 'ON', isUS: false });
+  expect([gross, holdback, subtotal, taxAmount, netThisClaim]).toEqual(expected);
+});

@@ -49,24 +49,28 @@ export type CostBreakdown =
       markupPct: number;
     };
 
-function workOf(doc: ClaimDocument): { workCompleted: number; costBreakdown: CostBreakdown | null } {
+type Rounding = (amount: number) => number;
+
+const unrounded: Rounding = amount => amount;
+
+function workOf(doc: ClaimDocument, round: Rounding): { workCompleted: number; costBreakdown: CostBreakdown | null } {
   const type = doc.contract_type;
   if (type === 'cost-plus') {
     const [labour, material, equipment, sub] = [num(doc.labour_cost), num(doc.material_cost), num(doc.equipment_cost), num(doc.sub_cost)];
     const directCost = labour + material + equipment + sub;
     const feePct = num(doc.fee_pct);
-    const fee = (directCost * feePct) / 100;
+    const fee = round((directCost * feePct) / 100);
     return { workCompleted: directCost + fee, costBreakdown: { type, labour, material, equipment, sub, directCost, fee, feePct } };
   }
   if (type === 'unit-price') {
     const items = unitItemsOf(doc.unit_items);
-    return { workCompleted: sumOf(items, unitItemAmount), costBreakdown: { type, items } };
+    return { workCompleted: sumOf(items, item => round(unitItemAmount(item))), costBreakdown: { type, items } };
   }
   if (type === 'time-material') {
     const [hours, rate, tmMat, markupPct] = [num(doc.labour_hours), num(doc.labour_rate), num(doc.tm_materials), num(doc.tm_markup_pct)];
-    const labourTotal = hours * rate;
+    const labourTotal = round(hours * rate);
     const subtotalTM = labourTotal + tmMat;
-    const markup = (subtotalTM * markupPct) / 100;
+    const markup = round((subtotalTM * markupPct) / 100);
     return { workCompleted: subtotalTM + markup, costBreakdown: { type, hours, rate, labourTotal, tmMat, subtotalTM, markup, markupPct } };
   }
   return { workCompleted: (num(doc.contract_amount) * num(doc.work_completed_to_date)) / 100, costBreakdown: null };
@@ -74,9 +78,12 @@ function workOf(doc: ClaimDocument): { workCompleted: number; costBreakdown: Cos
 
 export type ClaimDocumentTotals = ReturnType<typeof calcClaimDocument>;
 
-/** Nothing is rounded or clamped. Tax is charged on the subtotal to date, so previous certificates include theirs. */
-export function calcClaimDocument(doc: ClaimDocument & { tax_excluded?: Stored }, place: TaxPlace) {
-  const { workCompleted, costBreakdown } = workOf(doc);
+/**
+ * Nothing is rounded or clamped, but for the amounts that make up the work, when told how. Tax is charged on the subtotal to date, so
+ * previous certificates include theirs.
+ */
+export function calcClaimDocument(doc: ClaimDocument & { tax_excluded?: Stored }, place: TaxPlace, round = unrounded) {
+  const { workCompleted, costBreakdown } = workOf(doc, round);
   const gross = workCompleted + num(doc.materials_on_site);
   const holdback = (gross * claimHoldbackPct(doc)) / 100;
   const subtotal = gross - holdback;
@@ -89,7 +96,7 @@ export function calcClaimDocument(doc: ClaimDocument & { tax_excluded?: Stored }
 
 /** The totals as they are shown and printed: whole cents, each sum made of the rounded amounts above it, so that a paper adds up. */
 export function claimDocumentInCents(doc: ClaimDocument, place: TaxPlace): ClaimDocumentTotals {
-  const exact = calcClaimDocument(doc, place);
+  const exact = calcClaimDocument(doc, place, roundMoney);
   const [workCompleted, holdback, taxAmount] = [exact.workCompleted, exact.holdback, exact.taxAmount].map(roundMoney) as [
     number,
     number,

@@ -31,7 +31,7 @@ td { font-size: 8.5pt; }
 .sums { width: 55%; margin-left: auto; }
 .sums td { font-size: 10.5pt; }
 .sums .total-row > td { padding: 8px 6px; font-size: 13pt; }
-.remit { margin-top: 14px; }
+.fine { margin-top: 14px; }
 `;
 
 export function buildClaimInvoiceHtml({ claim, lines, project, settings, today = toIsoDate(new Date()) }: PrintedClaim): PrintDocument {
@@ -94,10 +94,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
     ]),
     claim.notes ? html`<p><i>Notes: ${claim.notes}</i></p>` : false,
     block.disclaimer('invoice'),
-    html`<div class="fine remit">${textLines(
-      'Please remit payment to [Bank Name, Account #, Transit # — add your banking details here].',
-      `This invoice is subject to ${project.province || 'Ontario'} construction lien holdback requirements under the applicable Construction Act.`,
-    )}</div>`,
+    html`<div class="fine">This invoice is subject to ${project.province || 'Ontario'} construction lien holdback requirements under the applicable Construction Act.</div>`,
     signedBy(settings, 48),
   ]);
 }

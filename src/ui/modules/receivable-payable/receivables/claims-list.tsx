@@ -86,7 +86,7 @@ const COLUMNS: Column<ProgressClaim, ClaimsListProps>[] = [
 ];
 
 export function ClaimsList(props: ClaimsListProps) {
-  const { claims, project, totals, onEdit } = props;
+  const { claims, project, totals, settlementOf, onEdit } = props;
   const { settings } = useAppContext();
   const { isSub } = useCompanyRole();
   const any = claims.length > 0;
@@ -108,7 +108,8 @@ export function ClaimsList(props: ClaimsListProps) {
             label="Stat Dec"
             hint="Generate the Statutory Declaration of Progress Payment Distribution that subs submit with every claim (Ontario CCA Form 5 / equivalent)."
             icon={<FileSignature />}
-            run={() => printDocument(() => buildStatutoryDeclarationHtml({ claims, project, settings }))}
+            disabled={!settlementOf}
+            run={() => printDocument(() => buildStatutoryDeclarationHtml({ claims, settlementOf: settlementOf!, project, settings }))}
           />
         )}
         {any && (

@@ -1,5 +1,6 @@
 import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { newestFirst } from '../../../../../rules/billing/claim-amounts.ts';
+import type { SettlementState } from '../../../../../rules/billing/settlement.ts';
 import { clientOf } from '../../../../../rules/projects/projects.ts';
 import { longDate, toIsoDate } from '../../../../../rules/values/dates.ts';
 import { formatLedgerCad as money } from '../../../../../rules/values/money.ts';
@@ -33,15 +34,17 @@ const periodOf = (claim?: PrintedClaim['claim']) => (claim?.period_end ? longDat
 export interface Declaration extends Pick<PrintedClaim, 'project' | 'settings' | 'today'> {
   /** It is made for the highest number, and refers to the claim before that. */
   claims: readonly PrintedClaim['claim'][];
+  settlementOf(claim: PrintedClaim['claim']): SettlementState;
 }
 
-export function buildStatutoryDeclarationHtml({ claims, project, settings, today = toIsoDate(new Date()) }: Declaration): PrintDocument {
+export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDocument {
+  const { claims, settlementOf, project, settings, today = toIsoDate(new Date()) } = declaration;
   const [claim, prior] = newestFirst(claims);
   const [company, city] = [settings['company_name'], settings['company_city']];
   const name = settings['company_signatory_name'] || company;
   const capacity = settings['company_signatory_title'] || 'Project Manager';
-  // Nobody may be made to swear to money that the books do not show as received.
-  const received = normalized(prior?.status) === 'paid' ? money(prior?.net_amount) : BLANK;
+  // Nobody may be made to swear to money that the books do not show as received. A credit note settles a claim, but brings none.
+  const received = prior && normalized(prior.status) === 'paid' ? money(settlementOf(prior).paid) : BLANK;
   const [month, day, year] = longDate(today).split(/,? /);
   const title = 'Statutory Declaration of Progress Payment Distribution';
   return formPage({ title, margins: '1in', css: CSS }, [

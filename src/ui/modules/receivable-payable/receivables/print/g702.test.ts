@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { buildCcdc13ApplicationHtml } from './ccdc13.ts';
 import { buildG702G703Html } from './g702.ts';
 
 const claims = [50_000, 10_000].map((work, index) => ({
@@ -22,4 +23,16 @@ test.each([
   const project = { contract_baseline_amount: 100_000 };
   const paper = buildG702G703Html({ claim: claims[1]!, claims, lines, project, settings: {}, coTotal: 5000 });
   expect(paper.replace(/(<[^>]+>|\s)+/g, ' ')).toContain(`1 ${ROOF} 2 ${lastRow} ${OTHERS} ${TOTALS}`);
+});
+
+test('with the holdback lowered between two claims, both forms share out what is retained', () => {
+  const mixed = [
+    { ...claims[0], holdback_pct: 10, holdback_amount: 5000 },
+    { ...claims[1], holdback_pct: 5, holdback_amount: 500 },
+  ];
+  const application = { claim: mixed[1]!, claims: mixed, lines: [roof, footings], project: {}, settings: {}, coTotal: 0 };
+  const [g702, ccdc13] = [buildG702G703Html, buildCcdc13ApplicationHtml].map(build => build(application).replace(/(<[^>]+>|\s)+/g, ' '));
+  expect(g702).toContain('Retainage / Holdback: 9.17% of Completed Work $5,500.00');
+  expect(g702).toMatch(/\$1,375\.00 2 Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
+  expect(ccdc13).toMatch(/\$1,375\.00 — Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
 });

@@ -1,9 +1,9 @@
-import { claimHoldbackPct, claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
+import { claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
 import { billedToDate, lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../../../rules/values/dates.ts';
-import { addMoney, formatLedgerCad as money, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad as money, roundMoney, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { html } from '../../../../kit/print/html.ts';
@@ -91,9 +91,8 @@ export function buildG702G703Html(application: PaymentApplication): PrintDocumen
   const baseline = num(project.contract_baseline_amount);
   const changes = coTotal || (baseline ? Math.max(0, subtractMoney(project.contract_value, baseline)) : 0);
   const contractSum = addMoney(original, changes);
-  const holdbackPct = claimHoldbackPct(claim);
-  const { completed, retained, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
-  const retainages = lineHoldbacks(lines.map(billedToDate), holdbackPct, retained, claims.length);
+  const { completed, retained, retainedPct, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
+  const retainages = lineHoldbacks(lines.map(billedToDate), retainedPct, retained, claims.length);
   const balance = subtractMoney(contractSum, earned);
   const percent = `${(contractSum > 0 ? (completed / contractSum) * 100 : 0).toFixed(2)}%`;
   const company = settings['company_name'];
@@ -102,7 +101,7 @@ export function buildG702G703Html(application: PaymentApplication): PrintDocumen
     ['Net Change by Change Orders', money(changes)],
     ['Contract Sum to Date (1 + 2)', money(contractSum), 'strong'],
     ['Total Completed & Stored to Date (G703, Col. G)', money(completed)],
-    [`Retainage / Holdback: ${holdbackPct}% of Completed Work`, money(retained)],
+    [`Retainage / Holdback: ${roundMoney(retainedPct)}% of Completed Work`, money(retained)],
     ['Total Earned Less Retainage (4 − 5)', money(earned), 'strong'],
     ['Less Previous Certificates for Payment', deducted(previouslyCertified, money)],
     ['CURRENT PAYMENT DUE (6 − 7)', money(nowDue), 'total-row'],
