@@ -86,6 +86,24 @@ describe('an RFI', () => {
     await form.waitFor({ state: 'hidden' });
   });
 
+  it('is not marked as sent when only its copies went out, and names a refused copy', async () => {
+    const [before] = await storedRfis();
+    await press('Edit');
+    const form = dialog('Edit RFI');
+    await form.getByLabel('Recipient Email').fill('unknown@architect.example');
+    await press('Email RFI', form);
+    await page.getByText('The mail server refused unknown@architect.example. Only the other recipients got the message.').waitFor();
+    expect(await storedRfis()).toEqual([before]);
+
+    await form.getByLabel('Recipient Email').fill('karen@architect.example');
+    await form.getByLabel('CC Emails').fill('pm@owner.example, unknown@owner.example');
+    await press('Email RFI', form);
+    const sent = page.locator('[data-sonner-toast]', { hasText: 'Sent to karen@architect.example (+1 cc)' });
+    await sent.getByText('The mail server refused unknown@owner.example.').waitFor();
+    await press('Cancel', form);
+    await form.waitFor({ state: 'hidden' });
+  });
+
   it('is drafted from an issue of several lines', async () => {
     await press('AI Draft');
     const generator = dialog(/AI RFI Generator/);

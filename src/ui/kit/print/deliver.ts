@@ -1,9 +1,7 @@
-import type { EmailMessage } from '../../../contract/mail.ts';
 import { api } from '../../api.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { act } from '../dialogs/act.tsx';
 import { cleanFileName } from '../files/file-names.ts';
-import { type MailOptions, sendMail } from './mail.ts';
 import type { PrintDocument } from './page.ts';
 import { injectStyle, layOut, type Pages } from './pagination.ts';
 import { type PageSetup, sheetOf } from './paper.ts';
@@ -66,14 +64,12 @@ export async function pdfAttachment(document: PrintDocument, name?: string): Pro
 
 /**
  * Sends a document out. The outcome holds the saved file's path, and none when nothing was saved or the dialog was closed.
- * With `{ mail }` the document goes as the message's first attachment, and the outcome holds the message id.
  */
 export async function deliver(
   document: PrintDocument,
-  target: 'preview' | 'print' | 'pdf' | 'word' | ({ mail: EmailMessage } & Omit<MailOptions, 'attach'>),
+  target: 'preview' | 'print' | 'pdf' | 'word',
   name?: string,
 ): Promise<Outcome<string | null>> {
-  if (typeof target === 'object') return sendMail(target.mail, { ...target, attach: () => pdfAttachment(document, name) });
   if (target === 'preview') {
     const { showPreview } = await import('./print-preview.tsx');
     showPreview({ document, name });

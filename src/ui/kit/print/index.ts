@@ -4,7 +4,7 @@ export { cashFlowTrendSvg, compositionBarSvg, groupedBarSvg } from './charts.ts'
 export { frameDocument, printCurrentView, saveCurrentView } from './current-view.ts';
 export { deliver, pdfAttachment } from './deliver.ts';
 export { escapeHtml, Html, html, sanitizeDocument, sanitizeHtml } from './html.ts';
-export { sendMail } from './mail.ts';
+export { sendMail, toastSent } from './mail.ts';
 export { barePage, logoOf, type PrintDocument, page } from './page.ts';
 export { injectStyle, showInPaperFont } from './pagination.ts';
 export { PAPER_SIZES } from './paper.ts';

@@ -1,16 +1,37 @@
-import type { EmailAttachment, EmailMessage } from '../../../contract/mail.ts';
+import type { EmailAttachment, EmailMessage, SentEmail } from '../../../contract/mail.ts';
 import { api } from '../../api.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { act, type Messages } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
 
-export interface MailOptions extends Pick<Messages<unknown>, 'busy' | 'done' | 'failed'> {
+export interface MailOptions extends Pick<Messages<unknown>, 'busy' | 'failed'> {
+  /** The success toast. Without it the caller shows one, with `toastSent`. */
+  done?: string;
   /** Makes the message's first attachment. When it throws, nothing is sent. */
   attach?(): Promise<EmailAttachment>;
 }
 
-/** Sends a message through the company's SMTP account and tells the user how it ended. The outcome holds the message id. */
-export async function sendMail(message: EmailMessage, { attach, busy, done, failed }: MailOptions = {}): Promise<Outcome<string>> {
+/** Long enough to note down an address. */
+const REFUSAL_SHOWN = { duration: 15_000 };
+
+/** Says that a message went out, and to which of its recipients it did not. */
+export function toastSent(text: string, { rejected }: Pick<SentEmail, 'rejected'>, warning?: string): void {
+  const refusal = rejected && `The mail server refused ${rejected.join(', ')}.`;
+  const description = [refusal, warning].filter(Boolean).join(' ');
+  toast.success(text, description ? { ...REFUSAL_SHOWN, description } : undefined);
+}
+
+/** The server writes an address with its domain in lower case. */
+const addressesIn = (recipients: EmailMessage['to']) =>
+  String(recipients)
+    .toLowerCase()
+    .match(/[^\s<>,;"]+@[^\s<>,;"]+/g) ?? [];
+
+/**
+ * Sends a message through the company's SMTP account and tells the user how it ended. A message that reached only its copies has failed;
+ * the outcome of any other holds the recipients that the server refused.
+ */
+export async function sendMail(message: EmailMessage, { attach, busy, done, failed }: MailOptions = {}): Promise<Outcome<SentEmail>> {
   const attachments = [...(message.attachments ?? [])];
   if (attach) {
     const attached = await act(attach, { busy, failed: error => `Email failed: ${error || 'unknown error'}` });
@@ -19,11 +40,15 @@ export async function sendMail(message: EmailMessage, { attach, busy, done, fail
   }
   const sent = await act(() => api.sendEmail({ ...message, attachments }), {
     busy,
-    done,
     failed: failed ?? 'Email failed — check SMTP settings in Settings → Email',
   });
   if (!sent.ok) return sent;
-  const { messageId, rejected } = sent.value;
-  if (rejected) toast.error(`The mail server refused ${rejected.join(', ')}. The other recipients got the message.`);
-  return { ok: true, value: messageId };
+  const refused = sent.value.rejected?.map(address => address.toLowerCase()) ?? [];
+  if (refused.length > 0 && addressesIn(message.to).every(address => refused.includes(address))) {
+    const error = `The mail server refused ${refused.join(', ')}. Only the other recipients got the message.`;
+    toast.error(error, REFUSAL_SHOWN);
+    return { ok: false, error };
+  }
+  if (done) toastSent(done, sent.value);
+  return sent;
 }

@@ -3,10 +3,10 @@ import type { Saved } from '../../../../contract/operation.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { act, appContext, confirm, showDialog, toast } from '../../../kit/index.ts';
+import { act, appContext, confirm, showDialog, toast, toastSent } from '../../../kit/index.ts';
 import { formatCadCents, joinPresent } from '../../../shared/proposals/parts.ts';
 import { exportProposalPdf, proposalFileName, recordProposal } from '../../../shared/proposals/records.ts';
-import { EmailDialog } from './email-dialog.tsx';
+import { EmailDialog, type SentProposal } from './email-dialog.tsx';
 import { coveringMail, type ProposalDraft, proposalRow } from './rules.ts';
 
 const nameOf = ({ estimate, project }: ProposalDraft) => estimate.name || project.name || 'estimate';
@@ -93,12 +93,12 @@ export async function emailProposal(draft: ProposalDraft, html: string): Promise
   }
   const start = coveringMail(draft);
   const proposal = { filename: `${proposalFileName(nameOf(draft))}.html`, content: html };
-  const sentTo = await showDialog<string>(close => (
+  const sent = await showDialog<SentProposal>(close => (
     <EmailDialog start={start} fallbackSubject={`Proposal — ${draft.project.name}`} proposal={proposal} close={close} />
   ));
-  if (!sentTo) return false;
-  const row = await rowToRecord(draft, html, sentTo);
+  if (!sent) return false;
+  const row = await rowToRecord(draft, html, sent.to);
   const recorded = row ? await recordProposal(row) : false;
-  toast.success(`Sent to ${sentTo}${recorded ? ' (recorded in Proposals tab)' : ''}`);
+  toastSent(`Sent to ${sent.to}${recorded ? ' (recorded in Proposals tab)' : ''}`, sent);
   return recorded;
 }

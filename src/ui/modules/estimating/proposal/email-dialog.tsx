@@ -1,5 +1,6 @@
 import { FileText, Paperclip, X } from 'lucide-react';
 import { useState } from 'react';
+import type { SentEmail } from '../../../../contract/mail.ts';
 import { plural, randomToken } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import {
@@ -108,13 +109,15 @@ function Attachments({ proposalName, documents, onChange }: AttachmentsProps) {
   );
 }
 
+export type SentProposal = { to: string } & Pick<SentEmail, 'rejected'>;
+
 interface EmailDialogProps {
   start: ReturnType<typeof coveringMail>;
   /** For a mail whose subject was emptied. */
   fallbackSubject: string;
   proposal: { filename: string; content: string };
-  /** With the recipient once the mail is sent. */
-  close: (sentTo?: string) => void;
+  /** With the recipient once the mail is sent, and the copies that the server refused. */
+  close: (sent?: SentProposal) => void;
 }
 
 export function EmailDialog({ start, fallbackSubject, proposal, close }: EmailDialogProps) {
@@ -141,7 +144,7 @@ export function EmailDialog({ start, fallbackSubject, proposal, close }: EmailDi
       },
       { busy: 'Sending email…', failed: 'Send failed (check SMTP in Settings)' },
     );
-    if (sent.ok) close(to);
+    if (sent.ok) close({ to, rejected: sent.value.rejected });
   });
   const cancel = async () => !sending && (!isChanged || (await confirm(DISCARD))) && close();
   const bind = (name: keyof typeof mail) => ({

@@ -1,5 +1,5 @@
 import { api } from '../../../api.ts';
-import { act, appContext, deliver, escapeHtml, type Form, pdfAttachment, sendMail, toast } from '../../../kit/index.ts';
+import { act, appContext, deliver, escapeHtml, type Form, pdfAttachment, sendMail, toast, toastSent } from '../../../kit/index.ts';
 import { emailProblem, rfiEmail } from './email.ts';
 import { buildRfiHtml } from './print.ts';
 import { type Rfi, type RfiRecord, type RfiSources, rfiFileName } from './rules.ts';
@@ -43,10 +43,12 @@ export async function emailRfi(form: Form<Rfi>): Promise<void> {
   const sources = sourcesOf(form.draft);
   const message = rfiEmail(form.draft, sources.project?.name);
   const html = `<p>${escapeHtml(message.text).replaceAll('\n', '<br/>')}</p>`;
-  if (!(await sendMail({ ...message, html }, { attach: () => rfiAttachment(sources) })).ok) return;
+  const sent = await sendMail({ ...message, html }, { attach: () => rfiAttachment(sources) });
+  if (!sent.ok) return;
   form.set({ last_emailed_at: new Date().toISOString() });
   const saved = await form.save({ stay: true });
   // Shown last, so that the save's own toast does not cover it.
-  const sent = `Sent to ${message.to}${message.cc.length > 0 ? ` (+${message.cc.length} cc)` : ''}`;
-  toast.success(sent, { description: saved.ok || !saved.error ? undefined : `The RFI is not saved yet: ${saved.error}` });
+  const copies = message.cc.length - (sent.value.rejected?.length ?? 0);
+  const warning = saved.ok || !saved.error ? undefined : `The RFI is not saved yet: ${saved.error}`;
+  toastSent(`Sent to ${message.to}${copies > 0 ? ` (+${copies} cc)` : ''}`, sent.value, warning);
 }
