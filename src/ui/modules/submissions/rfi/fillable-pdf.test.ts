@@ -38,6 +38,27 @@ it('keeps the fields of many items clear of the footer, and numbers every page',
   expect(pdf.numPages).toBeGreaterThan(1);
 });
 
+it.each<[string, RfiRecord, RegExp]>([
+  [
+    'the references of a single question',
+    { question: 'Which?', drawing_reference: 'A-301', location: 'Level 3' },
+    /REFERENCES Drawing: A-301 · Location: Level 3 QUESTION .* Which\? RESPONSE/,
+  ],
+  [
+    'the overall question and answer around its items',
+    { question: 'Which?', response: 'The first.', items_json: '[{"drawing_reference":"A-301"},{"question":"Why?"}]' },
+    /REQUESTED Which\? ITEMS .* 2\. Why\? RESPONSE BY .* RESPONSE BY .* The first\./,
+  ],
+  [
+    'only once what its one item repeats',
+    { question: 'Which?', drawing_reference: 'A-301', response: 'B', items_json: '[{"question":"Which?","drawing_reference":"A-301"}]' },
+    /^(?!.*REFERENCES)(?!.*Which.*Which).*ITEMS/,
+  ],
+])('shows %s', async (_name, rfi, expected) => {
+  const [text] = await pdfPages(await build(rfi));
+  expect(text!.replace(/\s+/g, ' ')).toMatch(expected);
+});
+
 it.each([{ question: '⅜ in' }, { response: '≥ 20 mm' }])('fails where the font would print a question mark: %j', rfi =>
   expect(build(rfi)).rejects.toThrow(/cannot show "[⅜≥]"/),
 );

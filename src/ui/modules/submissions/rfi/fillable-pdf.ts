@@ -6,6 +6,7 @@ import {
   itemNumber,
   itemReferences,
   itemsHeading,
+  overallContent,
   potentialImpact,
   printedItems,
   projectPlace,
@@ -67,15 +68,18 @@ function header(sheet: PdfSheet, { rfi, project, settings }: RfiSources): void {
 }
 
 function sectionTitle(sheet: PdfSheet, title: string): void {
-  sheet.needRoom(24);
+  // With room for some of what follows.
+  sheet.needRoom(64);
   sheet.text(title.toUpperCase(), LEFT, sheet.y - 10, { size: 9, color: navy, bold: true });
   sheet.rule(LEFT, sheet.y - 14, WIDTH, 1);
   sheet.y -= 24;
 }
 
+const responseLabel = (rfi: RfiRecord) => `Response by ${rfi.submitted_to || ENGINEER_OF_RECORD}`;
+
 function responseField(sheet: PdfSheet, rfi: RfiRecord, height: number, response: string): void {
   sheet.needRoom(height + 18);
-  sheet.text(`Response by ${rfi.submitted_to || ENGINEER_OF_RECORD}`.toUpperCase(), LEFT, sheet.y - 9, {
+  sheet.text(responseLabel(rfi).toUpperCase(), LEFT, sheet.y - 9, {
     size: 7,
     color: navy,
     bold: true,
@@ -83,6 +87,28 @@ function responseField(sheet: PdfSheet, rfi: RfiRecord, height: number, response
   sheet.y -= 16 + height;
   sheet.field('rfi.resp', response, { x: LEFT, y: sheet.y, width: WIDTH, height, borderColor: navy, borderWidth: 1, multiline: true });
   sheet.y -= 14;
+}
+
+const referenceLine = (item: RfiItem) => itemReferences(item).join('   ·   ');
+
+function overallQuestion(sheet: PdfSheet, overall: RfiItem, hasItems: boolean): void {
+  const { question, suggested_solution } = overall;
+  const references = referenceLine(overall);
+  if (references) {
+    sectionTitle(sheet, 'Document References');
+    sheet.paragraph(references, { ...BODY, size: 9 });
+    sheet.y -= 4;
+  }
+  if (question || !hasItems) {
+    sectionTitle(sheet, 'Question / Information Requested');
+    sheet.paragraph(question || 'No question recorded.', { ...BODY, color: question ? ink : muted });
+    sheet.y -= 4;
+  }
+  if (suggested_solution) {
+    sectionTitle(sheet, 'Suggested Solution by Submitter');
+    sheet.paragraph(suggested_solution, { size: 9.5, color: suggestion });
+    sheet.y -= 2;
+  }
 }
 
 function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[]): void {
@@ -96,24 +122,12 @@ function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[
       sheet.y -= 13;
     }
     sheet.y -= 1;
-    const references = itemReferences(item).join('   ·   ');
+    const references = referenceLine(item);
     if (references) sheet.paragraph(references, { size: 8, color: muted });
     if (item.suggested_solution) sheet.paragraph(`Suggested: ${item.suggested_solution}`, { size: 8.5, color: suggestion });
     responseField(sheet, rfi, 64, item.response);
     sheet.y -= 4;
   }
-}
-
-function singleQuestion(sheet: PdfSheet, rfi: RfiRecord): void {
-  sectionTitle(sheet, 'Question / Information Requested');
-  sheet.paragraph(rfi.question || 'No question recorded.', { ...BODY, color: rfi.question ? ink : muted });
-  sheet.y -= 4;
-  if (rfi.suggested_solution) {
-    sectionTitle(sheet, 'Suggested Solution by Submitter');
-    sheet.paragraph(rfi.suggested_solution, { size: 9.5, color: suggestion });
-    sheet.y -= 2;
-  }
-  responseField(sheet, rfi, 120, rfi.response ?? '');
 }
 
 function signatures(sheet: PdfSheet, { responded_by, responded_date }: RfiRecord): void {
@@ -147,8 +161,14 @@ export async function buildFillableRfiPdfBytes(sources: RfiSources, now = new Da
   const sheet = await PdfSheet.create();
   banner(sheet, sources, now);
   header(sheet, sources);
-  if (items.length > 0) numberedItems(sheet, rfi, items);
-  else singleQuestion(sheet, rfi);
+  const overall = overallContent(rfi);
+  overallQuestion(sheet, overall, items.length > 0);
+  if (items.length === 0) responseField(sheet, rfi, 120, rfi.response ?? '');
+  else numberedItems(sheet, rfi, items);
+  if (items.length > 0 && overall.response) {
+    sectionTitle(sheet, responseLabel(rfi));
+    sheet.paragraph(overall.response, BODY);
+  }
   signatures(sheet, rfi);
   footers(sheet, sources);
   return sheet.document.save();

@@ -7,6 +7,7 @@ import {
   itemNumber,
   itemReferences,
   itemsHeading,
+  overallContent,
   potentialImpact,
   printedItems,
   projectPlace,
@@ -29,7 +30,7 @@ h3::after { height: 40px; margin-bottom: -40px; }
 .box { padding: 6pt 8pt; border: 1px solid #ccc; }
 .box.response { min-height: 90pt; border-color: #1e3a5f; }
 .missing { color: #666 !important; }
-.figures { margin-bottom: 0; }
+.figures { margin-bottom: 0; break-after: auto; }
 .figures td { padding-block: 4px; background: #fef3c7 !important; border-color: #f0c36d; }
 .figures .value { font-size: 11pt; }
 .items { margin-bottom: 0; table-layout: fixed; }
@@ -40,6 +41,8 @@ h3::after { height: 40px; margin-bottom: -40px; }
 .high { color: #c2410c !important; }
 .medium { color: #1e3a5f !important; }
 .low { color: #15803d !important; }
+.answer { break-inside: avoid; }
+.items .total-row > td { padding: 0; font-weight: normal; background: none !important; border: 0; }
 .signatures { margin-bottom: 0; }
 .signatures td { font-size: 9pt; }
 .footer { table-layout: auto; }
@@ -81,14 +84,14 @@ function header({ rfi, project, settings }: RfiSources): Html {
   return html`${pairs}${rfi.copy_to && html`<table class="pairs"><tr><td><span class="label">Copy To</span><br>${rfi.copy_to}</td></tr></table>`}`;
 }
 
-function itemTable(items: readonly RfiItem[], addressee: string): Html {
+function itemTable(items: readonly RfiItem[], addressee: string, signatures: Html | false): Html {
   const detail = (text: string) => text && html`<p class="detail">${text}</p>`;
   const rows = items.map(
     (item, index) => html`<tr><td><b>${itemNumber(item, index)}</b></td>
 <td><p>${item.question || missing('No question text')}</p>${detail(itemReferences(item).join('\u00a0·\u00a0'))}${detail(item.suggested_solution && `Suggested: ${item.suggested_solution}`)}</td>
 <td><p>${item.response}</p></td></tr>`,
   );
-  return html`<table class="items"><thead><tr><th style="width:7%">No.</th><th>${QUESTION}</th><th style="width:42%">Response by ${addressee}</th></tr></thead><tbody>${rows}</tbody></table>`;
+  return html`<table class="items"><thead><tr><th style="width:7%">No.</th><th>${QUESTION}</th><th style="width:42%">Response by ${addressee}</th></tr></thead><tbody>${rows}${signatures && html`<tr class="total-row"><td colspan="3">${signatures}</td></tr>`}</tbody></table>`;
 }
 
 export function buildRfiHtml(sources: RfiSources, now = new Date()): PrintDocument {
@@ -105,6 +108,8 @@ export function buildRfiHtml(sources: RfiSources, now = new Date()): PrintDocume
     'Location on Site': rfi.location,
   }).filter(([, value]) => trimmed(value));
   const signature = (caption: string, value: unknown) => html`<td><div class="line"></div>${caption}${value ? `: ${value}` : ''}</td>`;
+  const signatures = html`<table class="signatures"><tr>${signature('Responded By', rfi.responded_by)}${signature('Date', rfi.responded_date && mediumDate(rfi.responded_date))}</tr></table>`;
+  const answersAll = items.length === 0 || overallContent(rfi).response !== '';
   const footer = html`<table class="footer" data-pp-footer><tr><td>${settings.company_name || DISPLAY_NAME} — Confidential</td>
 <td class="center">${DELAY_NOTICE}</td><td class="right">RFI ${number} · ${today}</td></tr></table>`;
 
@@ -130,10 +135,9 @@ export function buildRfiHtml(sources: RfiSources, now = new Date()): PrintDocume
             2,
           ),
         ),
-      items.length > 0
-        ? section(itemsHeading(items.length), itemTable(items, addressee))
-        : section(`Response from ${addressee}`, html`<p class="box response">${rfi.response}</p>`),
-      html`<table class="signatures"><tr>${signature('Responded By', rfi.responded_by)}${signature('Date', rfi.responded_date && mediumDate(rfi.responded_date))}</tr></table>`,
+      items.length > 0 && section(itemsHeading(items.length), itemTable(items, addressee, !answersAll && signatures)),
+      answersAll &&
+        html`<div class="answer">${section(`Response from ${addressee}`, html`<p class="box response">${rfi.response}</p>`)}${signatures}</div>`,
     ],
   );
 }

@@ -53,6 +53,14 @@ export function printedItems(rfi: RfiRecord): RfiItem[] {
   return items.length === 1 ? items.map(item => (trimmed(item.response) ? item : { ...item, response: rfi.response ?? '' })) : items;
 }
 
+/** What the RFI asks and was answered as a whole, without what its only item repeats. */
+export function overallContent(rfi: RfiRecord): RfiItem {
+  const items = printedItems(rfi);
+  const only = items.length === 1 ? items[0] : undefined;
+  const said = ITEM_CONTENT.map(key => [key, trimmed(rfi[key])] as const);
+  return rfiItem(Object.fromEntries(said.filter(([key, text]) => !only || trimmed(only[key]) !== text)));
+}
+
 export const rfiQuestionCount = (rfi: RfiRecord) => printedItems(rfi).length || (trimmed(rfi.question) ? 1 : 0);
 
 export const storedItemsJson = (rfi: RfiRecord) => JSON.stringify(rfiItems(rfi).filter(item => hasContent(item) || trimmed(item.number)));
