@@ -113,12 +113,17 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await showModule(page, 'lien-management');
   const waiver = row('Unconditional Waiver');
   await press('Print', waiver);
-  expect(await pdfText('waiver')).toMatch(/Claimant \(Waiving Party\) Beaver Builders.*Waiver Amount \$1,234\.50/);
+  expect(await pdfText('waiver')).toMatch(/Claimant \(Waiving Party\) Beaver Builders Payer Northgate .*Waiver Amount \$1,234\.50/);
   await press('Send', waiver);
   const address = dialog('Send Waiver').getByLabel('Email');
   await address.fill('payer-at-site');
   await address.press('Enter');
   await toast('Enter a valid email');
+  await address.fill('unknown@northgate.example');
+  await address.press('Enter');
+  await toast('No such mailbox');
+  await press('Send', waiver);
+  expect(await address.inputValue()).toBe('unknown@northgate.example');
   await address.fill('payables@northgate.example');
   await address.press('Enter');
   await waiver.getByText('SENT').waitFor();

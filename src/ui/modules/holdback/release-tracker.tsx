@@ -1,9 +1,23 @@
 import { lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
+import { clientOf } from '../../../rules/projects/projects.ts';
 import { mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
 import { subtractMoney, sumMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, Banner, date, figure, formatCurrency, money, type RecordList, register, StatusBadge, text, toast } from '../../kit/index.ts';
+import {
+  act,
+  Banner,
+  date,
+  figure,
+  formatCurrency,
+  money,
+  type Project,
+  type RecordList,
+  register,
+  StatusBadge,
+  text,
+  toast,
+} from '../../kit/index.ts';
 import { DELETE_RELEASE, TRACKER_STATUSES } from './choices.ts';
 import { isPastLienExpiry, type TrackedRelease, trackerReleaseStatus } from './rules.ts';
 
@@ -11,10 +25,11 @@ const today = () => toIsoDate(new Date());
 const as = (day: unknown) => mediumDate(day as string);
 
 /** A waiver that cannot be drafted does not undo the release. */
-async function markReleased({ id }: TrackedRelease, list: Pick<RecordList<TrackedRelease>, 'save'>) {
-  const saved = await list.save({ id, status: 'released', release_date: today() }, { done: '', failed: 'Update failed' });
+async function markReleased({ id }: TrackedRelease, { save, context }: RecordList<TrackedRelease, { project?: Project }>) {
+  const saved = await save({ id, status: 'released', release_date: today() }, { done: '', failed: 'Update failed' });
   if (!saved.ok) return;
-  const waiver = await act(() => api.wiring.generateLienWaiver(id, { table: 'lien_holdback_releases' }), { failed: () => '' });
+  const options = { table: 'lien_holdback_releases', payer_name: clientOf(context.project) || 'Owner' } as const;
+  const waiver = await act(() => api.wiring.generateLienWaiver(id, options), { failed: () => '' });
   toast.success(waiver.ok ? `Released — Lien waiver #${waiver.value.lien_waiver_id} drafted` : 'Marked as released');
 }
 

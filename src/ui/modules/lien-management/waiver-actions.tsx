@@ -20,24 +20,30 @@ type Answers = Partial<LienWaiver>;
 interface Questions {
   title: string;
   button: string;
+  start?: Answers;
   message?: string;
   fields: Field<LienWaiver>[];
   checks: Check<LienWaiver, unknown>[];
 }
 
-function QuestionsDialog({ title, button, message, fields, checks, close }: Questions & { close: (answers?: Answers) => void }) {
-  const form = useForm<LienWaiver>(
-    {},
-    {
-      fields,
-      checks,
-      save: async answers => {
-        close(answers);
-        return { ok: true, value: { id: 0 } };
-      },
-      closed: close,
+function QuestionsDialog({
+  title,
+  button,
+  start = {},
+  message,
+  fields,
+  checks,
+  close,
+}: Questions & { close: (answers?: Answers) => void }) {
+  const form = useForm<LienWaiver>(start, {
+    fields,
+    checks,
+    save: async answers => {
+      close(answers);
+      return { ok: true, value: { id: 0 } };
     },
-  );
+    closed: close,
+  });
   return (
     <FormDialog form={form} size="sm" title={title} saveLabel={button}>
       <div className="stack">
@@ -83,10 +89,9 @@ function printed(waiver: LienWaiver): PrintedWaiver {
 
 export const printWaiver = (waiver: LienWaiver) => deliver(lienWaiverDocument(printed(waiver)), 'preview');
 
-/** The address is stored before the mail goes, so that a second try need not ask for it. */
+/** The address is stored before the mail goes, so that a second try starts with it and can correct it. */
 async function addressOf(waiver: LienWaiver): Promise<string | undefined> {
-  if (waiver.payer_email) return waiver.payer_email;
-  const payer_email = (await ask(ADDRESS))?.payer_email;
+  const payer_email = (await ask({ ...ADDRESS, start: { payer_email: waiver.payer_email } }))?.payer_email;
   if (!payer_email) return undefined;
   const stored = await act(() => save(waiver, { payer_email }), { failed: 'Could not save lien waiver — email NOT sent' });
   return stored.ok ? payer_email : undefined;
@@ -102,7 +107,7 @@ export async function sendWaiver(waiver: LienWaiver): Promise<void> {
     text: `Please find the attached lien waiver for review and signature.\n\n${waiverText(paper)}`,
     html: lienWaiverDocument(paper),
   };
-  const sent = await sendMail(message, { done: `Sent to ${to}`, failed: () => 'Email failed — configure SMTP in Settings' });
+  const sent = await sendMail(message, { done: `Sent to ${to}`, failed: 'Email failed — configure SMTP in Settings' });
   if (sent.ok) await markWaiver(waiver, 'sent');
 }
 

@@ -62,14 +62,15 @@ function waiverWording(printed: PrintedWaiver, bold: Emphasis, italic: Emphasis)
 export const waiverText = (printed: PrintedWaiver): string => waiverWording(printed, String, String).join('');
 
 const CSS = `
-body { max-width: 780px; margin: 0 auto; font: 11pt/1.5 Arial, sans-serif; }
-h1 { margin-top: 14px; }
+body { max-width: 780px; margin: 0 auto; font: 11pt/1.4 Arial, sans-serif; }
+h1 { margin-top: 10px; }
 .kind { padding: 4px 12px; font-size: 9.5pt; font-weight: bold; border-radius: 12px; }
-.box { margin: 18px 0; padding: 12px 16px; }
-.facts { gap: 6px 20px; align-items: baseline; }
+.box { margin: 12px 0; padding: 10px 16px; }
+.facts { gap: 4px 20px; align-items: baseline; }
 .amount { font-size: 14pt; }
 .terms { background: #f5f5f5; border: 0; }
-.columns { margin: 30px 0; }
+.signatures { break-inside: avoid; }
+.columns { margin: 20px 0; }
 .party { min-height: 3em; }
 .sign { font-size: 9pt; }
 `;
@@ -100,7 +101,9 @@ export function lienWaiverDocument(printed: PrintedWaiver): PrintDocument {
       text => html`<i>${text}</i>`,
     )}</p>`,
     waiver.notes ? html`<div class="box terms lines"><b>Additional Terms / Notes:</b> ${waiver.notes}</div>` : false,
-    columns(signatures('CLAIMANT / WAIVING PARTY:', claimant, today), signatures('RECEIVED / ACKNOWLEDGED BY:', payer, '_______________')),
-    html`<p class="fine center">This waiver is prepared for reference. Consult qualified counsel on the lien waiver requirements of the applicable provincial legislation. ${DATA_NAME} is not a legal service.</p>`,
+    html`<div class="signatures">${columns(
+      signatures('CLAIMANT / WAIVING PARTY:', claimant, today),
+      signatures('RECEIVED / ACKNOWLEDGED BY:', payer, '_______________'),
+    )}<p class="fine center">This waiver is prepared for reference. Consult qualified counsel on the lien waiver requirements of the applicable provincial legislation. ${DATA_NAME} is not a legal service.</p></div>`,
   ]);
 }
