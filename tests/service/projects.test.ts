@@ -117,6 +117,7 @@ describe('project records', () => {
 describe('templates and health', () => {
   it('keeps a rate of 0 in a template', async () => {
     const { id } = await create({ name: 'Tower A', tax_rate: 0, holdback_rate: 0, labour_type: '' });
+    insertRow('masterformat_budget', { project_id: id, scope: 'Drywall', division_id: '09', original_budget: 5 });
     insertRow('schedule_tasks', { project_id: id, name: 'Phase', wbs: '1', level: 2, duration: 5 });
     insertRow('schedule_tasks', { project_id: id, name: 'Detail', level: 3 });
     expect(await data(service.api.saveTemplate({ projectId: id }))).toMatchObject({
@@ -124,7 +125,7 @@ describe('templates and health', () => {
       tax_rate: 0,
       holdback_rate: 0,
       labour_type: 'Non-Union',
-      budget_lines: '[]',
+      budget_lines: '[{"scope":"Drywall","description":null,"division_id":"09","division_name":null,"original_budget":5}]',
       schedule_phases: '[{"name":"Phase","duration":5,"level":2,"wbs":"1"}]',
     });
   });

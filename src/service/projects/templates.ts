@@ -25,7 +25,7 @@ export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'save
       trade_type: project.trade_type || null,
       ...Object.fromEntries(own),
       budget_lines: linesOf(
-        'select division_id, division_name, original_budget from masterformat_budget where project_id = ? order by id',
+        'select scope, description, division_id, division_name, original_budget from masterformat_budget where project_id = ? order by id',
         projectId,
       ),
       sov_lines: linesOf(

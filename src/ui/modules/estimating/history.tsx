@@ -41,7 +41,7 @@ const award = ({ id, total_amount }: ProjectEstimate) =>
   act(() => api.wiring.awardEstimate(id), {
     ask: {
       title: 'Award this estimate?',
-      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${formatAmount(total_amount)}).`,
+      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${formatAmount(total_amount)}). GST/HST in it is left out: claims add the tax.`,
       confirmLabel: 'Award',
     },
     done: ({ sov_rows, total }) => `Awarded — ${sov_rows} SOV lines, contract ${formatAmount(total)}`,

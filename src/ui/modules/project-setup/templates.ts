@@ -8,7 +8,7 @@ import type { Draft } from './rules.ts';
 export type Template = Row<'project_templates'>;
 
 interface Structure {
-  budget: Pick<Row<'masterformat_budget'>, 'division_id' | 'division_name' | 'original_budget'>[];
+  budget: Pick<Row<'masterformat_budget'>, 'scope' | 'description' | 'division_id' | 'division_name' | 'original_budget'>[];
   values: Pick<Row<'schedule_of_values'>, 'division_id' | 'description' | 'scheduled_value'>[];
   phases: Pick<Row<'schedule_tasks'>, 'name' | 'duration' | 'level' | 'wbs'>[];
 }
