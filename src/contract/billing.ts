@@ -77,7 +77,7 @@ export interface PaymentScorecard {
 }
 
 const claims = {
-  /** The bill-to name and address are the project's present ones. */
+  /** The bill-to name is the project's present client. */
   getProgressClaims: read<(project: Id) => Row<'progress_claims'>[]>(),
 };
 const invoices = records('invoices', {
@@ -88,18 +88,22 @@ const invoices = records('invoices', {
   order: '-invoice_date',
 });
 
-/** All lines of a project, in place of those it has. */
-export interface ScheduleOfValues {
-  project_id: Id;
-  rows: Saved<'schedule_of_values'>[];
+export interface EditedLines {
+  rows: readonly Saved<'schedule_of_values'>[];
   /** The lines as they were before the edit. The line of a change order is removed only when it is among them. */
   loaded?: readonly Saved<'schedule_of_values'>[];
+}
+
+/** All lines of a project, in place of those it has. */
+export interface ScheduleOfValues extends EditedLines {
+  project_id: Id;
 }
 
 export const billing = {
   ...claims,
   getARClaims: alias('getProgressClaims', claims.getProgressClaims),
-  saveProgressClaim: write<(claim: Saved<'progress_claims'>) => { id: Id }>(),
+  /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
+  saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: EditedLines) => { id: Id }>(),
   reviewProgressClaim:
     write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }>(),
   approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>(),

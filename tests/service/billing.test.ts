@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { newSovLine, rollForward, type SovLine, snapshotOf } from '../../src/rules/billing/sov-lines.ts';
 import { calcEstimateTotals, preTaxBid, scopePrices } from '../../src/rules/estimating/calculation.ts';
 import { newOhComponent } from '../../src/rules/estimating/tree.ts';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
@@ -39,8 +40,60 @@ describe('progress claims', () => {
 
   it("are billed to the project's present client", async () => {
     claim(1, { bill_to_name: 'Old Owner', bill_to_address: '1 Old Road' });
-    run(`update projects set client_name = 'New Owner', client_address = ''`);
+    run(`update projects set client_name = 'New Owner', client_address = '2 New Road'`);
     expect(await data(books.api.getARClaims(books.project))).toMatchObject([{ bill_to_name: 'New Owner', bill_to_address: '1 Old Road' }]);
+  });
+
+  describe('with lines', () => {
+    const schedule = () => data(books.api.getSOV(books.project));
+    const billedBefore = (lines: readonly SovLine[]) => lines.map(line => line.prev_billed);
+    /** Saves a claim as the editor does, with what it bills on each line. */
+    async function bill(amounts: number[], id?: number) {
+      const stored = id && rowById('progress_claims', id);
+      const loaded = (stored ? snapshotOf(stored) : rollForward(await schedule())).map((line, index) => ({ ...line, id: index + 1 }));
+      const lines = amounts.map((this_period, index) => ({
+        ...(loaded[index] ?? { ...newSovLine(), id: index + 1, scope: `Scope ${index}` }),
+        this_period,
+      }));
+      return { loaded, lines, save: () => books.api.saveProgressClaim({ id, project_id: books.project }, { rows: lines, loaded }) };
+    }
+    const billed = async (amounts: number[], id?: number) => (await data((await bill(amounts, id)).save())).id;
+
+    it('are stored together with the schedule of values, or not at all', async () => {
+      const { save } = await bill([100]);
+      run(`create trigger full_disk before insert on schedule_of_values begin select raise(abort, 'disk full'); end`);
+      expect(await save()).toMatchObject({ success: false });
+      expect(value('select count(*) from progress_claims')).toBe(0);
+      run('drop trigger full_disk');
+      await data(save());
+      expect(await schedule()).toMatchObject([{ scope: 'Scope 0', prev_billed: 0, this_period: 100 }]);
+    });
+
+    it('bill on from an earlier claim that was corrected', async () => {
+      const [first, second, third] = [await billed([150_000.33, 10]), await billed([5, 0]), await billed([7, 1])];
+      const { lines, loaded } = await bill([120_000.33, 10], first);
+      const renamed = lines.map(line => ({ ...line, description: 'Footings' }));
+      await data(books.api.saveProgressClaim({ id: first, project_id: books.project }, { rows: renamed, loaded }));
+      const snapshots = [first, second, third].map(id => snapshotOf(rowById('progress_claims', id)!));
+      expect(snapshots.map(billedBefore)).toEqual([
+        [0, 0],
+        [120_000.33, 10],
+        [120_005.33, 10],
+      ]);
+      expect(await schedule()).toMatchObject([{ prev_billed: 120_005.33, this_period: 7 }, { prev_billed: 10 }]);
+    });
+
+    it('are not corrected when a later claim has lost the line', async () => {
+      const first = await billed([100, 50]);
+      await billed([5]);
+      const before = [rows('select * from progress_claims'), await schedule()];
+      expect(await (await bill([100, 40], first)).save()).toEqual(
+        refused('Later claims do not have the line "Scope 1" exactly once. Bill the difference on the next claim.'),
+      );
+      expect([rows('select * from progress_claims'), await schedule()]).toEqual(before);
+      await billed([90, 50], first);
+      expect(await schedule()).toMatchObject([{ prev_billed: 90 }]);
+    });
   });
 
   it('keep earlier notes and deductions through a second review', async () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Answer } from '../../src/contract/operation.ts';
 import { buildProjectLedger } from '../../src/rules/accounting/ledger.ts';
+import { linesOfClaim, linesWork, rollForward, type SovLine } from '../../src/rules/billing/sov-lines.ts';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
 import { sumOf } from '../../src/rules/values/values.ts';
 import type { Row, TableName } from '../../src/schema/tables.ts';
@@ -87,6 +88,19 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     return answer;
   }
 
+  /** Bills some of the lines, or changes what a claim billed on them, as the editor does. */
+  function claim(edited?: Row<'progress_claims'>) {
+    const schedule = rows<SovLine>('select * from schedule_of_values order by division_id, id');
+    const lines = edited ? linesOfClaim(edited, rows('select * from progress_claims'), schedule).lines : rollForward(schedule);
+    const loaded = lines.map((line, index) => ({ ...line, id: index + 1 }));
+    const changed = [pick(loaded), pick(loaded)];
+    const billed = loaded.map(line => (changed.includes(line) ? { ...line, this_period: amount(2000) } : line));
+    const work = linesWork(billed);
+    const amounts = { id: edited?.id, project_id, gross_amount: work, net_amount: work };
+    const started = edited ? {} : { status: pick(['draft', 'submitted', 'approved']), invoice_date: date() };
+    return api.saveProgressClaim({ ...amounts, ...started }, { rows: billed, loaded });
+  }
+
   return {
     'raise a change order': () =>
       api.saveChangeOrder({ project_id, scope: pick(SCOPES), status: pick(['pending', 'Approved']), ...changeOrder() }),
@@ -94,11 +108,6 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     'change it': () => api.saveChangeOrder({ id: any('change_orders'), ...changeOrder() }),
     'un-approve it': () => api.saveChangeOrder({ id: any('change_orders'), status: 'rejected' }),
     'delete it': () => api.deleteChangeOrder(any('change_orders')),
-    async 'bill a line of the schedule'() {
-      const billed = any('schedule_of_values');
-      const lines = rows<Row<'schedule_of_values'>>('select * from schedule_of_values');
-      return api.saveSOV({ project_id, rows: lines.map(line => (line.id === billed ? { ...line, this_period: 1 } : line)) });
-    },
     transfer: () =>
       api.saveBudgetTransfer({
         project_id,
@@ -109,8 +118,8 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
         transfer_date: date(),
       }),
     reverse: () => api.saveBudgetTransfer({ project_id, reverses_id: any('budget_transfers'), reason: 'Undo' }),
-    claim: () =>
-      api.saveProgressClaim({ project_id, status: pick(['submitted', 'approved']), net_amount: amount(9000), invoice_date: date() }),
+    claim: () => claim(),
+    'correct a claim': () => claim(rowById('progress_claims', any('progress_claims'))),
     pay: () => pay(),
     'move or correct a payment': () => pay(rowById('payments', any('payments'))),
     'delete a payment': () => api.deletePayment(any('payments')),
@@ -137,6 +146,20 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
   };
 }
 
+/** Every line shows as billed before what the earlier claims, drafts included, bill on it. */
+function expectBilledBefore(): void {
+  const claims = rows<{ lines: string }>('select sov_snapshot_json as lines from progress_claims order by id');
+  const all = claims.map(({ lines }) => JSON.parse(lines) as SovLine[]);
+  const schedule = rows<SovLine>('select * from schedule_of_values');
+  const billed = new Map<unknown, number>();
+  for (const [index, lines] of all.entries()) {
+    for (const line of index === all.length - 1 ? [...lines, ...schedule] : lines) {
+      expect(line.prev_billed ?? 0, `billed before on ${line.description}`).toBeCloseTo(billed.get(line.co_id ?? line.scope) ?? 0, 2);
+    }
+    for (const { co_id, scope, this_period } of lines) billed.set(co_id ?? scope, (billed.get(co_id ?? scope) ?? 0) + this_period!);
+  }
+}
+
 function expectSoundBank(): void {
   const lines = buildProjectLedger({
     apInvoices: rows('select * from invoices'),
@@ -161,6 +184,7 @@ function expectSoundBank(): void {
 
 function expectSoundBooks(markedByHand: Record<Link, Set<number>>): void {
   expectSoundBank();
+  expectBilledBefore();
   expect(books.contractValue()).toBeCloseTo(STARTING_AMOUNT + total('scheduled_value) from schedule_of_values where co_id'), 2);
   const signed = `case type when 'Addition' then abs(co_value) when 'Deduction' then -abs(co_value) else co_value end`;
   const posted = `select id from change_orders c where lower(status) = 'approved' and (
@@ -171,7 +195,9 @@ function expectSoundBooks(markedByHand: Record<Link, Set<number>>): void {
   for (const link of Object.keys(DOCUMENTS) as Link[]) {
     const { table, owing } = DOCUMENTS[link];
     const hasMoney = `exists (select 1 from payments where ${link} = d.id union all select 1 from credit_notes where ${link} = d.id)`;
-    const unsettled = rows<{ id: number }>(`select id from ${table} d where (status = 'paid') <> (${owing} <= 0 and ${hasMoney})`);
+    const unsettled = rows<{ id: number }>(
+      `select id from ${table} d where status <> 'draft' and (status = 'paid') <> (${owing} <= 0 and ${hasMoney})`,
+    );
     expect(
       unsettled.filter(({ id }) => !markedByHand[link].has(id)),
       'paid means settled',
@@ -181,7 +207,10 @@ function expectSoundBooks(markedByHand: Record<Link, Set<number>>): void {
 }
 
 test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeout: 120_000 }, async seed => {
-  for (const scope of SCOPES) books.add('masterformat_budget', { scope, original_budget: 20_000 });
+  for (const scope of SCOPES) {
+    books.add('masterformat_budget', { scope, original_budget: 20_000 });
+    books.add('schedule_of_values', { scope, scheduled_value: 20_000 });
+  }
   const random = randomNumbers(seed);
   const markedByHand = { claim_id: new Set<number>(), invoice_id: new Set<number>() };
   const steps = Object.entries(stepsFor(random, markedByHand));

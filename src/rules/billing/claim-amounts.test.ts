@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimPosition, claimTaxLines, claimTotals, includesTax, invoiceDueDate, isLatestClaim, type TaxPlace } from './claim-amounts.ts';
+import { claimPosition, claimTaxLines, claimTotals, includesTax, invoiceDueDate, laterClaims, type TaxPlace } from './claim-amounts.ts';
 
 const at = (province: string, isUS = false): TaxPlace => ({ province, isUS });
 
@@ -49,14 +49,13 @@ test.each([
 );
 
 test.each([
-  ['a new claim', { claim_number: 1 }, true],
-  ['an earlier claim', { id: 1, claim_number: 1 }, false],
-  ['the highest that is not void', { id: 2, claim_number: 2 }, true],
-  ['the highest, renumbered downwards', { id: 2, claim_number: 1 }, true],
-  ['an earlier claim raised to the highest number', { id: 1, claim_number: 2 }, true],
-])('%s is the latest', (_name, claim, latest) => {
+  ['a new claim', { claim_number: 1 }, []],
+  ['an earlier claim', { id: 1, claim_number: 1 }, [2]],
+  ['the last that is not void', { id: 2, claim_number: 2 }, []],
+  ['an earlier claim raised to the highest number', { id: 1, claim_number: 9 }, [2]],
+])('the claims that bill on from %s', (_name, claim, later) => {
   const claims = ['paid', 'draft', 'Void'].map((status, index) => ({ id: index + 1, claim_number: index + 1, status }));
-  expect(isLatestClaim(claim, claims)).toBe(latest);
+  expect(laterClaims(claim, claims).map(other => other.id)).toEqual(later);
 });
 
 test('a payment application counts the issued claims before it, and itself even as a draft', () => {

@@ -4,6 +4,7 @@ import { addDaysIso } from '../values/dates.ts';
 import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
 import { isIssuedClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
+import { paymentTermsDays } from './claims.ts';
 
 /** The arithmetic of a progress claim. The editor, the stored claim and every printed form take their amounts from here. */
 
@@ -91,8 +92,7 @@ export function claimTaxLines(tax: number, place: TaxPlace): { label: string; am
 /** The due date on the printed invoice, from its payment terms. */
 export function invoiceDueDate(claim: { invoice_date?: string | null; payment_terms?: string | null }, today: string): string {
   if (claim.payment_terms === 'Due on Receipt') return claim.invoice_date ?? '';
-  const days = Math.trunc(num(claim.payment_terms?.replace('Net ', ''), 30));
-  return addDaysIso(claim.invoice_date || today, days) ?? '';
+  return addDaysIso(claim.invoice_date || today, paymentTermsDays(claim.payment_terms)) ?? '';
 }
 
 // A claim among the others of its project
@@ -103,13 +103,12 @@ const numberOf = (claim: ClaimAmounts): number => num(claim.claim_number);
 export const newestFirst = <Claim extends ClaimAmounts>(claims: readonly Claim[]): Claim[] =>
   claims.toSorted((a, b) => numberOf(b) - numberOf(a));
 
-const canBeLatestClaim = (claim: ClaimAmounts): boolean => !['void', 'voided', 'cancelled'].includes(normalized(claim.status));
-
-/** Only the latest claim writes the project's schedule of values. A new claim always is the latest. */
-export function isLatestClaim(claim: ClaimAmounts, claims: readonly ClaimAmounts[]): boolean {
-  const [reference] = newestFirst(claims.filter(other => canBeLatestClaim(other) && numberOf(other) > 0));
-  return !claim.id || !reference || reference.id === claim.id || numberOf(claim) >= numberOf(reference);
-}
+/**
+ * The claims that bill on from what this one billed: those created after it. Their numbers do not tell, since a number
+ * can be changed.
+ */
+export const laterClaims = <Claim extends ClaimAmounts>(claim: ClaimAmounts, claims: readonly Claim[]): Claim[] =>
+  claims.filter(other => claim.id && num(other.id) > num(claim.id) && !['void', 'voided', 'cancelled'].includes(normalized(other.status)));
 
 export interface ClaimPosition {
   /** Work to date, this claim included. */

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
-import { claimDueDate, claimNetOfTax, claimOwed } from './claims.ts';
+import { claimDates, claimDueDate, claimNetOfTax, claimOwed } from './claims.ts';
 
 test.each([
   [{ total_amount: 0, gross_amount: 500 }, 0],
   [{ gross_amount: 1130, tax_amount: 130 }, 1000],
   [{ claim_amount: 100, tax_amount: 130 }, 0],
+  [{ gross_amount: -1130, tax_amount: -130 }, -1000],
   [null, 0],
 ])('%j bills %d before tax', (claim, net) => expect(claimNetOfTax(claim)).toBe(net));
 
@@ -22,3 +23,17 @@ test.each([
   [{ claim_date: '2026-01-01', terms_days: 0 }, 'BC', '2026-01-31'],
   [{ terms_days: 30 }, 'ON', null],
 ])('%j in %s is due on %s', (claim, province, due) => expect(claimDueDate(claim, province)).toBe(due));
+
+const paid = { status: 'paid', submitted_date: '2026-09-01', approved_date: '2026-09-02', due_date: '2026-10-02', paid_date: '2026-09-28' };
+
+test.each([
+  ['set back from paid', paid, { status: 'submitted' }, { paid_date: null }],
+  ['paid, with only its notes changed', paid, {}, { paid_date: '2026-09-28' }],
+  ['paid again', { ...paid, status: 'submitted' }, { status: 'paid' }, { paid_date: '2026-11-15' }],
+  ['paid again, after its receipt', { ...paid, status: 'approved' }, { status: 'paid' }, { paid_date: '2026-11-03' }, '2026-11-03'],
+  ['payable in 45 days', { payment_terms: 'Net 45', terms_days: 30 }, { status: 'submitted', terms_days: 30 }, { due_date: '2026-12-30' }],
+  ['payable at once', undefined, { status: 'approved', payment_terms: 'Due on Receipt' }, { due_date: '2026-11-15' }],
+  ['with days of its own', undefined, { status: 'approved', payment_terms: 'Net 45', terms_days: 10 }, { due_date: '2026-11-25' }],
+])('the dates of a claim: %s', (_name, stored, incoming, dates, lastReceipt?: string) =>
+  expect(claimDates(stored, incoming, '2026-11-15', lastReceipt)).toMatchObject(dates),
+);

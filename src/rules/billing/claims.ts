@@ -3,6 +3,8 @@ import { addDaysIso } from '../values/dates.ts';
 import { roundCents } from '../values/money.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
 
+const DEFAULT_TERMS_DAYS = 30;
+
 export interface ClaimFields {
   total_amount?: Stored;
   gross_amount?: Stored;
@@ -15,10 +17,11 @@ export interface ClaimFields {
   terms_days?: Stored;
 }
 
-/** What a claim bills before tax, never below 0. */
+/** What a claim bills before tax. Only a credit, whose gross amount is negative, is below 0. */
 export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
-  if (!claim) return 0;
-  return Math.max(0, num(claim.total_amount ?? claim.gross_amount ?? claim.claim_amount) - num(claim.tax_amount));
+  const gross = num(claim?.total_amount ?? claim?.gross_amount ?? claim?.claim_amount);
+  const net = gross - num(claim?.tax_amount);
+  return gross < 0 ? net : Math.max(0, net);
 }
 
 /**
@@ -43,8 +46,12 @@ export function claimDueDate(claim: ClaimFields, province: string | null | undef
   if (own) return own;
   const byLaw = isPromptPaymentInForce(province) ? getProvinceRules(province)?.promptPayment.ownerToContractorDays : null;
   const dated = day(claim.invoice_date) ?? day(claim.submitted_date) ?? day(claim.claim_date);
-  return addDaysIso(dated, byLaw || num(claim.terms_days) || 30);
+  return addDaysIso(dated, byLaw || num(claim.terms_days) || DEFAULT_TERMS_DAYS);
 }
+
+/** The days that payment terms such as "Net 45" give the owner. */
+export const paymentTermsDays = (terms: string | null | undefined): number =>
+  terms === 'Due on Receipt' ? 0 : Math.trunc(num(terms?.replace('Net ', ''), DEFAULT_TERMS_DAYS));
 
 /** The statuses that a claim passes, each with the date that it stamps. */
 const STAGES = [
@@ -54,18 +61,25 @@ const STAGES = [
 ] as const;
 
 type ClaimDates = Partial<Record<(typeof STAGES)[number][1] | 'due_date', string | null>>;
-type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored };
+type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_terms?: string | null };
 
 /**
  * The dates to write with a claim: today for each stage that it has reached for the first time, and the due date, which
- * is worked out once. A stored date is kept when the record sends none.
+ * is worked out once. A stored date is kept when the record sends none, but a claim has a paid date only while it is
+ * paid: that of its latest receipt, if it has one.
  */
-export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string): ClaimDates {
-  const reached = STAGES.findIndex(([status]) => status === normalized(incoming.status ?? stored?.status));
+export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string, lastReceipt?: string | null): ClaimDates {
+  const status = normalized(incoming.status ?? stored?.status);
+  const wasPaid = normalized(stored?.status) === 'paid';
+  const reached = STAGES.findIndex(([stage]) => stage === status);
   const stages = STAGES.slice(0, reached + 1).map(([, field]) => field);
   const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || today]));
+  if (status === 'paid' && !wasPaid) dates.paid_date = incoming.paid_date || lastReceipt || today;
+  if (status !== 'paid' && wasPaid) dates.paid_date = null;
   const claim = { ...incoming, ...dates };
   const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
-  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, Math.trunc(num(incoming.terms_days)) || 30);
+  const days = Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS;
+  const terms = days === DEFAULT_TERMS_DAYS ? paymentTermsDays(incoming.payment_terms ?? stored?.payment_terms) : days;
+  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, terms);
   return due_date ? { ...dates, due_date } : dates;
 }

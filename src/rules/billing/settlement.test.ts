@@ -17,6 +17,8 @@ test.each([
   ['overpaid', {}, receipt(120), [], { outstanding: 0, state: 'paid' }],
   ['cancelled', { status: 'cancelled' }, receipt(40), [], { paid: 40, outstanding: 0, state: 'cancelled' }],
   ['a stored net of 0', { net_amount: 0, gross_amount: 50 }, [], [], { due: 0, state: 'paid' }],
+  ['a credit', { net_amount: -100, status: 'submitted' }, [], [], { outstanding: -100, state: 'submitted' }],
+  ['a credit that was paid out', { net_amount: -100, status: 'paid' }, [], [], { paid: -100, outstanding: 0, state: 'paid' }],
   ['no net', { net_amount: '', gross_amount: 50, holdback_amount: 5 }, [], [], { due: 45 }],
 ])('a claim: %s', (_name, fields, payments, notes, expected) => {
   const claim = { id: 7, net_amount: 100, ...fields };

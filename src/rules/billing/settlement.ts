@@ -1,6 +1,7 @@
 import { roundCents } from '../values/money.ts';
 import { isIssuedClaim } from '../values/statuses.ts';
 import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
+import { leftToPay } from './claims.ts';
 
 /** Two kinds of document are settled by payments and credit notes: the company's progress claims and its vendors' bills. */
 export type DocumentKind = 'claim' | 'invoice';
@@ -28,7 +29,7 @@ export interface SettlementState {
   due: number;
   paid: number;
   credited: number;
-  /** Never below 0. */
+  /** Below 0 only for a claim that is a credit. */
   outstanding: number;
   /** "paid", "partial", or the document's own status in lower case. */
   state: string;
@@ -95,10 +96,11 @@ function settlement(
   const { due, paid: recorded, credited } = documentBalance(kind, document, payments, creditNotes);
   const status = normalized(document.status);
   if (!isIssuedClaim(document)) return { due, paid: recorded, credited, outstanding: 0, state: status };
+  const left = (settled: number) => (kind === 'claim' ? leftToPay(due, settled) : Math.max(0, roundCents(due - settled)));
   // Marked paid by hand, without any payment: paid in full.
-  const paid = recorded === 0 && status === 'paid' ? Math.max(0, roundCents(due - credited)) : recorded;
-  const outstanding = Math.max(0, roundCents(due - paid - credited));
-  const state = outstanding <= SETTLED ? 'paid' : paid > 0 || credited > 0 ? 'partial' : status;
+  const paid = recorded === 0 && status === 'paid' ? left(credited) : recorded;
+  const outstanding = left(paid + credited);
+  const state = Math.abs(outstanding) <= SETTLED ? 'paid' : paid > 0 || credited > 0 ? 'partial' : status;
   return { due, paid, credited, outstanding, state };
 }
 
@@ -132,11 +134,11 @@ export const exceedsRoom = (amount: number, room: number): boolean => amount > r
 
 /**
  * The status that a document takes after its payments or credit notes changed; null when it keeps its own. A document
- * without any stays as it was marked by hand, unless its last one was just taken away.
+ * without any stays as it was marked by hand, unless its last one was just taken away. So does a credit.
  */
 export function settledStatus(document: SettledDocument, balance: Balance, entryRemoved = false): 'paid' | 'approved' | null {
   const hasMoney = balance.paid > 0 || balance.credited > 0;
-  if (!isIssuedClaim(document)) return null;
+  if (!isIssuedClaim(document) || balance.due < 0) return null;
   if (normalized(document.status) === 'paid') return balance.owing > SETTLED && (hasMoney || entryRemoved) ? 'approved' : null;
   return balance.owing <= SETTLED && hasMoney ? 'paid' : null;
 }

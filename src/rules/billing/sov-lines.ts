@@ -1,7 +1,7 @@
 import type { Row } from '../../schema/tables.ts';
 import { addMoney, percentOf, roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
-import { type ClaimAmounts, claimWork, clampHoldbackPct, isLatestClaim } from './claim-amounts.ts';
+import { type ClaimAmounts, claimWork, clampHoldbackPct, laterClaims } from './claim-amounts.ts';
 
 /**
  * The lines of a claim. The project's schedule of values describes the state after the latest claim; each claim keeps
@@ -52,6 +52,12 @@ export function draftFromBudget(budget: readonly BudgetLine[], contract: number)
   }));
 }
 
+/** The lines that a claim was saved with; none for one from before they were kept. */
+export function snapshotOf(claim: { sov_snapshot_json?: string | null }): SovLine[] {
+  const lines = safeJsonParse<SovLine[]>(claim.sov_snapshot_json);
+  return Array.isArray(lines) ? lines : [];
+}
+
 /**
  * The lines with which a saved claim opens. The latest claim uses the live schedule while that still matches its work, since change
  * orders approved after the claim was saved exist only there. A claim whose lines cannot be reconstructed is locked: its amounts stay
@@ -62,9 +68,36 @@ export function linesOfClaim(
   claims: readonly ClaimAmounts[],
   schedule: readonly SovLine[],
 ): { lines: readonly SovLine[]; locked: boolean } {
-  if (isLatestClaim(claim, claims) && addUpTo(schedule, claim)) return { lines: schedule, locked: false };
-  const snapshot = safeJsonParse<SovLine[]>(claim.sov_snapshot_json);
-  return Array.isArray(snapshot) && snapshot.length > 0 ? { lines: snapshot, locked: false } : { lines: schedule, locked: true };
+  if (laterClaims(claim, claims).length === 0 && addUpTo(schedule, claim)) return { lines: schedule, locked: false };
+  const lines = snapshotOf(claim);
+  return lines.length > 0 ? { lines, locked: false } : { lines: schedule, locked: true };
+}
+
+/** Old snapshots hold a change order's line without the link to it. */
+const isSameLine = (a: SovLine, b: SovLine): boolean =>
+  a.co_id && b.co_id ? a.co_id === b.co_id : scopeKey(a.scope) === scopeKey(b.scope) && scopeKey(a.description) === scopeKey(b.description);
+
+/** What a corrected claim bills more or less than before, as `this_period` of each line that changed. */
+export function billedDifferences(before: readonly SovLine[], after: readonly SovLine[]): SovLine[] {
+  const lines = [...before, ...after];
+  const billed = (all: readonly SovLine[], line: SovLine) => linesWork(all.filter(other => isSameLine(other, line)));
+  return lines
+    .filter((line, index) => lines.findIndex(other => isSameLine(other, line)) === index)
+    .map(line => ({ ...line, this_period: subtractMoney(billed(after, line), billed(before, line)) }))
+    .filter(line => line.this_period !== 0);
+}
+
+/** The lines of a later claim, or of the schedule, with the differences of an earlier claim added to what was billed before. */
+export function withEarlierBilling(lines: readonly SovLine[], differences: readonly SovLine[]): SovLine[] {
+  for (const changed of differences) {
+    if (lines.filter(line => isSameLine(line, changed)).length === 1) continue;
+    const name = changed.description || changed.scope || 'Line';
+    throw new Error(`Later claims do not have the line "${name}" exactly once. Bill the difference on the next claim.`);
+  }
+  return lines.map(line => {
+    const changed = differences.find(difference => isSameLine(line, difference));
+    return changed ? withPctComplete({ ...line, prev_billed: addMoney(line.prev_billed, changed.this_period) }) : line;
+  });
 }
 
 /**

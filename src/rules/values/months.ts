@@ -1,4 +1,5 @@
 import type { TrendPoint } from '../../contract/projects.ts';
+import { claimNetOfTax } from '../billing/claims.ts';
 import { monthKey, shortMonth, toIsoDate } from './dates.ts';
 import { roundCents } from './money.ts';
 import { isActualCostEntry, isIssuedClaim, isOutgoingClaim } from './statuses.ts';
@@ -49,7 +50,7 @@ export const revenueByMonth = (claims: readonly RevenueFields[], months: readonl
     claims.filter(claim => isIssuedClaim(claim) && isOutgoingClaim(claim)),
     months,
     claim => claim.submitted_date || claim.period_end || claim.invoice_date,
-    claim => num(claim.gross_amount) - num(claim.tax_amount),
+    claimNetOfTax,
   );
 
 export const actualCostByMonth = (

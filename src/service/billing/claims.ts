@@ -2,16 +2,21 @@ import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimDates } from '../../rules/billing/claims.ts';
 import { num } from '../../rules/values/values.ts';
-import { rows, run } from '../core/database.ts';
+import { rows, run, value } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
+import { followClaim } from './schedule-of-values.ts';
 import { syncAfterEdit } from './settlement.ts';
 
 /** `changes` is the SET clause, over the named `values`. */
 function moveClaim<Status extends string>(id: Id, status: Status, changes: string, values: object): { id: Id; status: Status } {
   if (!id) throw new Error('claimId required');
-  const updated = run(`update progress_claims set status = @status, ${changes} where id = @id`, { ...values, id, status });
+  const updated = run(`update progress_claims set status = @status, paid_date = null, ${changes} where id = @id`, {
+    ...values,
+    id,
+    status,
+  });
   if (updated.changes === 0) throw new Error('claim not found');
   return { id, status };
 }
@@ -20,18 +25,24 @@ export const progressClaims: Handlers<typeof billing> = {
   getProgressClaims: project =>
     rows(
       `select c.*, coalesce(nullif(p.client_name, ''), c.bill_to_name) as bill_to_name,
-         coalesce(nullif(p.client_address, ''), c.bill_to_address) as bill_to_address
+         coalesce(nullif(c.bill_to_address, ''), p.client_address) as bill_to_address
        from progress_claims c left join projects p on p.id = c.project_id where c.project_id = ? order by c.claim_number, c.id`,
       project,
     ),
 
-  saveProgressClaim: saving('progress_claims', {
-    before(claim, stored) {
-      assertProjectExists(claim);
-      return { ...claim, ...claimDates(stored, claim, today()) };
-    },
-    after: syncAfterEdit('claim'),
-  }),
+  saveProgressClaim: (claim, lines) =>
+    saving('progress_claims', {
+      before(changes, stored) {
+        assertProjectExists(changes);
+        const lastReceipt = stored && value<string>('select max(payment_date) from payments where claim_id = ?', stored.id);
+        const snapshot = lines && { sov_snapshot_json: JSON.stringify(lines.rows) };
+        return { ...changes, ...snapshot, ...claimDates(stored, changes, today(), lastReceipt) };
+      },
+      after(saved, stored) {
+        if (lines) followClaim(saved, stored, lines);
+        syncAfterEdit('claim')(saved, stored);
+      },
+    })(claim),
 
   reviewProgressClaim: ({ claimId, reviewer, notes, deductions }) =>
     moveClaim(

@@ -1,4 +1,5 @@
 import type { Id } from '../../contract/operation.ts';
+import { claimNetOfTax } from '../../rules/billing/claims.ts';
 import { settlementFinder } from '../../rules/billing/settlement.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
@@ -31,7 +32,7 @@ export function billingPosition(project: Id) {
   const total = (amount: (claim: Claim) => number) => roundCents(sumOf(claims, amount));
   return {
     claims,
-    billed: total(claim => num(claim.gross_amount) - num(claim.tax_amount)),
+    billed: total(claimNetOfTax),
     paid: total(claim => settlementOf(claim).paid),
     held: total(claim => num(claim.holdback_amount)),
     // Releases to subcontractors do not reduce what the owner holds.

@@ -80,8 +80,8 @@ export const receivables: Handlers<typeof billing> = {
 
   getReceivablesFromGc() {
     const asOf = today();
-    const claims = outgoingClaims().filter(claim => claim.outstanding > 0 || normalized(claim.status) !== 'paid');
-    const owed = claims.filter(claim => claim.outstanding > 0);
+    const claims = outgoingClaims().filter(claim => claim.outstanding !== 0 || normalized(claim.status) !== 'paid');
+    const owed = claims.filter(claim => claim.outstanding !== 0);
     const aged = groupBy(owed, claim => agingBucket(daysBetween(claim.due_date, asOf)));
     const total = (list: ReceivableClaim[]) => roundCents(sumOf(list, claim => claim.outstanding));
     const buckets = AGING.map(([key, label], index) => {

@@ -1,31 +1,67 @@
-import type { billing } from '../../contract/billing.ts';
+import type { billing, EditedLines, ScheduleOfValues } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { withChangeOrdersSince } from '../../rules/billing/sov-lines.ts';
+import { laterClaims } from '../../rules/billing/claim-amounts.ts';
+import { billedDifferences, snapshotOf, withChangeOrdersSince, withEarlierBilling } from '../../rules/billing/sov-lines.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
-import { upsert } from '../core/writer.ts';
+import { updateRow, upsert } from '../core/writer.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 
 export const scheduleOf = (project: Id) =>
   rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
+
+const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfValues) =>
+  inTransaction(() => {
+    const current = scheduleOf(project_id);
+    // A line stays tied to its change order, also when the caller does not send the link back.
+    const changeOrders = new Map<unknown, Id | null>(current.map(line => [line.id, line.co_id]));
+    const linked = lines.map(line => ({ ...line, co_id: line.co_id ?? changeOrders.get(line.id) ?? null }));
+    run('delete from schedule_of_values where project_id = ?', project_id);
+    return withChangeOrdersSince(linked, loaded, current).map(({ id: _id, ...line }) =>
+      upsert('schedule_of_values', { ...line, project_id, pct_complete: num(line.pct_complete) }),
+    );
+  });
+
+/**
+ * What follows from the lines of a saved claim. Those of the latest claim become the schedule of values. When an earlier
+ * one is corrected, the schedule and the later claims take the difference over as billed before. The ids of the lines are
+ * their positions in the editor.
+ */
+export function followClaim(
+  claim: Row<'progress_claims'>,
+  stored: Row<'progress_claims'> | undefined,
+  { rows: lines, loaded = [] }: EditedLines,
+) {
+  const project_id = claim.project_id!;
+  const later = laterClaims(claim, rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ?', project_id));
+  if (later.length === 0) {
+    // The service would take a position for a row id, and tie the line to another one's change order.
+    replaceSchedule({ project_id, rows: lines.map(({ id: _position, ...line }) => line), loaded });
+    return;
+  }
+  // A line that was renamed is still the one that the later claims know by its old name.
+  const opened = new Map(loaded.map(line => [line.id, line]));
+  const named = lines.map(line => ({ ...(opened.get(line.id) ?? line), this_period: line.this_period }));
+  const before = snapshotOf(stored ?? {});
+  const differences = billedDifferences(before.length > 0 ? before : loaded, named);
+  if (differences.length === 0) return;
+  for (const { prev_billed, pct_complete, id } of withEarlierBilling(scheduleOf(project_id), differences)) {
+    updateRow('schedule_of_values', id!, { prev_billed, pct_complete });
+  }
+  for (const other of later) {
+    const snapshot = snapshotOf(other);
+    if (snapshot.length === 0) continue;
+    updateRow('progress_claims', other.id, { sov_snapshot_json: JSON.stringify(withEarlierBilling(snapshot, differences)) });
+  }
+}
 
 export const scheduleOfValues: Handlers<typeof billing> = {
   /** Saves one line, or replaces all lines of a project. */
   saveSOV(record) {
     assertProjectExists(record);
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);
-    const { project_id, rows: lines, loaded = [] } = record;
-    if (!project_id) throw new Error('The schedule of values needs a project');
-    return inTransaction(() => {
-      const current = scheduleOf(project_id);
-      // A line stays tied to its change order, also when the caller does not send the link back.
-      const changeOrders = new Map<unknown, Id | null>(current.map(line => [line.id, line.co_id]));
-      const linked = lines.map(line => ({ ...line, co_id: line.co_id ?? changeOrders.get(line.id) ?? null }));
-      run('delete from schedule_of_values where project_id = ?', project_id);
-      return withChangeOrdersSince(linked, loaded, current).map(({ id: _id, ...line }) =>
-        upsert('schedule_of_values', { ...line, project_id, pct_complete: num(line.pct_complete) }),
-      );
-    });
+    if (!record.project_id) throw new Error('The schedule of values needs a project');
+    return replaceSchedule(record);
   },
 };

@@ -28,6 +28,8 @@ export interface Form<Row, F = unknown> extends FormState {
   draft: Partial<Row>;
   /** The stored row; none for a new record. */
   before?: Row;
+  /** The fields that differ from the record as it was opened. */
+  changes: Partial<Row>;
   context: F;
   /** Texts for the fields that are wrong, once a save was tried. */
   errors: { [K in Key<Row>]?: string };
@@ -212,6 +214,7 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
   return {
     draft: state.draft,
     before: state.before,
+    changes: state.changes,
     context,
     readOnly: rules.readOnly ?? false,
     changed,

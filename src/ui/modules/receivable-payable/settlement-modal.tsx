@@ -207,12 +207,12 @@ function Settlement({ kind, doc, settlements }: { kind: DocumentKind; doc: Settl
             title={isClaim ? 'Record a receipt' : 'Record a payment'}
             button={isClaim ? 'Add receipt' : 'Add payment'}
             fields={PAYMENT_FIELDS}
-            start={{ payment_date: today, amount: outstanding || null, method: 'EFT' }}
+            start={{ payment_date: today, amount: outstanding > 0 ? outstanding : null, method: 'EFT' }}
             checks={[
               [payment => num(payment.amount) > 0, 'Enter an amount'],
               [payment => isOpen(payment.payment_date), closed],
             ]}
-            disabled={busy || outstanding === 0}
+            disabled={busy || outstanding <= 0}
             save={payment => record(() => api.savePayment({ ...payment, ...link }), isClaim ? 'Receipt recorded' : 'Payment recorded')}
             keep={({ payment_date, method }) => ({ payment_date, method })}
           />

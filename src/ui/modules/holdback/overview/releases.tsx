@@ -64,7 +64,12 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
     ask: draft => earlyReleaseQuestion(draft, project, terms),
     send: (changes, draft) => {
       const amount = roundMoney(draft.amount);
-      const billed = { tax_amount: ownerTax(amount, terms).total, invoice_status: draft.invoice_status || 'issued' };
+      // The owner holds the invoice: its tax stays with its amount, also when the project's tax has changed since.
+      const isBilledAnew = !release.id || amount !== roundMoney(release.amount);
+      const billed = {
+        invoice_status: draft.invoice_status || 'issued',
+        ...(isBilledAnew && { tax_amount: ownerTax(amount, terms).total }),
+      };
       return { ...changes, id: release.id, project_id: project.id, amount, ...(isOwners && billed) };
     },
     save: record =>

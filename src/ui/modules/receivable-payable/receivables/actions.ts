@@ -1,4 +1,4 @@
-import { claimHoldbackPct, isLatestClaim, newestFirst, type TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
+import { claimHoldbackPct, newestFirst, type TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
 import {
   claimPrintLines,
   draftFromBudget,
@@ -8,15 +8,16 @@ import {
   type SovLine,
   withPctComplete,
 } from '../../../../rules/billing/sov-lines.ts';
-import { approvedCoTotal } from '../../../../rules/changes/change-orders.ts';
+import { approvedCoTotal, isChangeOrderLine } from '../../../../rules/changes/change-orders.ts';
 import { contractPriceOf } from '../../../../rules/projects/projects.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { sumMoney } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, deliver, formatCurrency, type Outcome, type PrintDocument, type Project, toast } from '../../../kit/index.ts';
 import { buildClaimInvoiceHtml, type ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { buildCcdc13ApplicationHtml, type PaymentApplication } from './print/ccdc13.ts';
 import { buildG702G703Html } from './print/g702.ts';
-import { blankClaim, claimToEdit, type EditedClaim, editedTotals, numbered } from './rules.ts';
+import { blankClaim, claimToEdit, type EditedClaim, editedTotals, keepsAmounts, numbered } from './rules.ts';
 
 /** What the editor starts from. A locked claim keeps its stored amounts. */
 export interface OpenClaim {
@@ -27,11 +28,12 @@ export interface OpenClaim {
 /** A failed read must never pass for an empty schedule: saving the claim would then replace the real one. */
 const readSchedule = (projectId: number) => act(() => api.getSOV(projectId), { failed: 'Could not load the schedule of values' });
 
-async function firstSchedule(project: Project): Promise<SovLine[]> {
+/** The base contract's lines, which the schedule of values still lacks. `changes` is worth its change-order lines. */
+async function linesFromBudget(project: Project, changes: number): Promise<SovLine[]> {
   const budget = await act(() => api.getBudget(project.id));
-  const contract = contractPriceOf(project);
+  const contract = contractPriceOf(project, changes);
   const lines = budget.ok ? draftFromBudget(budget.value, contract) : [];
-  if (lines.length === 0) return [newSovLine()];
+  if (lines.length === 0) return [];
   const drafted = `SOV drafted from ${lines.length} budget lines`;
   toast.success(
     contract > 0
@@ -44,7 +46,10 @@ async function firstSchedule(project: Project): Promise<SovLine[]> {
 export async function startNewClaim(project: Project, claims: readonly ProgressClaim[]): Promise<OpenClaim | undefined> {
   const schedule = await readSchedule(project.id);
   if (!schedule.ok) return undefined;
-  const lines = schedule.value.length > 0 ? rollForward(schedule.value) : await firstSchedule(project);
+  const lines = rollForward(schedule.value);
+  // Change orders may have been approved before the first claim.
+  if (lines.every(isChangeOrderLine)) lines.unshift(...(await linesFromBudget(project, sumMoney(lines.map(line => line.scheduled_value)))));
+  if (lines.length === 0) lines.push(newSovLine());
   return { start: { ...blankClaim(claims, project, toIsoDate(new Date())), lines: numbered(lines) }, locked: false };
 }
 
@@ -64,21 +69,18 @@ export interface ClaimSave {
   draft: Partial<EditedClaim>;
   /** Of a stored claim only these are sent, so that what a colleague changed meanwhile stays. */
   changes: Partial<EditedClaim>;
-  claims: readonly ProgressClaim[];
   place: TaxPlace;
-  /** Called as soon as the claim has a row, so that a retry after a later failure updates it. */
-  onStored: (id: number) => void;
 }
 
-export async function saveClaim({ opened, draft, changes, claims, place, onStored }: ClaimSave): Promise<Outcome<{ id: number }>> {
+export async function saveClaim({ opened, draft, changes, place }: ClaimSave): Promise<Outcome<{ id: number }>> {
   const { lines: _lines, ...changed } = changes;
   const project_id = draft.project_id!;
   // The service takes the days to the due date from the record that it is sent.
   const record = { ...changed, id: draft.id, project_id, terms_days: draft.terms_days };
   const failed = 'Failed to save claim';
   if (opened.locked) return act(() => api.saveProgressClaim(record), { done: 'Claim saved (amounts unchanged)', failed });
+  if (keepsAmounts(opened.start, changes)) return act(() => api.saveProgressClaim(record), { done: 'Claim saved', failed });
 
-  const lines = (draft.lines ?? []).map(withPctComplete);
   const { gross, tax, holdback, net } = editedTotals(draft, place);
   const amounts = {
     gross_amount: gross,
@@ -88,21 +90,9 @@ export async function saveClaim({ opened, draft, changes, claims, place, onStore
     holdback_pct: claimHoldbackPct(draft),
     tax_override: draft.tax_override,
     tax_excluded: draft.tax_excluded,
-    sov_snapshot_json: JSON.stringify(lines),
   };
-  const stored = await act(() => api.saveProgressClaim({ ...record, ...amounts }), { failed });
-  if (!stored.ok) return stored;
-  onStored(stored.value.id);
-  if (isLatestClaim(draft, claims)) {
-    // The editor's ids are positions. The service would take them for row ids, and tie a line to another's change order.
-    const rows = lines.map(({ id: _position, ...line }) => line);
-    const written = await act(() => api.saveSOV({ project_id, rows, loaded: opened.start.lines }), {
-      failed: error => (error ? `Failed to save SOV: ${error}` : 'Failed to save SOV'),
-    });
-    if (!written.ok) return written;
-  }
-  toast.success('Claim saved');
-  return stored;
+  const lines = { rows: (draft.lines ?? []).map(withPctComplete), loaded: opened.start.lines };
+  return act(() => api.saveProgressClaim({ ...record, ...amounts }, lines), { done: 'Claim saved', failed });
 }
 
 /** Builds a document and shows it in the print preview. */

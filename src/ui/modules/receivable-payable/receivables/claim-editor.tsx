@@ -16,11 +16,10 @@ import {
   useAppContext,
   useForm,
 } from '../../../kit/index.ts';
-import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { type OpenClaim, saveClaim } from './actions.ts';
 import { CLAIM_STATUSES, PAYMENT_TERMS } from './choices.ts';
 import { TaxAndTotals } from './claim-totals.tsx';
-import { type EditedClaim, overBillingQuestion } from './rules.ts';
+import { type EditedClaim, keepsAmounts, overBillingQuestion } from './rules.ts';
 import { SovLineEditor } from './sov-line-editor.tsx';
 
 const claimFields = (project: Project): Field<EditedClaim>[] => [
@@ -30,7 +29,10 @@ const claimFields = (project: Project): Field<EditedClaim>[] => [
   date('period_start', 'Period Start'),
   date('period_end', 'Period End'),
   choice('payment_terms', 'Payment Terms', PAYMENT_TERMS),
-  text('bill_to_name', 'Bill To — Name', { placeholder: clientOf(project) || 'Client / Owner name' }),
+  text('bill_to_name', 'Bill To — Name', {
+    placeholder: clientOf(project) || 'Client / Owner name',
+    locked: () => (project.client_name ? "The project's client. Change it in Project Setup." : undefined),
+  }),
   text('bill_to_address', 'Bill To — Address', { rows: 2, placeholder: project.client_address || 'Client mailing address' }),
   text('notes', 'Notes', { rows: 2 }),
   file('file_path', 'Invoice / Payment Certificate Document'),
@@ -41,28 +43,23 @@ interface ClaimEditorProps {
   /** Filled in already, from an uploaded certificate. */
   changes?: Partial<EditedClaim>;
   project: Project;
-  claims: readonly ProgressClaim[];
   /** Kept at the lines as edited, for the print view. A key then redraws the editor alone. */
   linesRef: RefObject<EditedClaim['lines']>;
   onClose: (savedId?: number) => void;
 }
 
-export function ClaimEditor({ opened, changes, project, claims, linesRef, onClose }: ClaimEditorProps) {
+export function ClaimEditor({ opened, changes, project, linesRef, onClose }: ClaimEditorProps) {
   const { settings, mayWrite } = useAppContext();
   const place = taxPlaceOf(project, settings);
   const fields = useMemo(() => claimFields(project), [project]);
-  const storedId = useRef<number>(undefined);
-  const onStored = (id: number): void => {
-    storedId.current = id;
-    form.set({ id });
-  };
   const form = useForm<EditedClaim>(opened.start, {
     fields,
     changes,
     readOnly: !mayWrite,
     ask: ({ lines = [] }) => overBillingQuestion(lines),
-    save: (changes, { draft }) => saveClaim({ opened, draft, changes, claims, place, onStored }),
-    closed: () => onClose(storedId.current),
+    save: (changes, { draft }) => saveClaim({ opened, draft, changes, place }),
+    closed: () => onClose(),
+    saved: claim => onClose(claim.id),
   });
   const root = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -98,7 +95,7 @@ export function ClaimEditor({ opened, changes, project, claims, linesRef, onClos
         </fieldset>
       </section>
       <fieldset disabled={frozen}>
-        <TaxAndTotals form={form} project={project} place={place} locked={opened.locked} />
+        <TaxAndTotals form={form} project={project} place={place} stored={opened.locked || keepsAmounts(opened.start, form.changes)} />
       </fieldset>
       <footer className="line">
         <button type="button" className="button" disabled={form.saving} onClick={() => form.close()}>

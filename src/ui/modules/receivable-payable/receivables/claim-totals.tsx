@@ -8,12 +8,12 @@ interface TaxAndTotalsProps {
   form: Form<EditedClaim>;
   project: Project;
   place: TaxPlace;
-  /** The stored amounts are shown then: they are what a save keeps. */
-  locked: boolean;
+  /** The stored amounts are shown: they are what a save keeps. */
+  stored: boolean;
 }
 
-export function TaxAndTotals({ form: { draft, set }, project, place, locked }: TaxAndTotalsProps) {
-  const { work, tax, holdback, net } = locked
+export function TaxAndTotals({ form: { draft, set }, project, place, stored }: TaxAndTotalsProps) {
+  const { work, tax, holdback, net } = stored
     ? { work: claimWork(draft), tax: num(draft.tax_amount), holdback: num(draft.holdback_amount), net: num(draft.net_amount) }
     : editedTotals(draft, place);
   const holdbackPct = num(draft.holdback_pct);
@@ -46,7 +46,7 @@ export function TaxAndTotals({ form: { draft, set }, project, place, locked }: T
               <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
             </dt>
             {/* A click takes the amount over as typed. Tabbing through on the way to Save must not, or the tax would stop following the lines. */}
-            <dd onPointerDown={() => override === null && set({ tax_override: automatic.total })}>
+            <dd onPointerDown={() => override === null && set({ tax_override: tax })}>
               <NumberInput live prefix="$" ariaLabel={taxLabel} value={tax} onChange={tax_override => set({ tax_override })} />
             </dd>
           </dl>

@@ -24,7 +24,7 @@ function Aging({ buckets, totalOutstanding, claimCount, claims, asOf }: Receivab
   const [open, setOpen] = useState<AgingKey>();
   const shareOf = (amount: number) => `${Math.round((amount / totalOutstanding) * 100)}%`;
   const longOverdue = buckets.d61_90.total + buckets.d90plus.total;
-  const drilled = claims.filter(claim => claim.outstanding > 0 && BUCKETS[agingBucket(daysBetween(claim.due_date, asOf))]![0] === open);
+  const drilled = claims.filter(claim => claim.outstanding !== 0 && BUCKETS[agingBucket(daysBetween(claim.due_date, asOf))]![0] === open);
   return (
     <>
       <header className="line">

@@ -52,7 +52,7 @@ const ClaimCard = ({ claim, selected, onSelect }: { claim: ProgressClaim; select
     <b>{formatCurrency(claim.net_amount)}</b>
     <span>Period: {claim.period_end || '—'}</span>
     <span>Submitted: {claim.invoice_date || '—'}</span>
-    {num(claim.holdback_amount) > 0 && <span>Holdback: {formatCurrency(claim.holdback_amount)}</span>}
+    {num(claim.holdback_amount) !== 0 && <span>Holdback: {formatCurrency(claim.holdback_amount)}</span>}
   </button>
 );
 

@@ -5,7 +5,7 @@ import { isOverBilled, linesWork, pctComplete, type SovLine } from '../../../../
 import { clientOf } from '../../../../rules/projects/projects.ts';
 import { sumMoney } from '../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../rules/values/statuses.ts';
-import { num } from '../../../../rules/values/values.ts';
+import { normalized, num } from '../../../../rules/values/values.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
 import { formatCurrency } from '../../../kit/data/formats.ts';
 import type { Project, Question } from '../../../kit/index.ts';
@@ -30,7 +30,7 @@ export function receivableFigures(totals?: ReceivableTotals): Figure[] {
     figure('Total Billed', money('totalBilled')),
     figure('HST Collected', money('taxCollected')),
     figure('Holdback Held', money('holdbackHeld')),
-    figure('Outstanding', money('outstanding'), { tone: totals?.outstanding ? 'red' : undefined }),
+    figure('Outstanding', money('outstanding'), { tone: num(totals?.outstanding) > 0 ? 'red' : undefined }),
   ];
 }
 
@@ -68,6 +68,16 @@ export const claimToEdit = (claim: ProgressClaim, project: Project): ProgressCla
   holdback_pct: claimHoldbackPct(claim, project),
   tax_excluded: includesTax(claim) ? 0 : 1,
 });
+
+/** The fields that a claim's amounts are worked out from. */
+const BILLED = ['lines', 'holdback_pct', 'tax_override', 'tax_excluded'] as const;
+
+/**
+ * Whether the stored amounts stand. The owner holds the invoice of a claim that is no longer a draft: they change only
+ * with what they follow from, not when the project's tax has changed since.
+ */
+export const keepsAmounts = (claim: Partial<EditedClaim>, changes: Partial<EditedClaim>): boolean =>
+  Boolean(claim.id) && normalized(claim.status) !== 'draft' && !BILLED.some(field => field in changes);
 
 export const editedTotals = (claim: Partial<EditedClaim>, place: TaxPlace) =>
   claimTotals(linesWork(claim.lines ?? []), num(claim.holdback_pct), claim.tax_excluded ? 0 : num(claim.tax_override, place));

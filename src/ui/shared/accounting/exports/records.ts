@@ -1,3 +1,4 @@
+import { claimNetOfTax } from '../../../../rules/billing/claims.ts';
 import { isSameBill } from '../../../../rules/cost/costs.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
 import { isActualCostEntry, isExportedBill, isLiveClaim } from '../../../../rules/values/statuses.ts';
@@ -30,7 +31,7 @@ function amounts(beforeTax: number, taxAmount: unknown) {
 
 /** A claim's gross amount includes its tax. */
 export const claimAmounts = (claim: Claim) => ({
-  ...amounts(num(claim.gross_amount) - num(claim.tax_amount), claim.tax_amount),
+  ...amounts(claimNetOfTax(claim), claim.tax_amount),
   holdback: roundCents(claim.holdback_amount),
 });
 
