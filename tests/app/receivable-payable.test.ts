@@ -235,8 +235,10 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   await toast('schedule_of_values');
   expect(await screen().getByText('Claim Details').count()).toBe(0);
 
-  sql(`alter table hidden rename to schedule_of_values;
-    create trigger full_disk before insert on schedule_of_values begin select raise(abort, 'disk full'); end`);
+  sql('alter table hidden rename to schedule_of_values');
+  // The budget's lines come with the first claim, also when a change order was approved before it.
+  await approveChange('BC', '6', 5000);
+  sql(`create trigger full_disk before insert on schedule_of_values begin select raise(abort, 'disk full'); end`);
   await press('New Claim');
   // Tabbing through the tax field leaves the tax automatic.
   await screen().getByLabel('GST 5% on work less holdback').focus();
@@ -245,7 +247,8 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   const question = dialog('Billing past the scheduled value');
   await question.getByText('• Footings — 100.0%').waitFor();
   await press('Save anyway', question);
-  await toast('Failed to save SOV');
+  await toast('disk full');
+  expect(await claimsOf('BC')).toEqual([]);
   sql('drop trigger full_disk');
 
   // What is typed waits behind the other tabs, and a change order approved meanwhile is not lost.
@@ -257,16 +260,16 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   await claimRow(1).waitFor();
   expect(await claimsOf('BC')).toMatchObject([{ gross_amount: 1045, holdback_amount: 100, net_amount: 945 }]);
   const schedule = await call<Row<'schedule_of_values'>[]>('getSOV', projects['BC']);
-  expect(schedule.map(line => line.description)).toEqual(['Footings', 'Membrane', 'CO-7: Canopy']);
+  expect(schedule.map(line => line.description)).toEqual(['Footings', 'Membrane', 'CO-6: Canopy', 'CO-7: Canopy']);
 
   // The change order's line now has row id 1, which is also the position of another line in the editor.
-  sql(`update schedule_of_values set id = 1, division_id = '99' where id = ${schedule[2]!.id}`);
+  sql(`update schedule_of_values set id = 1, division_id = '99' where id = ${schedule[3]!.id}`);
   await press('Edit', claimRow(1));
   await bill({ Footings: '1100' });
   await press('Save Claim');
   await claimRow(1).waitFor();
   const saved = await call<Row<'schedule_of_values'>[]>('getSOV', projects['BC']);
-  expect(saved.filter(line => line.co_id).map(line => line.description)).toEqual(['CO-7: Canopy']);
+  expect(saved.filter(line => line.co_id).map(line => line.description)).toEqual(['CO-6: Canopy', 'CO-7: Canopy']);
 }, 60_000);
 
 test('a claim left open never moves to another project', async () => {
@@ -275,6 +278,28 @@ test('a claim left open never moves to another project', async () => {
   await switchProject('School in ON', () => press('Discard changes', dialog('Discard your changes?')));
   await claimRow(3).waitFor();
   expect(await claimsOf('BC')).toMatchObject([{ notes: '' }]);
+});
+
+test("a note changes no amount that the owner was billed, also after the project's province was corrected", async () => {
+  const billed = async () => [
+    ...(await claimsOf('ON')),
+    ...(await call<Row<'holdback_releases'>[]>('getHoldbackReleases', projects['ON'])),
+  ];
+  const before = await billed();
+  await call('updateProject', projects['ON'], { province: 'BC' });
+  await press('Edit', claimRow(2));
+  await screen().getByText('GST 5% on work less holdback').waitFor();
+  await screen().getByLabel('Notes').fill('Sent again');
+  await press('Save Claim');
+  await claimRow(2).waitFor();
+  await showModule(page, 'holdback');
+  await press('Edit', row('HB-001'));
+  await dialog('Edit Release').getByLabel('Notes').fill('Sent again');
+  await press('Save Release', dialog('Edit Release'));
+  await expect.poll(async () => (await billed()).filter(record => record.notes === 'Sent again')).toHaveLength(2);
+  expect(await billed()).toMatchObject(before.map(({ notes: _, ...record }) => record));
+  await call('updateProject', projects['ON'], { province: 'ON' });
+  await showModule(page, 'receivable-payable');
 });
 
 test('an earlier claim prints its own lines only once it was opened; closed books keep its amounts', async () => {

@@ -28,7 +28,7 @@ const paid = { status: 'paid', submitted_date: '2026-09-01', approved_date: '202
 
 test.each([
   ['set back from paid', paid, { status: 'submitted' }, { paid_date: null }],
-  ['paid, with only its notes changed', paid, {}, { paid_date: '2026-09-28' }],
+  ['with only its notes changed', { ...paid, approved_date: null }, {}, { approved_date: null, paid_date: '2026-09-28' }],
   ['paid again', { ...paid, status: 'submitted' }, { status: 'paid' }, { paid_date: '2026-11-15' }],
   ['paid again, after its receipt', { ...paid, status: 'approved' }, { status: 'paid' }, { paid_date: '2026-11-03' }, '2026-11-03'],
   ['payable in 45 days', { payment_terms: 'Net 45', terms_days: 30 }, { status: 'submitted', terms_days: 30 }, { due_date: '2026-12-30' }],

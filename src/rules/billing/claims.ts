@@ -69,13 +69,14 @@ type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_t
  * paid: that of its latest receipt, if it has one.
  */
 export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string, lastReceipt?: string | null): ClaimDates {
-  const status = normalized(incoming.status ?? stored?.status);
-  const wasPaid = normalized(stored?.status) === 'paid';
+  const before = normalized(stored?.status);
+  const status = normalized(incoming.status ?? before);
+  const reachedOn = status === before ? null : today;
   const reached = STAGES.findIndex(([stage]) => stage === status);
   const stages = STAGES.slice(0, reached + 1).map(([, field]) => field);
-  const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || today]));
-  if (status === 'paid' && !wasPaid) dates.paid_date = incoming.paid_date || lastReceipt || today;
-  if (status !== 'paid' && wasPaid) dates.paid_date = null;
+  const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || reachedOn]));
+  if (status === 'paid' && before !== 'paid') dates.paid_date = incoming.paid_date || lastReceipt || today;
+  if (status !== 'paid' && before === 'paid') dates.paid_date = null;
   const claim = { ...incoming, ...dates };
   const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
   const days = Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS;
