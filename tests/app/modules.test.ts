@@ -140,16 +140,17 @@ describe('the sample company', () => {
     }
   });
 
-  it('a toast does not cover a Save button that sticks to the bottom', async () => {
+  it('a toast keeps off the Save button of a form, and clicks go through it', async () => {
     const { page } = application;
     await showModule(page, 'settings');
     await page.getByRole('tab', { name: 'Company' }).click();
     await page.keyboard.press('Control+s');
     const toast = page.locator('[data-sonner-toast]').first();
-    await toast.hover();
+    await toast.waitFor();
     const [note, save] = await Promise.all([toast.boundingBox(), page.getByRole('button', { name: 'Save Changes' }).boundingBox()]);
-    expect(note!.y + note!.height).toBeLessThanOrEqual(save!.y);
-    await page.mouse.move(0, 0);
+    expect(note!.x + note!.width).toBeLessThanOrEqual(save!.x);
+    const middle = [note!.x + note!.width / 2, note!.y + note!.height / 2] as const;
+    expect(await page.evaluate(([x, y]) => document.elementFromPoint(x, y)?.closest('[data-sonner-toaster]') === null, middle)).toBe(true);
     await toast.waitFor({ state: 'detached' });
   });
 
