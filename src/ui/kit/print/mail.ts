@@ -11,14 +11,14 @@ export interface MailOptions extends Pick<Messages<unknown>, 'busy' | 'failed'> 
   attach?(): Promise<EmailAttachment>;
 }
 
-/** Long enough to note down an address. */
-const REFUSAL_SHOWN = { duration: 15_000 };
+/** Stays long enough to note down an address, or until the next mail. */
+const REFUSAL = { id: 'refused-recipients', duration: 15_000 };
 
 /** Says that a message went out, and to which of its recipients it did not. */
 export function toastSent(text: string, { rejected }: Pick<SentEmail, 'rejected'>, warning?: string): void {
   const refusal = rejected && `The mail server refused ${rejected.join(', ')}.`;
   const description = [refusal, warning].filter(Boolean).join(' ');
-  toast.success(text, description ? { ...REFUSAL_SHOWN, description } : undefined);
+  toast.success(text, description ? { ...REFUSAL, description } : undefined);
 }
 
 /** The server writes an address with its domain in lower case. */
@@ -32,6 +32,7 @@ const addressesIn = (recipients: EmailMessage['to']) =>
  * the outcome of any other holds the recipients that the server refused.
  */
 export async function sendMail(message: EmailMessage, { attach, busy, done, failed }: MailOptions = {}): Promise<Outcome<SentEmail>> {
+  toast.dismiss(REFUSAL.id);
   const attachments = [...(message.attachments ?? [])];
   if (attach) {
     const attached = await act(attach, { busy, failed: error => `Email failed: ${error || 'unknown error'}` });
@@ -46,7 +47,7 @@ export async function sendMail(message: EmailMessage, { attach, busy, done, fail
   const refused = sent.value.rejected?.map(address => address.toLowerCase()) ?? [];
   if (refused.length > 0 && addressesIn(message.to).every(address => refused.includes(address))) {
     const error = `The mail server refused ${refused.join(', ')}. Only the other recipients got the message.`;
-    toast.error(error, REFUSAL_SHOWN);
+    toast.error(error, REFUSAL);
     return { ok: false, error };
   }
   if (done) toastSent(done, sent.value);

@@ -50,6 +50,11 @@ it.each<[string, RfiRecord, RegExp]>([
     /REQUESTED Which\? ITEMS .* 2\. Why\? RESPONSE BY .* RESPONSE BY .* The first\./,
   ],
   [
+    'the question in its one item, when that holds but a reference',
+    { question: 'Which?', items_json: '[{"drawing_reference":"A-301"}]' },
+    /REQUIRED RESPONSE BY - ITEMS - 1 ISSUE REQUESTING RESPONSE 1\. Which\? Drawing: A-301/,
+  ],
+  [
     'only once what its one item repeats',
     { question: 'Which?', drawing_reference: 'A-301', response: 'B', items_json: '[{"question":"Which?","drawing_reference":"A-301"}]' },
     /^(?!.*REFERENCES)(?!.*Which.*Which).*ITEMS/,

@@ -109,7 +109,7 @@ export function buildRfiHtml(sources: RfiSources, now = new Date()): PrintDocume
   }).filter(([, value]) => trimmed(value));
   const signature = (caption: string, value: unknown) => html`<td><div class="line"></div>${caption}${value ? `: ${value}` : ''}</td>`;
   const signatures = html`<table class="signatures"><tr>${signature('Responded By', rfi.responded_by)}${signature('Date', rfi.responded_date && mediumDate(rfi.responded_date))}</tr></table>`;
-  const answersAll = items.length === 0 || overallContent(rfi).response !== '';
+  const showsOverallResponse = items.length === 0 || overallContent(rfi).response !== '';
   const footer = html`<table class="footer" data-pp-footer><tr><td>${settings.company_name || DISPLAY_NAME} — Confidential</td>
 <td class="center">${DELAY_NOTICE}</td><td class="right">RFI ${number} · ${today}</td></tr></table>`;
 
@@ -135,9 +135,9 @@ export function buildRfiHtml(sources: RfiSources, now = new Date()): PrintDocume
             2,
           ),
         ),
-      items.length > 0 && section(itemsHeading(items.length), itemTable(items, addressee, !answersAll && signatures)),
-      answersAll &&
-        html`<div class="answer">${section(`Response from ${addressee}`, html`<p class="box response">${rfi.response}</p>`)}${signatures}</div>`,
+      items.length > 0 && section(itemsHeading(items.length), itemTable(items, addressee, !showsOverallResponse && signatures)),
+      showsOverallResponse &&
+        html`<div class="answer">${section(`Response from ${addressee}`, html`<p class="box ${items.length === 0 && 'response'}">${rfi.response}</p>`)}${signatures}</div>`,
     ],
   );
 }

@@ -47,10 +47,13 @@ export function rfiItems({ items_json }: RfiRecord): RfiItem[] {
 const hasContent = (item: RfiItem) => ITEM_CONTENT.some(key => trimmed(item[key]));
 export const itemNumber = (item: RfiItem, index: number) => item.number.trim() || String(index + 1);
 
-/** The items of the documents. A single one without a response of its own shows the overall response. */
+/** The items of the documents. A single one without a question or response of its own shows that of the RFI. */
 export function printedItems(rfi: RfiRecord): RfiItem[] {
   const items = rfiItems(rfi).filter(hasContent);
-  return items.length === 1 ? items.map(item => (trimmed(item.response) ? item : { ...item, response: rfi.response ?? '' })) : items;
+  const [only, ...others] = items;
+  if (!only || others.length > 0) return items;
+  const own = (key: 'question' | 'response') => (trimmed(only[key]) ? only[key] : (rfi[key] ?? ''));
+  return [{ ...only, question: own('question'), response: own('response') }];
 }
 
 /** What the RFI asks and was answered as a whole, without what its only item repeats. */
