@@ -34,6 +34,9 @@ export const equipment = {
     remove: 'deleteEquipmentAllocation',
     channels: { save: 'equipment-allocations:save', remove: 'equipment-allocations:delete' },
   }),
-  /** Replaces the cost entry of a stored allocation and links the new one. Returns it, or null when the allocation posts nothing. */
-  postEquipmentAllocation: write<(id: Id) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
+  /**
+   * Replaces the cost entry of a stored allocation and links the new one. Returns it, or null when the allocation posts nothing.
+   * `notesOnly`: the last save changed only texts, so that an entry posted before keeps all but its notes.
+   */
+  postEquipmentAllocation: write<(id: Id, notesOnly?: boolean) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
 };

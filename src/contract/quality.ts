@@ -1,4 +1,5 @@
-import { alias, type Id, records, type Saved, write } from './operation.ts';
+import type { Row } from '../schema/tables.ts';
+import { alias, type Id, read, records, type Saved, write } from './operation.ts';
 
 const reports = records('ncrs', { list: 'getNCRs', save: 'saveNCR', remove: 'deleteNCR', by: 'project_id', order: 'ncr_number' });
 
@@ -14,6 +15,8 @@ export const quality = {
   getNcrs: alias('getNCRs', reports.getNCRs),
   saveNcr: alias('saveNCR', reports.saveNCR),
   deleteNcr: alias('deleteNCR', reports.deleteNCR),
-  ...records('deficiency_items', { list: 'getDeficiencies', remove: 'deleteDeficiency', by: 'project_id', order: 'item_number' }),
+  /** In the order of their numbers. */
+  getDeficiencies: read<(project: Id) => Row<'deficiency_items'>[]>(),
+  ...records('deficiency_items', { remove: 'deleteDeficiency' }),
   saveDeficiency: write<(deficiency: Saved<'deficiency_items'>) => { id: Id }>(),
 };

@@ -22,8 +22,11 @@ export const site = {
   getFieldLogs: read<(project: Id) => Pick<Row<'field_logs'>, 'date' | 'weather' | 'workforce_count' | 'hours_worked' | 'delays'>[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
   saveFieldLog: write<(log: Saved<'field_logs'>) => { id: Id }>(),
-  /** Posts the stored day's labour cost exactly once. Returns the cost entry, or null when the day costs nothing. */
-  postFieldLogLabour: write<(project: Id, date: string) => { id: Id | null }>(),
+  /**
+   * Posts the stored day's labour cost exactly once. Returns the cost entry, or null when the day costs nothing. `sameLabour`: the last
+   * save changed neither workers nor hours nor rate, so that an entry posted before stays as it is.
+   */
+  postFieldLogLabour: write<(project: Id, date: string, sameLabour?: boolean) => { id: Id | null }>(),
   /** The 500 newest. */
   getSitePhotos: read<(project: Id) => ListedPhoto[]>(),
   /** A data URL of at most 400 pixels a side. */

@@ -37,7 +37,10 @@ function additions(database: Database.Database): Addition[] {
   for (const [name, table] of Object.entries<Table<Columns>>(declaredTables)) {
     const stored = tables.get(name);
     const missing = stored ? Object.keys(table.columns).filter(column => !stored.has(column)) : [];
-    const isRebuilt = missing.some(column => !isAddable(table.columns[column]!));
+    const isRebuilt =
+      missing.some(column => !isAddable(table.columns[column]!)) ||
+      // A column that became text: as a number column it would go on storing "2.10" as 2.1.
+      Object.entries(table.columns).some(([column, { type }]) => type === 'TEXT' && stored?.get(column) === 'INTEGER');
     if (!stored) found.push({ sql: createTable(name, table) });
     else if (isRebuilt) found.push({ sql: rebuildTable(name, table, stored) });
     else for (const column of missing) found.push({ sql: addColumn(name, table, column) });

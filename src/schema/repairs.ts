@@ -56,6 +56,12 @@ const repairs: Repair[] = [
   always('wall templates not flattened:', flattenWallTemplates),
   always('walls not flattened:', flattenWalls),
   always('logo still a path:', keepLogoItself),
+  // Uploads for the handover package were once stored with the status of a drawing, which no screen can change.
+  always(
+    'handover documents not completed:',
+    `update documents set status = 'Complete' where status = 'For Construction'
+     and type in ('As-Built', 'Manual', 'Inspection Report', 'Test Report', 'Subcontractor', 'Training')`,
+  ),
   once('legacy-addcol-batch-0'),
   once('2026-05-08-audit-chain-hash'),
   once('2026-05-08-estimating-wastage-and-optional'),

@@ -45,9 +45,9 @@ it('the hub keeps two files of one name, and deletes only a record', async () =>
     await save('Upload to Permits');
   }
   const stored = await data(callService<Answer<Row<'documents'>[]>>(page, 'getDocuments', 1, 'Permits'));
-  expect(stored.map(({ filename, type, file_path }) => [filename, type, basename(file_path!)]).sort()).toEqual([
-    ['permit.txt', 'Manual', 'permit (2).txt'],
-    ['permit.txt', 'Permits', 'permit.txt'],
+  expect(stored.map(({ type, status, file_path }) => [type, status, basename(file_path!)]).sort()).toEqual([
+    ['Manual', 'Complete', 'permit (2).txt'],
+    ['Permits', 'For Construction', 'permit.txt'],
   ]);
 
   await screen().getByPlaceholder('Search files…').fill('SECOND');

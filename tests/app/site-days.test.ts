@@ -115,6 +115,9 @@ it('a day is logged and corrected, and what is typed survives every switch', asy
   await expect.poll(costs).toMatchObject([{ amount: 3644 }]);
   await ui.field('Worker Count').fill('12');
   await ui.button('Save').click();
+  await expect.poll(costs).toMatchObject([{ amount: 4372.8 }]);
+  const [labour] = ui.rows('select id from cost_entries') as { id: number }[];
+  await callService(page, 'updateCostEntry', labour.id, { scope: 'Framing' });
   await ui.field('Delays').pressSequentially('Crane down until noon');
   await ui.button('Previous day').click();
   await expect.poll(() => ui.field('Delays').inputValue()).toBe('');
@@ -133,7 +136,7 @@ it('a day is logged and corrected, and what is typed survives every switch', asy
     { project_id: 1, date: yesterday, text: 'Typed for the tower', hours_worked: null },
     { project_id: 2, date: yesterday, text: 'Typed for the depot', hours_worked: null },
   ]);
-  expect(costs()).toMatchObject([{ amount: 4372.8 }]);
+  expect(ui.rows('select id, amount, scope from cost_entries')).toEqual([{ ...labour, amount: 4372.8, scope: 'Framing' }]);
 });
 
 it('a day that cannot be read is locked, not blank', async () => {
@@ -161,9 +164,9 @@ async function standAt(position: typeof SITE): Promise<void> {
 }
 
 /** Clocks in, and dates the clock-in two hours back. */
-async function workTwoHours(name: string): Promise<void> {
+async function workTwoHours(name: string, rate = 40): Promise<void> {
   await ui.field('Worker Name').fill(name);
-  await ui.field('Hourly Rate ($/h)').fill('40');
+  await ui.field('Hourly Rate ($/h)').fill(String(rate));
   await ui.button('Clock In').dblclick();
   await ui.shows('CLOCKED IN');
   const [open] = (await callService<{ data: Punch[] }>(page, 'getTimeClock')).data;
@@ -183,9 +186,12 @@ it('a punch inside the fence costs once, one outside is flagged and costs nothin
   await ui.shows('Labour cost posted to AC: $80.00');
 
   await standAt({ ...SITE, latitude: 43.66 });
-  await workTwoHours('Ben');
+  await workTwoHours('Ben', 29);
   await ui.shows('Outside geofence (1112m from site)');
+  await ui.tab('Crew Time Sheets');
+  await ui.tab('Live Clock');
   await ui.button('Clock Out').click();
+  await expect.poll(() => ui.field('Hourly Rate ($/h)').inputValue()).toBe('29');
   await ui.row('Ben').getByText('Flagged').waitFor();
   await ui.row('Luc').getByText('Completed').waitFor();
   expect(costs().slice(1)).toEqual([{ amount: 80, description: 'Labour — Luc (Laborer) — 2.00 h' }]);

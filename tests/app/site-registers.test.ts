@@ -133,9 +133,9 @@ it('an approved selection makes one change order, which a note does not take bac
   const orders = () => ui.rows('select co_value, c.status, contract_value from change_orders c join projects p on p.id = project_id');
   await saveWith('Room / Area', 'Kitchen');
   await ui.shows('Selection saved · Change Order +700 pending');
-  await callService(page, 'saveChangeOrder', { id: 1, project_id: 1, status: 'Approved' });
+  await callService(page, 'saveChangeOrder', { id: 1, project_id: 1, co_value: 805, status: 'Approved' });
   await saveWith('Notes', 'Grout to match');
-  expect(orders()).toEqual([{ co_value: 700, status: 'Approved', contract_value: 100_700 }]);
+  expect(orders()).toEqual([{ co_value: 805, status: 'Approved', contract_value: 100_805 }]);
   await saveWith('Selected Cost $', '1500');
   expect(orders()).toEqual([{ co_value: 0, status: 'Approved', contract_value: 100_000 }]);
 });

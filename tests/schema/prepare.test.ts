@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { build } from 'vite';
 import { afterAll, expect, test, vi } from 'vitest';
-import type { Columns, Table } from '../../src/schema/columns.ts';
+import { type Columns, integer, type Table } from '../../src/schema/columns.ts';
 import { prepareSchema } from '../../src/schema/prepare.ts';
 import { createTable } from '../../src/schema/sql.ts';
 import { tables } from '../../src/schema/tables.ts';
@@ -96,6 +96,24 @@ test('a table that lacks a column which SQLite cannot add is made anew with all 
   expect(database.prepare(`insert into estimates (project_id, name) values (1, 'fourth')`).run().lastInsertRowid).toBe(4);
   expect(database.pragma('foreign_keys', { simple: true })).toBe(1);
   database.exec('alter table estimates drop column sketch');
+  expect(schemaOf(database)).toEqual(schema);
+});
+
+test('a number column that became text keeps ids, numbers and indexes', () => {
+  const database = open();
+  prepareSchema(database);
+  const schema = schemaOf(database);
+  const { columns, ...table } = declared.deficiency_items!;
+  database.exec(`
+    drop table deficiency_items;
+    ${createTable('deficiency_items', { ...table, columns: { ...columns, item_number: integer() } })};
+    insert into deficiency_items (id, item_number) values (4, 7.0), (9, 'DEF-1'), (12, 2.1)`);
+  prepareSchema(database);
+  expect(database.prepare('select id, item_number from deficiency_items').raw().all()).toEqual([
+    [4, '7'],
+    [9, 'DEF-1'],
+    [12, '2.1'],
+  ]);
   expect(schemaOf(database)).toEqual(schema);
 });
 

@@ -64,6 +64,16 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
     repaired: [[2], [3], [4], [5], [6], [7], [8], [9]],
   },
   {
+    what: 'documents for the handover package are complete, others keep their status',
+    stored: `insert into documents (type, status) values ('As-Built', 'For Construction'), ('Manual', 'Draft'), ('Drawings', 'For Construction')`,
+    read: 'select type, status from documents',
+    repaired: [
+      ['As-Built', 'Complete'],
+      ['Manual', 'Draft'],
+      ['Drawings', 'For Construction'],
+    ],
+  },
+  {
     what: 'percentages stored as fractions become whole numbers, but for bonds',
     stored: `insert into projects (id, name) values (1, 'Mill');
       insert into estimates (project_id, name, overhead_pct, profit_pct, contingency_pct, bond_pct) values (1, 'A', 0.12, 10, 0, 0.5);

@@ -20,10 +20,21 @@ it('completes an active project when its last deficiency is closed', async () =>
   expect(status()).toBe('Active');
   await data(service.api.saveDeficiency({ id: last.id, project_id: project, status: 'closed' }));
   expect(status()).toBe('completed');
+  await data(service.api.updateProject(project, { status: 'Active' }));
+  await data(service.api.saveDeficiency({ id: last.id, project_id: project, status: 'closed', notes: 'Checked again' }));
+  expect(status()).toBe('Active');
 
   const waiting = insertRow('projects', { name: 'Waiting', status: 'on-hold' }).id;
   await data(service.api.saveDeficiency({ project_id: waiting, status: 'closed' }));
   expect(value('select status from projects where id = ?', waiting)).toBe('on-hold');
+});
+
+it('keeps the number of a deficiency as it was typed, and lists plain numbers in their order', async () => {
+  for (const item_number of ['DEF-2', '2.10', '10', '3E12', '007', '2.9']) {
+    await data(service.api.saveDeficiency({ project_id: project, item_number }));
+  }
+  const listed = await data(service.api.getDeficiencies(project));
+  expect(listed.map(item => item.item_number)).toEqual(['2.9', '2.10', '3E12', '007', '10', 'DEF-2']);
 });
 
 it('moves the finish of tasks that were under way on a lost day', async () => {

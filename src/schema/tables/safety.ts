@@ -116,7 +116,7 @@ export const safety = {
   deficiency_items: table(
     {
       project_id: integer(),
-      item_number: integer().orText(),
+      item_number: text(),
       description: text(),
       location: text(),
       floor_zone: text(),

@@ -73,8 +73,9 @@ export const scopeCascades: Handlers<typeof cost> = {
     const rename = (table: TableName, column = 'scope') =>
       run(`update ${table} set ${column} = ? where project_id = ? and ${column} = ?`, newScope, project, oldScope).changes;
     return inTransaction(() => {
-      // Commitments are not counted, but they find their budget line by the same name.
+      // These are not counted: commitments find their budget line by the same name, and an allocation posts its next cost under it.
       rename('purchase_orders');
+      rename('equipment_allocations');
       rename('subcontractors', 'trade');
       return { ...names, renamed: inEachTable(table => rename(table)) };
     });

@@ -13,12 +13,19 @@ export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllo
       { project: of?.project_id || null, equipment: of?.equipment_id || null },
     ),
 
-  postEquipmentAllocation: id =>
+  postEquipmentAllocation: (id, notesOnly) =>
     inTransaction(() => {
       const allocation = rowById('equipment_allocations', id);
       if (!allocation) throw new Error('This allocation no longer exists');
-      const entry = allocationCostEntry(allocation, rowById('equipment', allocation.equipment_id));
-      const posted = replacePostedCosts([allocation.cost_entry_id], entry);
+      const unit = rowById('equipment', allocation.equipment_id);
+      const entry = allocationCostEntry(allocation, unit);
+      const earlier = allocation.cost_entry_id;
+      // Without its unit, the charge can no longer be worked out.
+      if (earlier && allocation.auto_post_cost && (notesOnly || !unit)) {
+        if (entry) run('update cost_entries set notes = ? where id = ?', entry.notes, earlier);
+        return { id: earlier };
+      }
+      const posted = replacePostedCosts([earlier], entry);
       run('update equipment_allocations set cost_entry_id = ? where id = ?', posted, id);
       return { id: posted };
     }),

@@ -1,6 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { quality } from '../../contract/quality.ts';
-import { inTransaction, row, run } from '../core/database.ts';
+import type { Row } from '../../schema/tables.ts';
+import { inTransaction, row, rowById, rows, run } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { upsert } from '../core/writer.ts';
 
@@ -19,12 +20,24 @@ function completeProject(project: number): void {
   if (changes > 0) console.info(`[cascade] project ${project} completed: all ${items.all} deficiencies are closed`);
 }
 
-export const deficiencies: Handlers<typeof quality, 'saveDeficiency'> = {
+const isClosed = (item: Partial<Row<'deficiency_items'>> | undefined) => String(item?.status).toLowerCase() === 'closed';
+
+/** Numbers within a text by their value: 2, 2.9, 2.10, DEF-3. */
+const byNumber = new Intl.Collator('en', { numeric: true });
+
+export const deficiencies: Handlers<typeof quality, 'getDeficiencies' | 'saveDeficiency'> = {
+  getDeficiencies: project =>
+    rows<Row<'deficiency_items'>>('select * from deficiency_items where project_id = ? order by id', project).sort((a, b) =>
+      byNumber.compare(a.item_number ?? '', b.item_number ?? ''),
+    ),
+
   saveDeficiency(deficiency) {
     return inTransaction(() => {
+      const before = rowById('deficiency_items', deficiency.id);
       const saved = upsert('deficiency_items', deficiency, deficiency.id);
-      const { project_id, status } = deficiency;
-      if (project_id && String(status).toLowerCase() === 'closed') {
+      const { project_id } = deficiency;
+      // Only by the save that closes an item: a note on a closed one must not complete a project that was set back to active.
+      if (project_id && isClosed(deficiency) && !isClosed(before)) {
         try {
           completeProject(project_id);
         } catch (error) {

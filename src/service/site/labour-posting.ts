@@ -9,19 +9,21 @@ import { replacePostedCosts } from '../cost/posted-costs.ts';
 const EARLIER_KEPT = 'Could not check for duplicate labour entries — re-post skipped to avoid double-counting';
 
 export const labourPosting: Handlers<typeof site, 'postFieldLogLabour'> = {
-  postFieldLogLabour: (project, date) =>
+  postFieldLogLabour: (project, date, sameLabour) =>
     inTransaction(() => {
       const day = row<Row<'field_logs'>>('select * from field_logs where project_id = ? and date = ?', project, date);
       const entry = day && fieldLogCostEntry({ ...day, date });
+      // Whatever its date: a posting that was moved to another day is still this day's labour.
       const earlier = rows<Row<'cost_entries'>>(
-        'select * from cost_entries where project_id = ? and entry_date = ? and instr(notes, ?) > 0',
+        'select * from cost_entries where project_id = ? and instr(notes, ?) > 0',
         project,
-        date,
         fieldLogCostMarker(date),
       );
-      // The log saves itself while its texts are typed; that must neither churn the posting nor run into closed books.
-      const [only] = earlier;
-      if (earlier.length === 1 && only.amount === entry?.amount && only.description === entry.description) return { id: only.id };
+      // The log saves itself while its texts are typed; that must not undo a correction in Cost Control, nor run into closed books.
+      const [first] = earlier;
+      if (first && (sameLabour || (earlier.length === 1 && first.amount === entry?.amount && first.description === entry.description))) {
+        return { id: first.id };
+      }
       try {
         return {
           id: replacePostedCosts(

@@ -54,7 +54,7 @@ export function cellText<Row, F>(column: Column<Row, F>, row: Row, context: F): 
 /** A column that shows no value and has no name holds the row's buttons. */
 export const holdsActions = <Row, F>({ key, value, label, head }: Column<Row, F>) => !key && !value && !label && !head;
 
-const collator = new Intl.Collator();
+const collator = new Intl.Collator(undefined, { numeric: true });
 
 function compare(a: Cell, b: Cell): number {
   if (typeof a === 'number' && typeof b === 'number') return a - b;

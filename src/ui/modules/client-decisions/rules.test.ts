@@ -3,8 +3,8 @@ import { bridgeToChangeOrder, type ChangeOrder, type Selection } from './rules.t
 
 const tile = { id: 4, project_id: 1, item: ' Tile ', status: 'approved', allowance: 1500, selected_cost: 2200 };
 const approved = { id: 9, source: 'selection:4', co_value: 700, status: 'Approved' };
-const bridge = (changes: Partial<Selection>, changeOrders: Partial<ChangeOrder>[] = []) =>
-  bridgeToChangeOrder({ ...tile, ...changes }, changeOrders, '2026-04-09');
+const bridge = (changes: Partial<Selection>, changeOrders: Partial<ChangeOrder>[] = [], repriced = true) =>
+  bridgeToChangeOrder({ ...tile, ...changes }, changeOrders, '2026-04-09', repriced);
 
 it('only an approved selection that differs from its allowance makes a change order', () => {
   expect(bridge({}).changeOrder).toMatchObject({
@@ -21,13 +21,24 @@ it('only an approved selection that differs from its allowance makes a change or
 it('a change order is found by its source when the link is missing, and left alone while its value holds', () => {
   expect(bridge({}, [approved])).toEqual({ linkedId: 9 });
   expect(bridge({ selected_cost: 1250 }, [{ ...approved, type: 'Deduction', co_value: 250 }])).toEqual({ linkedId: 9 });
-  expect(bridge({ selected_cost: 2300 }, [approved]).changeOrder).toMatchObject({ id: 9, co_value: 800, status: 'Pending' });
+  expect(bridge({ selected_cost: 2300 }, [{ ...approved, scope: 'Tiling' }]).changeOrder).toMatchObject({
+    id: 9,
+    co_value: 800,
+    status: 'Pending',
+    scope: 'Tiling',
+  });
+});
+
+it('a save that leaves the price alone makes a missing change order, but writes none that was changed or deleted', () => {
+  expect(bridge({}, [], false).changeOrder).toMatchObject({ co_value: 700 });
+  expect(bridge({}, [{ ...approved, co_value: 805 }], false)).toEqual({ linkedId: 9 });
+  expect(bridge({ selection_co_id: 9 }, [], false).changeOrder).toBeUndefined();
 });
 
 it('an impact that falls to 0 takes the value off the change order', () => {
   expect(bridge({ selected_cost: 1500, selection_co_id: 9 }, [approved]).changeOrder).toEqual({ id: 9, project_id: 1, co_value: 0 });
 });
 
-it('a change order that was deleted is made anew', () => {
+it('a change order that was deleted is made anew for a new price', () => {
   expect(bridge({ selection_co_id: 9 }).changeOrder).toMatchObject({ id: undefined, co_value: 700 });
 });

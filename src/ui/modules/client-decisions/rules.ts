@@ -21,26 +21,28 @@ export const dayText = (value: unknown): string => (value ? mediumDate(storedMom
 export const costImpact = ({ selected_cost, allowance }: Partial<Selection>): number => num(selected_cost) - num(allowance);
 
 /**
- * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. A change order
- * that already has the value is left alone, so that editing a note never takes back its approval.
+ * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. Once made, it is
+ * written again only for a new price (`repriced`): a note must not undo what was changed, approved or deleted in Cost Control.
  */
 export function bridgeToChangeOrder(
   selection: Partial<Selection>,
   changeOrders: readonly Partial<ChangeOrder>[],
   today: string,
+  repriced: boolean,
 ): { linkedId?: number; changeOrder?: Saved<'change_orders'> } {
   if (normalized(selection.status) !== 'approved') return {};
   const source = `selection:${selection.id}`;
   const linked = changeOrders.find(({ id }) => id === selection.selection_co_id) ?? changeOrders.find(order => order.source === source);
   const impact = roundMoney(costImpact(selection));
-  if (roundMoney(coValue(linked)) === impact) return { linkedId: linked?.id };
+  const isMade = linked !== undefined || Boolean(selection.selection_co_id);
+  if ((isMade && !repriced) || roundMoney(coValue(linked)) === impact) return { linkedId: linked?.id };
   const valued = { id: linked?.id, project_id: selection.project_id, co_value: impact };
   if (impact === 0) return { linkedId: linked?.id, changeOrder: valued };
   const changeOrder = {
     ...valued,
     description: `Client selection: ${selection.item?.trim()}`,
     type: impact > 0 ? 'Addition' : 'Deduct',
-    scope: selection.scope ?? '',
+    scope: selection.scope || linked?.scope || '',
     status: 'Pending',
     category: 'Client Selection',
     source,

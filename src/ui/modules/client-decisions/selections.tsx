@@ -36,10 +36,10 @@ async function required<Value>(call: Promise<Answer<Value>>): Promise<Value> {
 }
 
 /** Updates the change order of a stored selection to match it. Returns the message for the user. */
-async function runBridge(id: number, project: number): Promise<string> {
+async function runBridge(id: number, project: number, repriced: boolean): Promise<string> {
   const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
   const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
-  const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()));
+  const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()), repriced);
   const link = changeOrder ? (await required(saveChangeOrder(changeOrder))).id : linkedId;
   if (link && link !== selection.selection_co_id) await required(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;
@@ -51,7 +51,8 @@ async function saveSelectionWithCoBridge(selection: Saved<'client_selections'>) 
   const saved = await api.saveClientSelection(selection);
   if (!saved.success) return saved;
   try {
-    toast.success(await runBridge(saved.data.id, selection.project_id!));
+    const repriced = 'allowance' in selection || 'selected_cost' in selection;
+    toast.success(await runBridge(saved.data.id, selection.project_id!, repriced));
   } catch (error) {
     console.error('Selection → CO bridge failed', error);
     toast.error('Selection saved (CO bridge failed — log to console)', { description: (error as Error).message });

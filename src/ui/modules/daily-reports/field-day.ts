@@ -2,7 +2,7 @@ import type { Answer, Saved } from '../../../contract/operation.ts';
 import { crewHours } from '../../../rules/site/field-log.ts';
 import { monthKey } from '../../../rules/values/dates.ts';
 import { formatQuantity } from '../../../rules/values/money.ts';
-import { countOf, sumOf } from '../../../rules/values/values.ts';
+import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, type Figure, figure, type Project, printTable } from '../../kit/index.ts';
 import { weekdayDate } from './rules.ts';
@@ -13,6 +13,9 @@ export type FieldDay = Saved<'field_logs'> & { project_id: number; date: string 
 /** Every number is sent, so that the table's defaults (20 °C, 8 hours) never fill a field that was left empty. */
 const BLANK = { weather: 'Clear', temp_high: null, temp_low: null, workforce_count: null, hours_worked: null, hourly_rate: null };
 
+/** What a day's posted cost is worked out from. */
+const LABOUR = ['workforce_count', 'hours_worked', 'hourly_rate'] as const;
+
 /** Blank only when the service answers that the day has no record: after a failed read, a blank form would wipe the stored day. */
 export async function readFieldDay(project_id: number, date: string): Promise<Answer<FieldDay>> {
   const answer = await api.getFieldLog(project_id, date);
@@ -21,10 +24,17 @@ export async function readFieldDay(project_id: number, date: string): Promise<An
 
 /** If closed books refuse the labour cost, the error is shown and the day stays saved. */
 export async function saveFieldDay(day: FieldDay) {
+  let sameLabour = false;
+  const save = async () => {
+    const before = await api.getFieldLog(day.project_id, day.date);
+    sameLabour = before.success && LABOUR.every(field => num(before.data?.[field]) === num(day[field]));
+    return api.saveFieldLog(day);
+  };
   // A notice at every pause in the typing would cover the text being typed.
   const done = document.activeElement instanceof HTMLTextAreaElement ? '' : 'Field log saved';
-  const saved = await act(() => api.saveFieldLog(day), { done, failed: 'Failed to save' });
-  if (saved.ok) await act(() => api.postFieldLogLabour(day.project_id, day.date), { failed: 'Could not post the labour cost' });
+  const saved = await act(save, { done, failed: 'Failed to save' });
+  const post = () => api.postFieldLogLabour(day.project_id, day.date, sameLabour);
+  if (saved.ok) await act(post, { failed: 'Could not post the labour cost' });
   return saved;
 }
 

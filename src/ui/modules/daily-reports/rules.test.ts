@@ -47,6 +47,14 @@ it.each([
       equipment_used: 'Excavator and loader',
     },
   ],
+  [
+    'We boarded the corridor. Near miss with a ladder at the East stair, no injuries.',
+    { work_performed: 'We boarded the corridor', incidents: 'Near miss with a ladder at the East stair, no injuries' },
+  ],
+  [
+    'Taped the soffits. No delays. No injuries or near misses.',
+    { work_performed: 'Taped the soffits', delays: 'No delays.', incidents: 'No injuries or near misses' },
+  ],
   ['This morning we had 600 people', { work_performed: 'Had 600 people' }],
   ['7 workers', {}],
 ])('finds the fields in "%s"', (transcript, fields) => {

@@ -23,8 +23,8 @@ const OPENING = phrase('^(?:today|this morning|this afternoon|on site) we ');
 const END_OF_WORK = phrase('materials? delivered|equipment on site|visitor|delay|safety incident|near miss|no delay|no safety');
 const NO_DELAYS = phrase('\\bno delays?\\b');
 const DELAY = phrase('\\bdelay[^.!]+');
-const NO_INCIDENTS = phrase('\\b(?:no (?:safety )?incidents?|all clear|no injuries)\\b');
-const INCIDENT = phrase(`\\b(?:safety incident|near miss|injury|injured|hazard)${REST}`);
+const NO_INCIDENTS = phrase('\\b(?:no (?:safety )?incidents?|all clear|no injuries)\\b', 'gi');
+const INCIDENT = phrase('\\b(?:safety incident|near miss|injury|injured|hazard)');
 const MATERIALS = phrase(`\\bmaterials? (?:delivered|received|arrived)(${REST})`);
 const EQUIPMENT = phrase(`\\bequipment (?:on site|present|today)(${REST})`);
 
@@ -56,6 +56,13 @@ function listedAfter(pattern: RegExp, text: string): string {
   return rest.slice(rest.indexOf(':') + 1);
 }
 
+/** The whole sentence that names an incident, since it may deny it: "No injuries or near misses". */
+function safetyIncidents(transcript: string): string | undefined {
+  const withoutDenials = (sentence: string) => sentence.replace(NO_INCIDENTS, '');
+  const named = transcript.split(/[.!](?!\d)/).find(sentence => INCIDENT.test(withoutDenials(sentence)));
+  return named ?? (withoutDenials(transcript) === transcript ? undefined : 'No incidents.');
+}
+
 /** Finds the fields of a daily report in what was dictated, by fixed phrases. */
 export function parseVoiceReport(transcript: string): DetectedFields {
   if (transcript.trim().length <= 10) return {};
@@ -64,7 +71,7 @@ export function parseVoiceReport(transcript: string): DetectedFields {
     crew_count: crewCount(text),
     work_performed: workPerformed(transcript),
     delays: NO_DELAYS.test(text) ? 'No delays.' : DELAY.exec(text)?.[0],
-    incidents: NO_INCIDENTS.test(text) ? 'No incidents.' : INCIDENT.exec(text)?.[0],
+    incidents: safetyIncidents(transcript),
     materials_used: listedAfter(MATERIALS, text),
     equipment_used: listedAfter(EQUIPMENT, text),
   };

@@ -58,8 +58,6 @@ export default register(
       text('notes', 'Notes', { wide: true }),
     ],
     blank: { identified_date: '', priority: 'Medium', status: 'Open' },
-    // The service completes the project by the status that it is sent.
-    send: (changes, { status }) => ({ ...changes, status }),
     saved: (item, before, { context }) => isDone(item) && !isDone(before) && offerWarranty({ ...item, project_id: context.parent! }),
     columns: [
       { key: 'item_number', fit: true },

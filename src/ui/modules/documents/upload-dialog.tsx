@@ -78,6 +78,8 @@ async function addDocument(
     project_id: destination.project,
     folder: destination.folder,
     type: handoverType || destination.folder,
+    // The handover package counts on it; other documents keep the table's default.
+    status: handoverType ? 'Complete' : undefined,
     title: copy.name,
     filename: copy.name,
     file_path: copy.path,

@@ -6,11 +6,16 @@ import { act, confirm, type Outcome, stored, toast } from '../../kit/index.ts';
 
 type Allocation = Row<'equipment_allocations'>;
 
+/** Whether a save changes nothing that the posted cost depends on. What it cost and the unit's name are sent with every save. */
+function changesNotesOnly({ id, cost, equipment_name, notes, operator, ...charged }: Saved<'equipment_allocations'>): boolean {
+  return (notes !== undefined || operator !== undefined) && Object.keys(charged).length === 0;
+}
+
 /** Saves the row, then its cost. If the cost is refused, the stored row is still returned, so that the form cannot insert it again. */
 export async function saveAllocation(allocation: Saved<'equipment_allocations'>) {
   const saved = await api.saveEquipmentAllocation(allocation);
   if (saved.success) {
-    await act(() => api.postEquipmentAllocation(saved.data.id), {
+    await act(() => api.postEquipmentAllocation(saved.data.id, changesNotesOnly(allocation)), {
       done: allocation.id ? 'Allocation updated' : 'Allocation saved',
       failed: error => `Auto-post to cost entries failed${error && `: ${error}`}`,
     });

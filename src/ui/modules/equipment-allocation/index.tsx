@@ -40,7 +40,7 @@ const CHARGE_TYPES = choices({ hourly: 'Hourly Rate', daily: 'Daily Rate', flat:
 const SHORT_TYPES = choices({ hourly: 'Hourly', daily: 'Daily', flat: 'Flat' });
 
 const thisMonth = () => monthKey(toIsoDate(new Date()));
-const cents = (amount: unknown) => dollars(amount);
+const cents = (amount: unknown) => dollars(roundMoney(amount));
 const oneDecimal = (value: unknown) => num(value).toFixed(1);
 
 const unitOf = (allocation: Draft, { units }: Lists) => units.find(unit => unit.id === allocation.equipment_id);
@@ -119,7 +119,7 @@ export default register(
         { required: 'Select equipment', placeholder: '— Select —' },
       ),
       choice('project_id', 'Project', ({ projects }) => named(projects), { required: 'Select project', placeholder: '— Select —' }),
-      date('date', 'Date', { required: true }),
+      date('date', 'Date', { required: 'Date is required' }),
       choice('alloc_type', 'Charge Type', CHARGE_TYPES, { short: 'Type' }),
       number('hours', 'Hours', { min: 0, when: ({ alloc_type }) => alloc_type === 'hourly' }),
       number('days', 'Days', { min: 0, when: ({ alloc_type }) => alloc_type === 'daily' }),
@@ -141,8 +141,7 @@ export default register(
     }),
     send: (changes, draft, lists) => ({
       ...changes,
-      cost: costOf(draft, lists),
-      equipment_name: unitName(draft, lists) ?? draft.equipment_name,
+      ...(unitOf(draft, lists) && { cost: costOf(draft, lists), equipment_name: unitName(draft, lists) }),
     }),
     remove: deleteAllocation,
     columns: [

@@ -1,6 +1,7 @@
 import type { Punch } from '../../../contract/labour.ts';
 import { checkGeofence, DEFAULT_RADIUS, isOpenPunch, radiusOf } from '../../../rules/labour/punches.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
+import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, confirm, devicePosition, type Project, readAgain, stored, toast } from '../../kit/index.ts';
 import { isStrictGeofence, LAST_RATE, LAST_WORKER, NOT_SAVED, readStore } from './store.ts';
@@ -14,6 +15,14 @@ async function readPosition(maxAge = 60_000) {
   const position = await devicePosition({ timeout: 10_000, maxAge });
   return position && { lat: position.lat, lon: position.lng, accuracy: position.accuracy };
 }
+
+/** Kept together, so that nobody is offered another worker's rate. */
+function rememberWorker({ worker_name, hourly_rate }: Pick<Punch, 'worker_name' | 'hourly_rate'>): void {
+  stored.set(LAST_WORKER, worker_name);
+  stored.set(LAST_RATE, hourly_rate ?? 0);
+}
+
+export const lastWorker = () => ({ worker_name: String(stored.get(LAST_WORKER, '')), hourly_rate: num(stored.get(LAST_RATE, 0)) });
 
 const readPunches = () => act(() => readStore('entries'), NOT_SAVED);
 const putPunch = (punch: Punch) => act(() => api.saveTimeClock({ key: 'entries', put: [punch] }), NOT_SAVED);
@@ -42,7 +51,7 @@ export async function clockIn(form: ClockInForm, project: Project | undefined, o
   const where = fence && `${distance}m from site (geofence ${radiusOf(fence)}m)`;
   if (outside && isStrictGeofence()) return refuse(`Clock-in blocked: ${where}. Strict mode is on.`);
 
-  stored.set(LAST_WORKER, form.worker_name);
+  rememberWorker(form);
   const now = new Date();
   const saved = await putPunch({
     id: now.getTime(),
@@ -73,15 +82,15 @@ export async function changeOpenPunch(id: number, change: (punch: Punch, now: Da
   else refuse('This punch is no longer open');
 }
 
-export async function clockOut({ id, hourly_rate = 0 }: Punch, project: Project | undefined): Promise<void> {
+export async function clockOut(open: Punch, project: Project | undefined): Promise<void> {
   const position = await readPosition();
-  const closed = await act(() => api.clockOut({ id, position, projectId: project?.id }), NOT_SAVED);
+  const closed = await act(() => api.clockOut({ id: open.id, position, projectId: project?.id }), NOT_SAVED);
   if (!closed.ok) return readAgain();
+  rememberWorker(open);
   const { punch, posted, refusal } = closed.value;
   if (punch.clock_out_outside_geofence) toast.error(`Clock-out flagged: ${punch.clock_out_distance_from_site}m from site`, LONG_NOTICE);
   if (posted) toast.success(`Labour cost posted to AC: ${formatLedgerCad(posted)}`);
   if (refusal) toast.error(refusal, LONG_NOTICE);
-  else stored.set(LAST_RATE, hourly_rate);
 }
 
 /** Makes the place where the device is now the centre of the project's geofence. */

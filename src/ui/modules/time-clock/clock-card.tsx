@@ -2,10 +2,8 @@ import { Coffee, LogIn, LogOut, MapPin, Play, TriangleAlert } from 'lucide-react
 import { type ReactNode, useState } from 'react';
 import type { Geofence, Punch } from '../../../contract/labour.ts';
 import { endBreak, formatDuration, radiusOf, startBreak, workedMinutes } from '../../../rules/labour/punches.ts';
-import { num } from '../../../rules/values/values.ts';
-import { ActionButton, Badge, FormField, Input, NumberInput, Select, stored, useAppContext, useBusy } from '../../kit/index.ts';
-import { type ClockInForm, changeOpenPunch, clockIn, clockOut } from './actions.ts';
-import { LAST_RATE, LAST_WORKER } from './store.ts';
+import { ActionButton, Badge, FormField, Input, NumberInput, Select, useAppContext, useBusy } from '../../kit/index.ts';
+import { type ClockInForm, changeOpenPunch, clockIn, clockOut, lastWorker } from './actions.ts';
 import { clockTime } from './texts.ts';
 import { useNow } from './use-now.ts';
 
@@ -24,12 +22,7 @@ const TIME_CLOCK_TRADES = [
 /** The clock-in form, or the open punch. One busy mark covers every punch action. */
 export function ClockCard({ open, fence }: { open: Punch | undefined; fence: Geofence | undefined }) {
   const { project, mayWrite } = useAppContext();
-  const [form, setForm] = useState<ClockInForm>(() => ({
-    worker_name: String(stored.get(LAST_WORKER, '')),
-    trade: 'Laborer',
-    scope: '',
-    hourly_rate: num(stored.get(LAST_RATE, 0)),
-  }));
+  const [form, setForm] = useState<ClockInForm>(() => ({ ...lastWorker(), trade: 'Laborer', scope: '' }));
   const [positionFound, setPositionFound] = useState(true);
   const [run, busy] = useBusy((action: () => Promise<unknown>) => action());
   const change = (changes: Partial<ClockInForm>) => setForm(now => ({ ...now, ...changes }));
@@ -51,7 +44,12 @@ export function ClockCard({ open, fence }: { open: Punch | undefined; fence: Geo
           busyLabel="Locating…"
           icon={<LogOut />}
           disabled={locked}
-          run={() => run(() => clockOut(open, project))}
+          run={() =>
+            run(async () => {
+              await clockOut(open, project);
+              change(lastWorker());
+            })
+          }
         />
       </OpenPunch>
     );
