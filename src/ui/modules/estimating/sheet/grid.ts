@@ -31,6 +31,13 @@ export const areaBetween = (a: Address, b: Address): Area => ({
 /** Columns are counted from the left edge of the range. */
 export type PushMapping = ColumnMapping<'name' | 'unit' | 'qty' | 'labour_rate' | 'material_rate'>;
 
+/** The addresses of the mapped cells that hold an error, from the top down. */
+export function cellsWithErrors(engine: SheetEngine, { top, left, bottom, right }: Area, mapping: PushMapping): string[] {
+  const columns = [...new Set(Object.values(mapping))].map(offset => left + offset).filter(col => col >= left && col <= right);
+  const cells = Array.from({ length: bottom - top + 1 }, (_, index) => columns.map(col => ({ row: top + index, col }))).flat();
+  return cells.filter(cell => isError(engine.getCellValue(cell))).map(addressText);
+}
+
 /** A row without a name is skipped. A cell that holds an error counts as empty. */
 export function rowsToPush(engine: SheetEngine, { top, left, bottom, right }: Area, mapping: PushMapping): QuantityRow[] {
   const rows = Array.from({ length: bottom - top + 1 }, (_, index) => {

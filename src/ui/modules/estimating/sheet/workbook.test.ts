@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { workbookBytes } from '../../../kit/index.ts';
 import { SheetEngine } from './engine.ts';
-import { emptyGrid, rowsToPush } from './grid.ts';
+import { cellsWithErrors, emptyGrid, rowsToPush } from './grid.ts';
 import { readWorkbook, worksheetOf } from './workbook.ts';
 
 it('imports filled-down formulas and merged cells, and reports what lay beyond the grid', async () => {
@@ -41,4 +41,5 @@ it('pushes named rows, with errors and columns outside the range as empty', () =
     { name: 'Board', unit: 'sf', qty: 1200, labour_rate: 12.5, material_rate: 0 },
     { name: 'Track', unit: 'sqft', qty: 0, labour_rate: 3.3, material_rate: 0 },
   ]);
+  expect(cellsWithErrors(engine, { top: 0, left: 0, bottom: 2, right: 3 }, mapping)).toEqual(['C3']);
 });
