@@ -1,6 +1,8 @@
 import type { QuoteItem } from '../../../../contract/bids.ts';
+import { addMoney } from '../../../../rules/values/money.ts';
 
-const AMOUNT = String.raw`(,*\d[\d,]*(?:\.\d{1,2})?)$`;
+/** Follows a sign that begins an amount, so that blanks between groups of three digits are part of it: "$79 000.00". */
+const AMOUNT = String.raw`(\d{1,3}(?:[ \u00a0\u202f]\d{3})+(?:[.,]\d{1,2})?|,*\d[\d,]*(?:\.\d{1,2})?)$`;
 
 /** "-$500", "$-500", or "-500" in a column of its own. A dash that stands apart or touches the description is only a separator. */
 const CREDIT = new RegExp(String.raw`(?:[\s|]-\$|\$-|[\t|]\s*-)${AMOUNT}`, 'g');
@@ -17,13 +19,13 @@ const AMOUNT_FORMS = [
 /** Only the end of a line is searched, so that a huge pasted line cannot stall the window. */
 const SEARCHED_LENGTH = 120;
 
-const SUM_OR_TAX = '(?:sub[ -]?|grand )?total|tax(?:es)?|[hgpq]st';
-const QUALIFIER = 'price|amount|bid|quote|before|plus|[ei][xn]cl(?:uding)?';
-/** Sums and taxes are not scope, and would count twice: "HST (13%)", "Total price (excl. HST)", but not "Total station survey". */
-const SUMMARY_LINE = new RegExp(`^(?:${SUM_OR_TAX})(?:[^a-z]|${SUM_OR_TAX}|${QUALIFIER})*$`, 'i');
+const SUM_OR_TAX = '(?:(?:sub|grand|bid|quote|tender|contract)[ -]?)?total|(?:sales )?tax(?:es)?|[hgpq]st';
+const QUALIFIER = 'contract|tender|lump|sum|costs?|price|amount|bid|quote|before|plus|[ei][xn]cl(?:uding)?';
+/** Sums and taxes are not scope, and would count twice: "13% HST", "Total price (excl. HST)", but not "Total station survey". */
+const SUMMARY_LINE = new RegExp(`^[^a-z]*(?:${SUM_OR_TAX})(?:[^a-z]|${SUM_OR_TAX}|${QUALIFIER})*$`, 'i');
 
 /** A comma before the last one or two digits cannot group thousands: "1500,50" has cents. */
-const readAmount = (text: string) => Number(text.replace(/(?<=\d),(\d{1,2})$/, '.$1').replaceAll(',', ''));
+const readAmount = (text: string) => Number(text.replace(/(?<=\d),(\d{1,2})$/, '.$1').replace(/[,\s]/g, ''));
 
 function readLine(text: string): QuoteItem {
   const line = text
@@ -40,9 +42,25 @@ function readLine(text: string): QuoteItem {
   return { desc: line, amount: null };
 }
 
-/** The line items of a quote that was pasted as plain text, one to a line. */
-export const parseQuoteText = (text: string): QuoteItem[] =>
-  text
-    .split('\n')
-    .map(readLine)
-    .filter(({ desc }) => desc.length >= 2 && !SUMMARY_LINE.test(desc));
+/**
+ * The line items of a quote that was pasted as plain text, one to a line. A total is also known by its amount, when it is the sum of
+ * all lines above it or of its section. A quote that prices nothing but its total has that as an item.
+ */
+export function parseQuoteText(text: string): QuoteItem[] {
+  const items: QuoteItem[] = [];
+  let firstTotal: QuoteItem | undefined;
+  let [sum, sectionSum] = [0, 0];
+  for (const item of text.split('\n').map(readLine)) {
+    if (item.desc.length < 2) continue;
+    const isTotal = !!item.amount && /total/i.test(item.desc);
+    if (SUMMARY_LINE.test(item.desc) || (isTotal && [sum, sectionSum].includes(item.amount!))) {
+      if (isTotal) firstTotal ??= item;
+      sectionSum = 0;
+    } else {
+      items.push(item);
+      sum = addMoney(sum, item.amount);
+      sectionSum = addMoney(sectionSum, item.amount);
+    }
+  }
+  return firstTotal && items.every(item => item.amount === null) ? [...items, firstTotal] : items;
+}

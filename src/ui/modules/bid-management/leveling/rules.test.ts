@@ -17,10 +17,36 @@ it.each([
   ['Doors, frames,,', 'Doors, frames,,', null],
   ['$5,000', '$5,000', 5_000],
   ['Total station survey $800', 'Total station survey', 800],
+  ['Site works $79 000.00', 'Site works', 79_000],
+  ['Site works | 1\u00a0099\u202f100,50', 'Site works', 1_099_100.5],
+  ['Doors 12 500.00', 'Doors 12', 500],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
-it('skips blank lines, totals and taxes, and is not stalled by a huge line', () => {
-  expect(parseQuoteText('\n x \nSubtotal $100\nHST (13%) $13\nGRAND TOTAL: $113.00\nTax\t13\nTotal price (excl. HST) $100')).toEqual([]);
+it.each([
+  ['HST (13%)', 13],
+  ['13% HST', 13],
+  ['Sales tax', 8],
+  ['GRAND TOTAL:', 113],
+  ['Bid total', 99],
+  ['Total price (excl. HST)', 99],
+  ['Total Contract Price', 99],
+  ['Total Lump Sum Price', 99],
+  ['Total for the work above', 100],
+])('does not count %s as scope', (summary, amount) =>
+  expect(parseQuoteText(`Framing $60\nBoard $40\n${summary} $${amount}`).map(item => item.amount)).toEqual([60, 40]),
+);
+
+it('knows the total of a section by its amount', () =>
+  expect(parseQuoteText('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nAll floors, total $111')).toHaveLength(4));
+
+it('takes the first total for the price of a quote that prices nothing else', () =>
+  expect(parseQuoteText('As per drawings\nSubtotal $100\nHST $13\nTotal $113')).toEqual([
+    { desc: 'As per drawings', amount: null },
+    { desc: 'Subtotal', amount: 100 },
+  ]));
+
+it('skips blank lines, and is not stalled by a huge line', () => {
+  expect(parseQuoteText('\n x \nTax\t13')).toEqual([]);
   expect(parseQuoteText(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
 });
 
@@ -50,7 +76,7 @@ it('assigns an item to the best matching row, the earlier one on a tie', () => {
 });
 
 it('marks the lowest of two prices and the lowest total above zero', () => {
-  expect(level('Total $5', '')).toBeUndefined();
+  expect(level('HST $5', '')).toBeUndefined();
   const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20', '')!;
   expect(bidderTotals(leveled)).toEqual([
     { total: 35, low: false },
