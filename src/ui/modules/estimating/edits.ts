@@ -14,7 +14,6 @@ import {
   inSortOrder,
   newAssembly,
   newComponent,
-  newOhComponent,
   newTrade,
   nextSortOrder,
   type OhComponent,
@@ -190,11 +189,8 @@ export const reorderComponents = (fromKey: string, toKey: string): Edit =>
   moveInSubgroup(fromKey, subgroup => subgroup.findIndex(line => line.client_id === toKey));
 
 export const addOh =
-  (fields: Partial<OhComponent>): Edit =>
-  tree => ({
-    ...tree,
-    oh_components: [...tree.oh_components, newOhComponent({ ...fields, sort_order: nextSortOrder(tree.oh_components) })],
-  });
+  (line: OhComponent): Edit =>
+  tree => ({ ...tree, oh_components: [...tree.oh_components, { ...line, sort_order: nextSortOrder(tree.oh_components) }] });
 
 export const deleteOh =
   (key: string): Edit =>

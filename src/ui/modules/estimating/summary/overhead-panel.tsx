@@ -1,22 +1,25 @@
 import { Link2, Link2Off, Plus, Trash2 } from 'lucide-react';
 import type { EstimateTotals, OverheadLine } from '../../../../rules/estimating/calculation.ts';
-import type { OhComponent } from '../../../../rules/estimating/tree.ts';
+import { newOhComponent, type OhComponent } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { ActionButton, Input, NumberInput, type Option, option } from '../../../kit/index.ts';
 import { OH_MODES } from '../choices.ts';
 import { Choice, IconButton, UnitSelect } from '../controls.tsx';
 import { addOh, deleteOh, patchEstimate, patchOh } from '../edits.ts';
 import { amountOrDash, formatAmount } from '../formats.ts';
-import { useEditor } from '../store.ts';
+import { type Editor, useEditor } from '../store.ts';
+import { focusField } from '../worksheet/actions.ts';
+
+const NAME_FIELD = 'OH component name';
 
 function OverheadRow({ line, qty, total, scopes }: OverheadLine & { scopes: Option[] }) {
   const { change } = useEditor();
   const patch = (fields: Partial<OhComponent>) => change(patchOh(line.client_id, fields));
   return (
-    <tr>
+    <tr data-row={line.client_id}>
       <td>
         <Input
-          aria-label="OH component name"
+          aria-label={NAME_FIELD}
           placeholder="e.g. Scaffold, Supervision"
           value={line.name}
           onChange={event => patch({ name: event.target.value })}
@@ -62,9 +65,16 @@ function OverheadRow({ line, qty, total, scopes }: OverheadLine & { scopes: Opti
   );
 }
 
+function addOverheadLine(editor: Editor): void {
+  const line = newOhComponent({ name: '' });
+  editor.change(addOh(line));
+  focusField(editor, line.client_id, NAME_FIELD);
+}
+
 /** The overhead of the whole estimate, line by line. */
 export function OverheadPanel({ totals: { overheadLines, tradeTotals, summary } }: { totals: EstimateTotals }) {
-  const { change } = useEditor();
+  const editor = useEditor();
+  const { change } = editor;
   const names = new Set(tradeTotals.map(scope => scope.name).filter(Boolean));
   const scopes = [option('', 'Link to scope…'), ...[...names].map(name => option(name, `↳ ${name}`))];
   return (
@@ -108,7 +118,7 @@ export function OverheadPanel({ totals: { overheadLines, tradeTotals, summary } 
           </tr>
         </tfoot>
       </table>
-      <ActionButton label="Add OH Component" tone="quiet" icon={<Plus />} run={() => change(addOh({ name: '' }))} />
+      <ActionButton label="Add OH Component" tone="quiet" icon={<Plus />} run={() => addOverheadLine(editor)} />
     </div>
   );
 }
