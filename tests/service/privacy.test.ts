@@ -37,6 +37,7 @@ async function exported(path: string): Promise<Record<string, string>> {
 
 it('exports every table as people can read it, without credentials', async () => {
   run("insert into projects (name, client) values ('Tower', ?)", 'Lee, "Ann"\u2028Ltd\nToronto');
+  run("insert into projects (name) values ('=7*191')");
   setSetting('smtp_pass', 'mail-secret');
   database().exec('create table "odd name" (a)');
   writeFileSync(join(service.userData, 'config.json'), '{"theme":"dark"}');
@@ -47,13 +48,15 @@ it('exports every table as people can read it, without credentials', async () =>
   expect(answer).toMatchObject({ ok: true, filePath: target, tableCount });
 
   const files = await exported(target);
-  const [project] = JSON.parse(files['data/projects.json']!);
+  const [project, formula] = JSON.parse(files['data/projects.json']!);
+  expect(formula.name).toBe('=7*191');
+  expect(files['data/projects.csv']).toContain(",'=7*191,");
   expect(project).toMatchObject({ name: 'Tower', client: 'Lee, "Ann"\u2028Ltd\nToronto' });
   expect(files['data/projects.csv']).toContain('"Lee, ""Ann""\u2028Ltd\nToronto"');
   expect(files['data/permits.json']).toBe('[]');
   expect(files['data/permits.csv']).toBeUndefined();
   expect(files['data/odd name.error.txt']).toBe('Error exporting table odd name: unsafe SQL export table: "odd name"');
-  expect(JSON.parse(files['all-data.json']!).projects).toEqual([project]);
+  expect(JSON.parse(files['all-data.json']!).projects).toEqual([project, formula]);
   expect(JSON.parse(files['manifest.json']!)).toMatchObject({ tableCount });
   expect(files['settings.json']).toBe('{"theme":"dark"}');
   expect(JSON.parse(files['data/user_sessions.json']!)).toMatchObject([{ token: '********' }]);

@@ -12,6 +12,10 @@ export const sameText = (a: unknown, b: unknown): boolean => normalized(a) === n
 /** One bare address, without a display name or blanks around it. */
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
+/** A spreadsheet runs a cell that begins like a formula; an apostrophe in front makes it text. Numbers stay, also as texts ("-12.50"). */
+export const withoutFormula = (value: unknown): unknown =>
+  typeof value === 'string' && /^[=+\-@\t\r]/.test(value) && !/^[-+]?\$?[\d,]*\.?\d+%?$/.test(value) ? `'${value}` : value;
+
 type Settings = Readonly<Record<string, unknown>> | null | undefined;
 
 const setting = (settings: Settings, ...keys: string[]): string =>

@@ -10,6 +10,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { productIdentity } from '../../data/product.ts';
 import { toIsoDate } from '../../rules/values/dates.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
+import { withoutFormula } from '../../rules/values/text.ts';
 import { caller } from '../core/caller.ts';
 import { database } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
@@ -64,7 +65,7 @@ async function* jsonOfAll(data: Database.Database, tables: string[]): AsyncGener
 }
 
 function csvCell(value: unknown): string {
-  const text = value === null ? '' : String(value);
+  const text = value === null ? '' : String(withoutFormula(value));
   return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
