@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { csvFileName, csvRecords, csvText, decodeText, readCsv } from './csv.ts';
+import { csvFileName, csvRecords, csvText, decodeText, readCsv, withDecimalPoints } from './csv.ts';
 
 const columns = [
   { label: 'Name, in full', value: (row: { name: string | null; amount: number }) => row.name },
@@ -11,10 +11,17 @@ const rows = [
 ];
 
 it.each([
-  ['json', '\n', '"Name, in full",Amount\n"Ana \\"the crane\\" Silva\\nToronto",12.5\n"",0'],
+  ['json', '\n', '"Name, in full",Amount\n"Ana ""the crane"" Silva\\nToronto",12.5\n"",0'],
   ['needed', '\r\n', '"Name, in full",Amount\r\n"Ana ""the crane"" Silva\nToronto",12.5\r\n,0'],
   ['always', '\n', '"Name, in full","Amount"\n"Ana ""the crane"" Silva\nToronto","12.5"\n"","0"'],
 ] as const)('writes cells quoted: %s', (quote, lineEnd, text) => expect(csvText(columns, rows, { quote, lineEnd })).toBe(text));
+
+it('keeps a text with quotes and backslashes in its cell', () => {
+  const names = ['Acme",=7*191,"', 'C:\\', '\\",=1'];
+  const text = csvText([{ label: 'Name', value: (name: string) => name }], names, { quote: 'json', lineEnd: '\n' });
+  expect(text.split('\n').slice(1)).toEqual(['"Acme"",=7*191,"""', '"C:\\\\"', '"\\\\"",=1"']);
+  expect(readCsv(text).map(cells => cells.length)).toEqual([1, 1, 1, 1]);
+});
 
 it('reads back what it wrote, whatever the cells hold', () => {
   const [, first] = readCsv(csvText(columns, rows));
@@ -67,3 +74,13 @@ it('escapes text that a spreadsheet would run as a formula, and leaves numbers a
     '-7',
   ]);
 });
+
+it.each([
+  [';', '12,375', '12.375'],
+  [';', '1 200,5', '1 200.5'],
+  [';', '1,234,567', '1,234,567'],
+  [';', '0.85', '0.85'],
+  [',', '12,375', '12,375'],
+])('between "%s", takes the number %s for %s', (separator, number, read) =>
+  expect(withDecimalPoints(separator, [['12,5 mm', number]], [1])).toEqual([['12,5 mm', read]]),
+);

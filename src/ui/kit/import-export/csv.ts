@@ -1,7 +1,8 @@
+import { withoutFormula } from '../../../rules/values/text.ts';
 import type { Cell } from '../data/cell.ts';
 
 export interface CsvForm {
-  /** `json`: texts as JSON, numbers bare; `always` and `needed`: quotes doubled inside quotes. */
+  /** `json`: texts quoted, with line breaks and backslashes escaped as in JSON, numbers bare. Quotes inside quotes are always doubled. */
   quote: 'json' | 'always' | 'needed';
   lineEnd: '\n' | '\r\n';
   /** A line end after the last line, too. */
@@ -14,13 +15,10 @@ export interface CsvForm {
 export const LIST_CSV: CsvForm = { quote: 'json', lineEnd: '\n' };
 export const RECORDS_CSV: CsvForm = { quote: 'needed', lineEnd: '\r\n' };
 
-/** A spreadsheet runs a cell that begins like a formula; an apostrophe in front makes it text. Numbers stay, also as texts ("-12.50"). */
-const withoutFormula = (value: unknown): unknown =>
-  typeof value === 'string' && /^[=+\-@\t\r]/.test(value) && !/^[-+]?\$?[\d,]*\.?\d+%?$/.test(value) ? `'${value}` : value;
-
 function cellText(cell: unknown, { quote, verbatim }: Pick<CsvForm, 'quote' | 'verbatim'>): string {
   const value = verbatim ? cell : withoutFormula(cell);
-  if (quote === 'json') return JSON.stringify(value ?? '') ?? '""';
+  // Escapes are read in pairs: in a text that ends in a backslash, the last quote closes the cell.
+  if (quote === 'json') return JSON.stringify(value ?? '').replace(/\\(.)/g, (pair, sign) => (sign === '"' ? '""' : pair));
   const text = value === null || value === undefined ? '' : String(value);
   return quote === 'always' || /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
@@ -47,7 +45,7 @@ export function csvFileName(kind: string, projectName: string | null | undefined
 }
 
 /** Detects the delimiter: French and other European locales use semicolons, and some programs use tabs. */
-function separatorOf(text: string): string {
+export function separatorOf(text: string): string {
   const head = text.slice(0, text.search(/\n|$/)).replace(/"[^"]*"/g, '');
   return [',', ';', '\t'].find(sign => head.includes(sign)) ?? ',';
 }
@@ -106,6 +104,16 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
   }
   endLine();
   return lines;
+}
+
+/**
+ * The lines with decimal points in the given columns. Where the comma is the decimal mark, files are separated by semicolons: "12,375" is
+ * then 12.375, unless a number of these columns has a point, or commas that group its digits.
+ */
+export function withDecimalPoints(separator: string, lines: string[][], columns: readonly number[]): string[][] {
+  const hasOtherMarks = (line: string[]) => columns.some(column => /\.\d|,\d+,/.test(line[column] ?? ''));
+  if (separator !== ';' || lines.some(hasOtherMarks)) return lines;
+  return lines.map(line => line.map((cell, column) => (columns.includes(column) ? cell.replace(/,(?=\d)/, '.') : cell)));
 }
 
 /** "Company Name" → "company_name" */

@@ -1,6 +1,6 @@
 import ExcelJS from 'exceljs';
 import { expect, it } from 'vitest';
-import { listSheet, MONEY_FORMAT, sheetNames, workbookBytes } from './workbook.ts';
+import { listSheet, MONEY_FORMAT, openFirstSheet, sheetNames, type Worksheet, workbookBytes } from './workbook.ts';
 
 it('writes a list with a merged title, amounts as numbers and their sum', async () => {
   const columns = [
@@ -34,4 +34,12 @@ it('gives every sheet a name that a workbook accepts', () => {
     'Exterior insulation and finish ',
     'Exterior insulation and fin (2)',
   ]);
+});
+
+it('does not read drop-down lists, which can apply to millions of cells', async () => {
+  const list = { type: 'list' as const, formulae: ['"sqft,lf"'] };
+  const finish: Worksheet['finish'] = sheet => Object.assign(sheet.getCell('B1'), { dataValidation: list });
+  const bytes = await workbookBytes([{ name: 'Prices', rows: [['Board', 'sqft']], finish }]);
+  const cell = (await openFirstSheet(new Blob([bytes])))!.getCell('B1');
+  expect([cell.value, cell.dataValidation]).toEqual(['sqft', undefined]);
 });

@@ -149,7 +149,8 @@ export function shownIn(value: CellValue): SheetCell {
 export async function openFirstSheet(file: Blob): Promise<ExcelSheet | undefined> {
   const book = await emptyWorkbook();
   try {
-    await book.xlsx.load(await file.arrayBuffer());
+    // The reader makes an object of every cell that a drop-down list applies to: four whole columns took 8 seconds.
+    await book.xlsx.load(await file.arrayBuffer(), { ignoreNodes: ['dataValidations'] });
   } catch {
     throw new Error('it is no Excel workbook (.xlsx), or is protected with a password. Save an older one as .xlsx first.');
   }

@@ -77,6 +77,14 @@ describe('a list of quantities', () => {
       { name: 'Tape', qty: 3, material_rate: 0 },
     ]));
 
+  it('is read with the decimal commas of a French file', () =>
+    expect(
+      readQuantityText('Name;Qty;Unit;Labour;Material\nBéton;12,375;m3;45,50;212,75\nGypse;1 200,5;sqft;1,125;0,85').rows,
+    ).toMatchObject([
+      { qty: 12.375, labour_rate: 45.5, material_rate: 212.75 },
+      { qty: 1200.5, labour_rate: 1.125, material_rate: 0.85 },
+    ]));
+
   it('counts a merged quantity once, and gives a merged unit to each row', async () => {
     const rows = [[], ['Name', 'Qty', 'Unit'], ['Track', 40, 'LF'], ['Clips']];
     const bytes = await workbookBytes([

@@ -1,6 +1,15 @@
 /** Reads a list of quantities and rates from a workbook or CSV text. */
 import { normalized } from '../../../../rules/values/values.ts';
-import { cellNumber, decodeText, findColumns, openFirstSheet, readCsv, sheetLines } from '../../../kit/index.ts';
+import {
+  cellNumber,
+  decodeText,
+  findColumns,
+  openFirstSheet,
+  readCsv,
+  separatorOf,
+  sheetLines,
+  withDecimalPoints,
+} from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
 
 const COLUMNS = {
@@ -39,10 +48,12 @@ function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityLi
   return rows.length > 0 ? { rows } : refusal('No valid rows found');
 }
 
-export const readQuantityText = (text: string): QuantityList => ({
-  ...(text.trim() ? parseQuantityRows(readCsv(text, { trim: true })) : { rows: [] }),
-  text,
-});
+export function readQuantityText(text: string): QuantityList {
+  if (!text.trim()) return { rows: [], text };
+  const lines = readCsv(text, { trim: true });
+  const { qty, labour, material } = findColumns(lines[0] ?? [], COLUMNS);
+  return { ...parseQuantityRows(withDecimalPoints(separatorOf(text), lines, [qty, labour, material])), text };
+}
 
 export async function readQuantityFile(file: File): Promise<QuantityList> {
   if (!/\.xlsx?$/i.test(file.name)) {

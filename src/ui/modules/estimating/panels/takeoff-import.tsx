@@ -19,10 +19,12 @@ import {
   Modal,
   readCsv,
   Select,
+  separatorOf,
   Table,
   toast,
   useBusy,
   useRead,
+  withDecimalPoints,
 } from '../../../kit/index.ts';
 import { addAssemblies } from '../edits.ts';
 import { useEditor } from '../store.ts';
@@ -31,7 +33,7 @@ import { feetIn, TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow
 
 /** What was chosen in the dialog. It is still there when the dialog opens again. */
 export interface TakeoffChoices {
-  file?: { name: string; header: string[]; lines: string[][]; mapping: ColumnMapping<TakeoffField> };
+  file?: { name: string; separator: string; header: string[]; lines: string[][]; mapping: ColumnMapping<TakeoffField> };
   defaultTemplateId?: Id;
 }
 
@@ -71,7 +73,9 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
   const { data: allTemplates = [], loading } = useRead(api.listTradeTemplates);
   const templates = trade.name ? templatesOfTrade(allTemplates, trade.name) : [];
   const { file, defaultTemplateId } = choices;
-  const rows = file?.lines.map(cells => takeoffRow(cells, file.mapping)) ?? [];
+  const rows = file
+    ? withDecimalPoints(file.separator, file.lines, [file.mapping.lf, file.mapping.height]).map(cells => takeoffRow(cells, file.mapping))
+    : [];
   const fallback = templates.find(({ id }) => id === defaultTemplateId);
   const templateOf = (row: TakeoffRow) => templateOfType(row.ptype, templates, fallback);
 
@@ -85,7 +89,7 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     // The last file's mapping is kept, unless other headings say where the columns are now.
     const hasMoved = String(header) !== String(file?.header) && found.ptype >= 0 && found.lf >= 0;
     const mapping = file?.header.length === header.length && !hasMoved ? file.mapping : found;
-    onChange({ ...choices, file: { name: chosen.name, header, lines, mapping } });
+    onChange({ ...choices, file: { name: chosen.name, separator: separatorOf(text), header, lines, mapping } });
   }
 
   const canImport = rows.length > 0 && !loading;
