@@ -271,7 +271,21 @@ it('the window asks before it closes over a number that is still being typed', a
   await button('Discard').click();
 });
 
-it('autosave stores a new estimate once, however it is saved next', async () => {
+it('a crane with its operator has two rates, and one can be changed without the other', async () => {
+  const crane = { name: 'Tower crane', is_equipment: 1, qty: 6, labour_rate: 14_000, material_rate: 32_000 };
+  const head = { name: 'Lifting', overhead_pct: 0, contingency_pct: 0, profit_pct: 0 };
+  const { id } = await read<{ id: number }>('saveEstimateTree', treeWith(head, [[{ name: 'Cranes' }, [{}, crane]]], { id: ids.project }));
+  await open('Lifting');
+  await tab('Cranes').click();
+  await field('Material rate').fill('32001');
+  await keys('{Enter}');
+  await bidIs('$276,006.00');
+  await button('Estimate History').click();
+  await button('Discard').click();
+  await read('deleteEstimate', id);
+});
+
+it('autosave stores a new estimate once, however it is saved next, until it is turned off', async () => {
   await page.evaluate(() => localStorage.setItem('hbk_estimating_autosave_seconds', '5'));
   await button('New Estimate').click();
   await saveState('Saved just now');
@@ -284,4 +298,11 @@ it('autosave stores a new estimate once, however it is saved next', async () => 
     // Stored without a number, as a clone is: its first save gave it one.
     { name: 'Fit-out', estimate_number: expect.stringMatching(/-001$/) },
   ]);
+
+  await field('Autosave').selectOption('0');
+  await field('Profit %').fill('50');
+  await keys('{Enter}');
+  // Longer than its pause of a second.
+  await page.waitForTimeout(2500);
+  await saveState('Unsaved');
 });

@@ -91,6 +91,9 @@ describe('the bid', () => {
     expect(Framing + Doors).toBeCloseTo(bid, 6);
   });
 
+  test('allowances stand in it as stated, without vendor PST', () =>
+    expect(calcEstimateTotals(worked()).tradeTotals.map(scope => scope.pstApplicable)).toEqual([2000, 0]));
+
   test('the cent that rounding leaves over goes to a scope', () => {
     const scopes = ['A', 'B', 'C'].map((name): ScopeFields => [{ name }, [{}, { qty: 1, labour_rate: 100 / 3 }]]);
     const atCost = treeWith({ overhead_pct: 0, contingency_pct: 0, profit_pct: 0 }, scopes);

@@ -18,7 +18,6 @@ export interface Amounts {
   allowance: number;
   allowanceLabour: number;
   allowanceMaterial: number;
-  allowancePstApplicable: number;
   /** Excluding allowances. */
   equipment: number;
   subcontracted: number;
@@ -67,7 +66,6 @@ const noAmounts = (): Amounts => ({
   allowance: 0,
   allowanceLabour: 0,
   allowanceMaterial: 0,
-  allowancePstApplicable: 0,
   equipment: 0,
   subcontracted: 0,
 });
@@ -92,7 +90,6 @@ export function calcAssemblyTotals(assembly: Assembly, components: readonly Comp
       totals.allowance += total;
       totals.allowanceLabour += labourTotal;
       totals.allowanceMaterial += materialTotal;
-      totals.allowancePstApplicable += pstApplicableMaterial;
       continue;
     }
     if (kind === 'equipment') totals.equipment += total;
@@ -150,7 +147,7 @@ function summarize(estimate: Estimate, scopes: readonly TradeTotals[], overheadO
   return calcSummary({
     labourSubtotal,
     materialSubtotal,
-    pstApplicableMaterials: amounts.pstApplicable - amounts.allowancePstApplicable,
+    pstApplicableMaterials: amounts.pstApplicable,
     equipmentSubtotal: amounts.equipment,
     subTotal: amounts.subcontracted,
     allowanceTotal: amounts.allowance,
@@ -230,7 +227,7 @@ export function includedTaxRate(
 
 /** A scope's share of the final bid: its cost at the common markup, its allowances at theirs, and its PST. The shares add up to the bid. */
 export function allocateScopeBid(scope: Amounts, summary: Summary) {
-  const pstAmount = summary.pstHandling === 'absorb' ? 0 : (scope.pstApplicable - scope.allowancePstApplicable) * summary.pstRate;
+  const pstAmount = summary.pstHandling === 'absorb' ? 0 : scope.pstApplicable * summary.pstRate;
   const allowancesInBid =
     (summary.allowanceTotal + summary.allowanceHandlingAmount) *
     (1 + summary.bondPct / 100) *

@@ -127,17 +127,22 @@ export function autosaveTimes(setting: unknown): { interval: number; debounce: n
   return { interval, debounce: Math.min(10_000, Math.max(1000, Math.round(interval / 6))) };
 }
 
-/** Saves after a pause in editing, and at an interval for edits that never pause. `isHeld` is asked before each save. */
+const autosaveSetting = () => autosaveTimes(stored.get<unknown>(AUTOSAVE_KEY, ''));
+
+/**
+ * Saves after a pause in editing, and at an interval for edits that never pause. `isHeld` is asked before each save.
+ * Times are those of the opening, but a user who turns autosave off must not have a trial stored over the estimate.
+ */
 export function useAutosave(editor: Editor, isHeld: () => boolean): void {
   useEffect(() => {
-    const times = autosaveTimes(stored.get<unknown>(AUTOSAVE_KEY, ''));
+    const times = autosaveSetting();
     if (!times) return;
     let failures = 0;
     let running = false;
     let stopped = false;
     let debounce: number | undefined;
 
-    const isDue = () => !stopped && !isHeld() && isUnsaved(editor.getState());
+    const isDue = () => !stopped && autosaveSetting() && !isHeld() && isUnsaved(editor.getState());
     async function autosave() {
       if (running || !isDue()) return;
       running = true;

@@ -8,6 +8,7 @@ import {
   isCounted,
   isNamedEquipment,
   type LineKind,
+  rateLayout,
   shownQuantity,
 } from '../../../../rules/estimating/lines.ts';
 import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
@@ -133,7 +134,7 @@ function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assemb
 function CostCells({ line, kind, assembly }: { line: ComponentLine; kind: LineKind; assembly: Assembly }) {
   if (kind === 'equipment') {
     return (
-      <div className="amount merged" title="Equipment Total = qty × unit price">
+      <div className="amount merged" title={`Equipment Total = qty × ${line.labourTotal ? 'both rates' : 'unit price'}`}>
         {!isNamedEquipment(assembly.name) && <span className="line-tag tone-yellow">EQUIP</span>} {amountOrDash(line.total)}
       </div>
     );
@@ -236,10 +237,10 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
           {hasFormula && <FormulaChip {...tool} />}
         </div>
         <WastageCells {...tool} kind={kind} />
-        <RateCells {...tool} kind={kind} history={history} />
+        <RateCells {...tool} kind={rateLayout(kind, component)} history={history} />
         <CostCells line={line} kind={kind} assembly={assembly} />
         {pstRate > 0 && (
-          <div className="amount quiet" title={component.tax_applicable === 0 ? 'Not PST-applicable' : undefined}>
+          <div className="amount quiet" title={component.tax_applicable === 0 || isAllowance ? 'Not PST-applicable' : undefined}>
             {amountOrDash(line.pstApplicableMaterial * pstRate)}
           </div>
         )}

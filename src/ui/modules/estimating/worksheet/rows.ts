@@ -1,6 +1,6 @@
 /** The open scope as one flat list of rows, so that only those in view are drawn. A card is only a look. */
 import { type AssemblyTotals, measuredAssemblies, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
-import { type ComponentLine, lineKind, netPrimaryQuantity } from '../../../../rules/estimating/lines.ts';
+import { type ComponentLine, lineKind, netPrimaryQuantity, rateLayout } from '../../../../rules/estimating/lines.ts';
 import { type Assembly, type Component, familyKey } from '../../../../rules/estimating/tree.ts';
 import { groupBy } from '../../../../rules/values/values.ts';
 
@@ -54,8 +54,11 @@ export const NUMBER_FIELDS = {
 
 function hasField(row: WorksheetRow, label: string): boolean {
   if (row.kind !== 'line') return false;
-  const kind = label === NUMBER_FIELDS.allowance ? 'allowance' : label === NUMBER_FIELDS.equipment ? 'equipment' : 'priced';
-  return label === NAME_FIELD || label === NUMBER_FIELDS.qty || lineKind(row.component, row.assembly) === kind;
+  if (label === NAME_FIELD || label === NUMBER_FIELDS.qty) return true;
+  const kind = lineKind(row.component, row.assembly);
+  if (label === NUMBER_FIELDS.labourWastage || label === NUMBER_FIELDS.materialWastage) return kind === 'priced';
+  const layout = label === NUMBER_FIELDS.allowance ? 'allowance' : label === NUMBER_FIELDS.equipment ? 'equipment' : 'priced';
+  return rateLayout(kind, row.component) === layout;
 }
 
 /** The nearest row below or above that has this field, drawn or not. */
