@@ -17,6 +17,10 @@ beforeAll(async () => {
 afterAll(() => application?.close());
 
 const preview = () => page.getByRole('dialog', { name: 'Print Preview' });
+const closePreview = async () => {
+  await page.keyboard.press('Escape');
+  await preview().waitFor({ state: 'detached' });
+};
 const phones = (text: string) => text.match(/416-555-01\d\d/g)?.length;
 
 test.each([
@@ -38,8 +42,7 @@ test.each([
     expect(phones(pages.join(' '))).toBe(200);
     for (const text of pages) expect(text).toMatch(/Contact\s+Phone\s+Email/i);
     expect(await preview().getByText(`Page ${pages.length} of ${pages.length}`).count()).toBe(1);
-    await page.keyboard.press('Escape');
-    await preview().waitFor({ state: 'detached' });
+    await closePreview();
   },
   60_000,
 );
@@ -52,4 +55,35 @@ test('Print hands the document to a window of its own', async () => {
   await shown.waitForLoadState();
   expect(await shown.title()).toBe('Vendor & Material List');
   expect(phones(await shown.locator('body').innerText())).toBe(200);
+  await closePreview();
+});
+
+const openPreview = async () => {
+  await page.keyboard.press('Control+p');
+  await preview().getByText(/^\d+ pages?$/).waitFor();
+  return preview().frameLocator('iframe');
+};
+test.each([
+  ['schedule', '.gantt li', 150],
+  ['leads', '.tile', 200],
+  ['directory', '.contact .name', 150],
+  ['site-photos', '.site-photos li', 150],
+])('%s is printed with all its records, which are no table rows', async (id, record, count) => {
+  await showModule(page, id);
+  await page.locator(`.module-slot:not([hidden]) ${record}`).first().waitFor();
+  const paper = await openPreview();
+  expect(await paper.locator(record).filter({ hasText: /\w/ }).count()).toBe(count);
+  await closePreview();
+});
+
+test('an amount in a field is printed after its sign, in the place of the field', async () => {
+  await showModule(page, 'accounting');
+  await page.getByRole('tab', { name: 'Bank Reconciliation' }).click();
+  await page.getByLabel('Statement ending balance').fill('420000');
+  await page.keyboard.press('Tab');
+  const field = (await openPreview()).locator('.number-input', { hasText: '420,000.00' });
+  const [sign, amount] = await field.locator('span').evaluateAll(parts => parts.map(part => part.getBoundingClientRect()));
+  expect(amount!.left).toBeGreaterThanOrEqual(sign!.right);
+  expect(amount!.bottom).toBeCloseTo(sign!.bottom, -1);
+  await closePreview();
 });

@@ -103,9 +103,17 @@ export const DefaultChip = ({ kind = 'default', label, title = 'Default value â€
 export const Tick = ({ on, yes = 'Yes', no = 'No' }: { on: unknown; yes?: string; no?: string }) =>
   on ? <Check className="text-green" aria-label={yes} /> : <X className="text-red" aria-label={no} />;
 
+export interface BannerProps {
+  tone?: Tone;
+  role?: 'note' | 'status' | 'alert';
+  /** Says something about the figures, and is printed with them. */
+  printed?: true;
+  children: ReactNode;
+}
+
 /** A notice above the screen's content. */
-export const Banner = ({ tone = 'blue', role, children }: { tone?: Tone; role?: 'note' | 'status' | 'alert'; children: ReactNode }) => (
-  <div className={`banner tone-${tone}`} role={role} data-no-print>
+export const Banner = ({ tone = 'blue', role, printed, children }: BannerProps) => (
+  <div className={`banner tone-${tone}`} role={role} data-no-print={!printed || undefined}>
     {tone === 'blue' || tone === 'gray' ? <Info aria-hidden="true" /> : <TriangleAlert aria-hidden="true" />}
     {children}
   </div>

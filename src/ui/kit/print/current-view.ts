@@ -9,11 +9,17 @@ import { sheetMarks } from './paper.ts';
 import { MAX_PORTRAIT_COLUMNS } from './print-table.ts';
 import { UNBROKEN } from './table.ts';
 
-/** Elements that are removed before printing. */
+/**
+ * Elements that are removed before printing. Of the buttons those that do something: a card, a row of a list or a name is one too
+ * where it can be clicked, and is printed.
+ */
 const PRINT_DROP_SELECTORS =
-  'button, [role=tablist], [role=dialog], [role=alert], [role=status], [data-no-print], .no-print, .fixed, nav, iframe, video, audio, script';
+  '.button, .icon-button, button.drop, button.link:not(td *), details:not([open]), [role=tablist], [role=dialog], [role=alert], [role=status], [data-no-print], .no-print, .fixed, nav, iframe, video, audio, script';
 
 const WIDE = 900;
+
+/** What a module stands in: a slot of the main window, or all of a window that shows one module. */
+const MODULE = '.module-slot, main';
 
 /** Whether the element has a layout box or is `display: contents`. */
 const isRendered = (element: Element): boolean => element.getClientRects().length > 0 || getComputedStyle(element).display === 'contents';
@@ -41,8 +47,6 @@ const isInstruction = (element: Element): boolean => {
   );
 };
 
-const showsValue = (text: string) => /[\d$€£]/.test(text);
-
 function enteredIn(control: Element): string {
   if (control instanceof HTMLSelectElement) return control.selectedOptions[0]?.text ?? '';
   if (control instanceof HTMLInputElement && /^(checkbox|radio)$/.test(control.type)) return control.checked ? '☑' : '☐';
@@ -63,6 +67,13 @@ function picture(element: HTMLCanvasElement | HTMLImageElement): string {
 const written = (text: string, name = 'hbk-print-value') =>
   Object.assign(document.createElement('span'), { className: name, textContent: text });
 
+/** Also removes ancestors that become empty, except table cells. */
+function drop(part: Element): void {
+  const around = part.parentElement;
+  part.remove();
+  if (around && around.childNodes.length === 0 && !around.matches('td, th')) drop(around);
+}
+
 /** A copy of what a part of the screen shows, as text and pictures. */
 function copyOf(root: Element): Element {
   const copy = root.cloneNode(true) as Element;
@@ -79,32 +90,26 @@ function copyOf(root: Element): Element {
       const shown = Object.assign(document.createElement('img'), { src: picture(live), alt: '', className: live.className });
       shown.style.width = `${live.clientWidth}px`;
       twin.replaceWith(shown);
+    } else if (live instanceof SVGSVGElement && !live.hasAttribute('viewBox')) {
+      // A chart, which is drawn for its width on the screen, shrinks with its column.
+      twin.setAttribute('viewBox', `0 0 ${live.clientWidth} ${live.clientHeight}`);
     }
   }
+  // The head of a table column is the button that sorts by it.
+  for (const button of copy.querySelectorAll('th button')) button.replaceWith(button.textContent.replace(/\s*[↕↑↓▲▼]$/, ''));
+  for (const button of copy.querySelectorAll('button')) if (!button.textContent.trim() && !button.querySelector('img')) drop(button);
   for (const cell of copy.querySelectorAll('td')) if (UNBROKEN.test(cell.textContent)) cell.style.overflowWrap = 'anywhere';
   return copy;
 }
 
-/** Buttons that show a value, such as clickable cards, are kept as that value. Button groups are removed. */
-function keepValueButtons(copy: Element): void {
-  for (const button of [...copy.querySelectorAll('button')].reverse()) {
-    const text = button.textContent.replace(/\s+/g, ' ').trim();
-    const siblings = [...(button.parentElement?.children ?? [])].filter(child => child.tagName === 'BUTTON');
-    if (button.closest('th')) button.replaceWith(text.replace(/\s*[↕↑↓▲▼]$/, ''));
-    else if (!showsValue(text) || siblings.length >= 3) continue;
-    else if (button.querySelector('div, p, table, ul, h3, h4')) {
-      const kept = Object.assign(document.createElement('div'), { className: button.className });
-      kept.append(...button.childNodes);
-      button.replaceWith(kept);
-    } else if (text.length <= 60) button.replaceWith(written(text));
-  }
-}
-
-/** Also removes ancestors that become empty, except table cells. */
-function drop(part: Element): void {
-  const around = part.parentElement;
-  part.remove();
-  if (around && around.childNodes.length === 0 && !around.matches('td, th')) drop(around);
+/** The copy within plain blocks that stand for its surroundings: a module's styles hold only inside the module's own elements. */
+function inItsPlace(copy: Element, root: Element): Element {
+  copy.classList.add('hbk-print-plain');
+  const around = root.parentElement;
+  if (!around?.closest(MODULE) || around.matches(MODULE)) return copy;
+  const block = around.cloneNode() as Element;
+  block.append(copy);
+  return inItsPlace(block, around);
 }
 
 function letterhead(settings: Settings, title: string, line: string): Html {
@@ -141,11 +146,12 @@ export interface View {
 
 function documentOf({ root, settings, projectName, landscape }: View, css: string): PrintDocument {
   const title = titleOf(root);
-  const wide = [...root.querySelectorAll('table')].some(
-    table => isRendered(table) && (table.scrollWidth > WIDE || (table.rows[0]?.cells.length ?? 0) > MAX_PORTRAIT_COLUMNS),
+  const wide = [...root.querySelectorAll('table, [data-print-wide]')].some(
+    part =>
+      isRendered(part) &&
+      (part.scrollWidth > WIDE || (part instanceof HTMLTableElement && (part.rows[0]?.cells.length ?? 0) > MAX_PORTRAIT_COLUMNS)),
   );
   const copy = copyOf(root);
-  keepValueButtons(copy);
   for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) drop(part);
   for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) drop(part);
   const heading = copy.querySelector('h1, h2');
@@ -158,7 +164,7 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
 <style>${css}</style>
 <style>${PRINT_VIEW_CSS}</style></head>
 <body>${letterhead(settings, title, line)}
-<div class="hbk-print-root">${sanitizeHtml(copy.innerHTML)}</div></body></html>`;
+<div class="hbk-print-root">${sanitizeHtml(inItsPlace(copy, root).outerHTML)}</div></body></html>`;
 }
 
 /** The document in a frame as it stands now. The copy does not open as an editor. */
@@ -189,11 +195,22 @@ const PRINT_VIEW_CSS = `
 html, body { color: #0f172a; background: #fff !important; }
 body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: geometricPrecision; }
 .hbk-print-root * { max-height: none !important; overflow: visible !important; box-shadow: none !important; animation: none !important; }
-.hbk-print-root :has(table, li) { height: auto !important; min-height: 0 !important; }
+.hbk-print-root :has(table, li) { height: auto !important; min-height: auto !important; }
 /* Only a plain block grows by the heads that a table repeats on further pages. */
 .hbk-print-root :has(table) { display: block !important; }
-:is(.hbk-print-root, .hbk-print-root :has(table)) > * + * { margin-top: 12px; }
-.hbk-print-root .badge { margin: 0 !important; vertical-align: baseline !important; }
+.hbk-print-plain { position: static !important; display: block !important; width: auto !important; height: auto !important; min-height: 0 !important; margin: 0 !important; padding: 0 !important; background: none !important; border: 0 !important; }
+:is(.hbk-print-plain, .hbk-print-root :has(table)) > * + * { margin-top: 12px; }
+.hbk-print-root .chart { height: auto !important; }
+.hbk-print-root :is(.chart, .card:has(.chart):not(:has(table))) { break-inside: avoid; }
+.hbk-print-root .chart div { width: auto !important; height: auto !important; }
+.hbk-print-root .chart svg { position: static !important; height: auto; }
+.hbk-print-root :is(.lucide-pencil, [class*=lucide-chevron]) { display: none; }
+.hbk-print-root .cut { white-space: normal !important; overflow-wrap: anywhere; }
+.hbk-print-root .number-input > span { position: static !important; min-width: 0; line-height: inherit !important; }
+.number-input > .hbk-print-value { color: #0f172a !important; font-size: inherit !important; }
+.hbk-print-root .number-input:has(> .hbk-print-value:empty) > span { display: none; }
+.hbk-print-root :is(td, .right) > .number-input { text-align: right; }
+.hbk-print-root .badge { max-width: none !important; margin: 0 !important; vertical-align: baseline !important; }
 .hbk-print-root td > .line { align-items: baseline; height: auto !important; }
 .hbk-print-root table { display: table !important; width: 100%; border-collapse: collapse; }
 .hbk-print-root thead { display: table-header-group !important; break-inside: avoid; }
@@ -201,6 +218,7 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root tr { position: static !important; display: table-row !important; height: auto !important; contain: none !important; break-inside: avoid; }
 .hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; vertical-align: baseline; white-space: normal !important; overflow-wrap: break-word; border-bottom: 1px solid #e2e8f0; }
 .hbk-print-root th { font-size: 8.5px; }
+.hbk-print-root td { white-space: pre-line !important; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }

@@ -46,6 +46,8 @@ tr { break-inside: avoid; }
 tr.long { break-inside: auto; }
 th { padding: 5px 6px; font-size: 9px; letter-spacing: 0.06em; text-align: left; text-transform: uppercase; vertical-align: bottom; background: #f0f0f0; border: 1px solid #ccc; }
 td { padding: 4px 6px; font-size: 10px; vertical-align: baseline; border: 1px solid #ddd; overflow-wrap: break-word; }
+/* Line breaks stay as typed. In a cell with markup the source has line breaks of its own. */
+td:not(:has(*)) { white-space: pre-line; }
 td.short { white-space: nowrap; }
 tr.long > td { box-decoration-break: clone; }
 td.unbroken { overflow-wrap: anywhere; }

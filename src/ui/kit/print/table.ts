@@ -44,10 +44,12 @@ const named = (...names: unknown[]) => {
 /** A long word that must be allowed to break anywhere, or it would squeeze the other columns. */
 export const UNBROKEN = /\S{30}/;
 
+const SHORT = /^.{0,12}$/;
+
 /** Dates, numbers and short words never wrap. */
 export function cell(content: unknown, name?: string): Html {
   const text = plain(content);
-  return html`<td${named(name, text.length <= 12 ? 'short' : UNBROKEN.test(text) && 'unbroken')}>${content}</td>`;
+  return html`<td${named(name, SHORT.test(text) ? 'short' : UNBROKEN.test(text) && 'unbroken')}>${content}</td>`;
 }
 
 /** A placeholder row across all columns, for an empty table. */

@@ -106,7 +106,7 @@ function Body<Figures>({ figures, options }: { figures: Figures; options: Report
   return (
     <>
       {missing.length > 0 && (
-        <Banner tone="yellow" role="note">
+        <Banner tone="yellow" role="note" printed>
           {missing.join(' ')}
         </Banner>
       )}

@@ -1,5 +1,4 @@
-import { useCallback, useContext, useState } from 'react';
-import { ModuleVisible } from '../data/app-context.ts';
+import { useCallback, useState } from 'react';
 import { useDrawsEveryRow } from './table.tsx';
 
 const BATCH = 60;
@@ -10,8 +9,7 @@ const BATCH = 60;
  */
 export function useGrowingList<Item>(items: readonly Item[]) {
   const [count, setCount] = useState(BATCH);
-  const isVisible = useContext(ModuleVisible);
-  const drawsEveryRow = useDrawsEveryRow(every => every && isVisible);
+  const drawsEveryRow = useDrawsEveryRow();
   const watchLast = useCallback((element: Element | null) => {
     if (!element) return;
     const observer = new IntersectionObserver(entries => entries.at(-1)!.isIntersecting && setCount(before => before + BATCH));

@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { useVirtualizer, type VirtualItem, type Virtualizer } from '@tanstack/react-virtual';
 import {
   type CSSProperties,
   type KeyboardEvent,
@@ -67,15 +67,27 @@ const MANY_COLUMNS = 10;
 const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
-export const useDrawsEveryRow = create(() => false);
+const everyRow = create(() => false);
+
+/** Whether the screen is being copied for print: a list then draws all of its rows, also those out of view. */
+export function useDrawsEveryRow(): boolean {
+  const isVisible = useContext(ModuleVisible);
+  return everyRow(every => every && isVisible);
+}
+
+/** The rows that a virtual list draws: those in view, or all of them. */
+export function useDrawnRows<Item extends Element>(virtualizer: Virtualizer<HTMLElement, Item>): readonly VirtualItem[] {
+  const inView = virtualizer.getVirtualItems();
+  return useDrawsEveryRow() ? virtualizer.measurementsCache : inView;
+}
 
 /** Runs `work` with virtualisation off, so that visible tables render all rows, for example for printing. */
 export function everyRowDrawn<Result>(work: () => Result): Result {
-  flushSync(() => useDrawsEveryRow.setState(true));
+  flushSync(() => everyRow.setState(true));
   try {
     return work();
   } finally {
-    flushSync(() => useDrawsEveryRow.setState(false));
+    flushSync(() => everyRow.setState(false));
   }
 }
 
@@ -137,8 +149,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
   const count = lines?.length ?? rows.length;
   const lineAt = (index: number): Line<Row> | undefined => (lines ? lines[index] : rows[index] && { kind: 'row', row: rows[index] });
 
-  const isVisible = useContext(ModuleVisible);
-  const drawsEveryRow = useDrawsEveryRow(every => every && isVisible);
+  const drawsEveryRow = useDrawsEveryRow();
   const isVirtual = (count > MAX_ROWS_DRAWN || !!props.virtual) && !drawsEveryRow;
   const virtualizer = useVirtualizer({
     count,

@@ -159,7 +159,7 @@ export function CoverSheet() {
         <h2>Estimate Cover Sheet</h2>
         <StatusBadge status={estimate.status || 'Draft'} of={ESTIMATE_STATUSES} />
         <Badge>{estimate.version || 'Rev 1'}</Badge>
-        <button type="button" aria-expanded={!folded} onClick={toggle}>
+        <button type="button" aria-expanded={!folded} onClick={toggle} data-no-print>
           {folded ? 'Show' : 'Hide'}
         </button>
       </header>

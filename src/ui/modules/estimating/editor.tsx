@@ -121,9 +121,15 @@ const CoverAndWorksheet = memo(() => (
 
 function MiddleColumn() {
   const showsUnitPrices = useEditorState(state => state.showsUnitPrices);
+  const name = useEditorState(state => state.tree.estimate.name);
   return (
     <div className="estimate-middle">
-      <div className="estimate-scroller" inert={showsUnitPrices}>
+      <div
+        className="estimate-scroller"
+        inert={showsUnitPrices}
+        data-print-area={!showsUnitPrices || undefined}
+        data-print-title={name || undefined}
+      >
         <CoverAndWorksheet />
       </div>
       {showsUnitPrices && <UnitPriceSheet />}

@@ -34,7 +34,7 @@ function Utilization({ summary: { drawUtilization, revisedBudget, liveActualCost
 function CashGapNotice({ summary: { cashGap, liveActualCost, totalDrawn } }: { summary: FinanceSummary }) {
   if (cashGap > 0) {
     return (
-      <Banner tone="red">
+      <Banner tone="red" printed>
         <span>
           <strong>Cash Gap: {formatLedgerCad(cashGap)}</strong> Costs incurred exceed draws received. Submit a draw request to close the
           gap. Formula: Actual Cost ({formatLedgerCad(liveActualCost)}) − Total Drawn ({formatLedgerCad(totalDrawn)}).

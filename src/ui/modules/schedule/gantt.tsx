@@ -4,7 +4,7 @@ import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef } from 'reac
 import { taskDays } from '../../../rules/schedule/critical-path.ts';
 import { daysBetween } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
-import { EmptyState } from '../../kit/index.ts';
+import { EmptyState, useDrawnRows } from '../../kit/index.ts';
 import { barColour, daysInto, type GanttRange, ganttRange, markedName, monthAndDay, type Task } from './rules.ts';
 
 const ROW_HEIGHT = 32;
@@ -74,12 +74,13 @@ const WeekHeader = memo(function WeekHeader({ range }: { range: GanttRange }) {
 
 function Chart({ tasks, range }: { tasks: readonly Task[]; range: GanttRange }) {
   const scroller = useRef<HTMLElement>(null);
-  const rows = useVirtualizer({
+  const rows = useVirtualizer<HTMLElement, HTMLElement>({
     count: tasks.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW_HEIGHT,
     overscan: 10,
   });
+  const drawn = useDrawnRows(rows);
   const now = share(range, daysInto(range, new Date()));
   // A long schedule opens at today.
   useLayoutEffect(() => {
@@ -89,11 +90,11 @@ function Chart({ tasks, range }: { tasks: readonly Task[]; range: GanttRange }) 
   }, []);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it.
-    <section ref={scroller} className="schedule gantt" aria-label="Gantt chart" tabIndex={0}>
+    <section ref={scroller} className="schedule gantt" aria-label="Gantt chart" tabIndex={0} data-print-wide>
       <div style={{ '--weeks-width': `${range.weeks.length * LEAST_WEEK_WIDTH}px` } as CSSProperties}>
         <WeekHeader range={range} />
         <ol style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ index, start }) => (
+          {drawn.map(({ index, start }) => (
             <GanttRow key={tasks[index]!.id} task={tasks[index]!} range={range} top={start} />
           ))}
         </ol>

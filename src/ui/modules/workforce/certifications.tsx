@@ -63,7 +63,13 @@ function expiryBadge(certification: Certification) {
 
 const viewButton = ({ cert_file_path: path, cert_file_name: name }: Partial<Certification>) =>
   path ? (
-    <button type="button" className="link" title={name || 'View certificate'} onClick={() => previewFile(path, name || 'Certificate')}>
+    <button
+      type="button"
+      className="link"
+      data-no-print
+      title={name || 'View certificate'}
+      onClick={() => previewFile(path, name || 'Certificate')}
+    >
       View
     </button>
   ) : (

@@ -1,5 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { api } from '../../api.ts';
+import { keyName, onUnhandledKey } from '../../kit/dialogs/keys.ts';
+import { printView } from '../navigation/commands.ts';
 import { ModuleBoundary, ModuleLoading } from '../navigation/module-host.tsx';
 import { loadScreen } from '../navigation/registry.ts';
 import { ModuleContext } from '../navigation/state.ts';
@@ -12,6 +14,15 @@ export function PopOut({ title }: { title: string }) {
   useEffect(() => {
     document.title = title;
   }, [title]);
+  useEffect(
+    () =>
+      onUnhandledKey(event => {
+        if (keyName(event) !== 'Ctrl+P') return;
+        event.preventDefault();
+        void printView();
+      }),
+    [],
+  );
   return (
     <div className="app-shell-bg">
       <header className="title-bar">

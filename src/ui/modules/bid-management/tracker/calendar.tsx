@@ -5,7 +5,7 @@ import { bidsByDueDate, monthGrid } from '../../../../rules/bids/bids.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
-import { ActionButton, choices } from '../../../kit/index.ts';
+import { ActionButton, choices, useDrawsEveryRow } from '../../../kit/index.ts';
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const COLOURS = choices({ Active: 'blue', Submitted: 'purple', Won: 'green', Awarded: 'green', Lost: 'red' });
@@ -13,6 +13,7 @@ const BIDS_A_DAY = 3;
 
 export function BidCalendar({ bids, onOpen }: { bids: readonly Bid[]; onOpen: (bid: Bid) => void }) {
   const [{ monthsAhead, expandedDay }, setView] = useState<{ monthsAhead: number; expandedDay?: string }>({ monthsAhead: 0 });
+  const isPrinting = useDrawsEveryRow();
   const today = new Date();
   const month = new Date(today.getFullYear(), today.getMonth() + monthsAhead, 1);
   const byDay = useMemo(() => bidsByDueDate(bids), [bids]);
@@ -36,7 +37,7 @@ export function BidCalendar({ bids, onOpen }: { bids: readonly Bid[]; onOpen: (b
         <strong key={name}>{name}</strong>
       ))}
       {days.map(({ key, date, inMonth, due }) => {
-        const expanded = key === expandedDay;
+        const expanded = isPrinting || key === expandedDay;
         return (
           <div key={key} className={inMonth ? 'day' : 'day outside'}>
             <time dateTime={key} aria-current={key === toIsoDate(today) ? 'date' : undefined}>

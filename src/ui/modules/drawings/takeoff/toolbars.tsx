@@ -100,7 +100,9 @@ export function ZoomControls({ engine }: Props) {
     <>
       <hr />
       <ToolButton label="Zoom out" icon={ZoomOut} run={() => engine.zoomBy(1 / ZOOM_STEP)} />
-      <output aria-label="Zoom">{percent}%</output>
+      <output aria-label="Zoom" data-no-print>
+        {percent}%
+      </output>
       <ToolButton label="Zoom in" icon={ZoomIn} run={() => engine.zoomBy(ZOOM_STEP)} />
       <ToolButton label="Fit page" icon={Maximize} run={engine.fitToPage} />
       <ToolButton label="Fit width" icon={MoveHorizontal} run={engine.fitToWidth} />
@@ -114,7 +116,7 @@ export function StatusLine({ engine }: Props) {
   const activeTool = useEngine(engine, ({ tools }) => tools.activeTool);
   const snapSettings = useEngine(engine, () => engine.snapSettings);
   return (
-    <footer className="status-line">
+    <footer className="status-line" data-no-print>
       <span className="cut">
         <b>{TOOLS[activeTool].name}:</b> {TOOLS[activeTool].hint}
       </span>

@@ -61,13 +61,15 @@ export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
     <div
       ref={root}
       className="takeoff"
+      data-print-area
+      data-print-title={project.name}
       onPointerDownCapture={noteDevice}
       onKeyDownCapture={noteDevice}
       onClickCapture={returnFocus}
       onChangeCapture={returnFocus}
     >
       <div className="drawing-toolbar" role="toolbar" aria-label="Takeoff project">
-        <b className="cut" title={project.path}>
+        <b className="cut" title={project.path} data-no-print>
           {project.name}
         </b>
         <Select aria-label="Page" title="Page" value={page?.id} onChange={event => setChosenId(Number(event.target.value))}>
@@ -98,7 +100,7 @@ export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
         <ToolButton label="Close takeoff project" icon={FolderX} run={() => act(api.tile.closeProject)} />
       </div>
       {engine && <ToolStrip engine={engine} />}
-      <div className="stage">
+      <div className="stage" data-print-wide>
         <TileCanvas projectKey={project.key} pageId={page?.id} onEngine={setEngine} />
         {engine && <Prompt engine={engine} />}
       </div>

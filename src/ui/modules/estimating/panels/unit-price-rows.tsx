@@ -8,7 +8,7 @@ import { dollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, act, Badge, Input, NumberInput, toast, useBusy, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, act, Badge, Input, NumberInput, toast, useBusy, useDrawnRows, useMayWrite } from '../../../kit/index.ts';
 import { IconButton } from '../controls.tsx';
 import { patchComponent } from '../edits.ts';
 import { amountOrDash, formatQuantities } from '../formats.ts';
@@ -120,7 +120,7 @@ export function UnitPriceRows({ listed, tradeName }: { listed: ListedAssembly[];
   const rows = useMemo(() => priceRows(listed, folded, savingKey), [listed, folded, savingKey]);
   const kept = rows.flatMap((row, index) => (row.key === focusedKey || row.kind === 'strip' ? [index] : []));
   const scroller = useRef<HTMLDivElement>(null);
-  const virtualizer = useVirtualizer({
+  const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
     count: rows.length,
     getScrollElement: () => scroller.current,
     getItemKey: useCallback((index: number) => rows[index].key, [rows]),
@@ -128,6 +128,7 @@ export function UnitPriceRows({ listed, tradeName }: { listed: ListedAssembly[];
     rangeExtractor: range => [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b),
     overscan: 4,
   });
+  const drawn = useDrawnRows(virtualizer);
 
   /** Enter in a rate goes to the same rate of the next line, Shift+Enter to the one before. */
   function onKeyDown(event: KeyboardEvent, index: number) {
@@ -185,7 +186,7 @@ export function UnitPriceRows({ listed, tradeName }: { listed: ListedAssembly[];
       </div>
       <div ref={scroller} className="price-rows">
         <ul style={{ height: virtualizer.getTotalSize() }}>
-          {virtualizer.getVirtualItems().map(({ index, start, size }) => (
+          {drawn.map(({ index, start, size }) => (
             <li
               key={rows[index].key}
               data-key={rows[index].key}

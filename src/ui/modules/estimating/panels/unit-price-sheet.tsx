@@ -27,7 +27,7 @@ function BulkBar({ scopeKey, listed }: { scopeKey: string; listed: ListedAssembl
     setPercent(0);
   }
   return (
-    <div className="bulk-bar line">
+    <div className="bulk-bar line" data-no-print>
       Bulk adjust:
       <NumberInput live suffix="%" ariaLabel="Bulk adjust" value={percent} onChange={setPercent} />
       <Switch label="Rates to adjust" names={Object.keys(BULK_TARGETS)} value={target} onChange={name => setTarget(name as BulkTarget)} />
@@ -65,11 +65,13 @@ export function UnitPriceSheet() {
   }
 
   return (
-    <section className="unit-prices" aria-label="Unit Price Sheet">
+    <section className="unit-prices" aria-label="Unit Price Sheet" data-print-area>
       <header ref={header} className="line">
         <div>
           <h2>Unit Price Sheet</h2>
-          <p className="quiet">Set labour &amp; material cost per component — changes apply live</p>
+          <p className="quiet" data-no-print>
+            Set labour &amp; material cost per component — changes apply live
+          </p>
         </div>
         <SearchField placeholder="Filter components…" value={filter} onChange={setFilter} />
         {count > 0 && <span className="quiet">{plural(count, 'component')}</span>}
@@ -102,7 +104,7 @@ export function UnitPriceSheet() {
       ) : (
         <p className="nothing">No scopes yet. Apply a template or add a scope from the left sidebar.</p>
       )}
-      <footer className="one-line">
+      <footer className="one-line" data-no-print>
         <span className="quiet">Changes apply immediately to the estimate · Press Esc to close</span>
         {scope && (
           <>

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { isNothing } from '../../../../rules/values/values.ts';
 import { Input } from '../../../kit/index.ts';
 import type { Address, Content, SheetEngine } from './engine.ts';
 import { addressText, areaBetween, COLUMN_LETTERS, moved } from './grid.ts';
@@ -29,10 +30,12 @@ interface GridRowProps {
   markedTo?: number;
   selectedCol?: number;
   editor?: ReactNode;
+  /** How many of its columns are printed. */
+  printed: number;
 }
 
-const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol, editor }: GridRowProps) => (
-  <tr>
+const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol, editor, printed }: GridRowProps) => (
+  <tr data-no-print={printed === 0 || undefined}>
     <th scope="row">{row + 1}</th>
     {values.map((value, col) => (
       <td
@@ -40,6 +43,7 @@ const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol,
         className={classOf(value)}
         aria-current={col === selectedCol || undefined}
         data-marked={(col >= markedFrom && col <= markedTo) || undefined}
+        data-no-print={col >= printed || undefined}
       >
         {(col === selectedCol && editor) || displayText(value)}
       </td>
@@ -47,18 +51,18 @@ const GridRow = memo(({ row, values, markedFrom = 0, markedTo = -1, selectedCol,
   </tr>
 ));
 
-const COLUMN_HEADS = (
+const ColumnHeads = memo(({ printed }: { printed: number }) => (
   <thead>
     <tr>
       <th aria-label="Row" />
-      {COLUMN_LETTERS.map(letter => (
-        <th key={letter} scope="col">
+      {COLUMN_LETTERS.map((letter, col) => (
+        <th key={letter} scope="col" data-no-print={col >= printed || undefined}>
           {letter}
         </th>
       ))}
     </tr>
   </thead>
-);
+));
 
 function addressAt({ target }: MouseEvent): Address | undefined {
   const cell = target instanceof HTMLInputElement ? null : (target as HTMLElement).closest('td');
@@ -150,6 +154,16 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
       />
     ));
   const marked = corner && areaBetween(cell, corner);
+  // Only the filled range is printed, with the cell that is being typed in.
+  const widths = values.map(
+    (cells, row) =>
+      Math.max(
+        cells.findLastIndex(value => !isNothing(value)),
+        edit && row === cell.row ? cell.col : -1,
+      ) + 1,
+  );
+  const printedRows = widths.findLastIndex(width => width > 0) + 1;
+  const printedCols = Math.max(...widths);
 
   return (
     <>
@@ -167,6 +181,8 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
       <div
         ref={grid}
         className="sheet-grid"
+        data-print-area
+        data-print-title="Excel Sheet"
         role="application"
         aria-label="Sheet"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the grid takes the keys for all its cells.
@@ -176,13 +192,14 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
         onDoubleClick={event => addressAt(event) && setEdit({ text: storedText, inBar: false })}
       >
         <table>
-          {COLUMN_HEADS}
+          <ColumnHeads printed={printedCols} />
           <tbody>
             {values.map((cells, row) => (
               <GridRow
                 key={row}
                 row={row}
                 values={cells}
+                printed={row < printedRows ? printedCols : 0}
                 {...(marked && row >= marked.top && row <= marked.bottom && { markedFrom: marked.left, markedTo: marked.right })}
                 {...(row === cell.row && { selectedCol: cell.col, editor })}
               />

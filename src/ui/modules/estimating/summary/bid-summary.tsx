@@ -112,7 +112,7 @@ export function BidSummary({ estimate, totals, isOneScope }: BidSummaryProps) {
     : 'Final Bid Price = Sell Subtotal. GST/HST is EXCLUDED — added to invoice separately.';
   return (
     <div className="bid-summary">
-      <div className="summary-tools">
+      <div className="summary-tools" data-no-print>
         <Editable>
           <MarkupPresetsMenu estimate={estimate} />
         </Editable>

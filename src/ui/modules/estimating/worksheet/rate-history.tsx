@@ -74,6 +74,7 @@ export function HistoryRateBadge({ history, component, onApply }: BadgeProps) {
       type="button"
       className={`line-chip tone-${tone}`}
       tabIndex={-1}
+      data-no-print
       title={title}
       data-stray={stray}
       onClick={() => onApply({ labour_rate: meanLabourRate, material_rate: meanMaterialRate })}

@@ -4,6 +4,7 @@ import { rateHistoryKey } from '../../../../rules/estimating/benchmarks.ts';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
 import { familyKey } from '../../../../rules/estimating/tree.ts';
+import { useDrawnRows } from '../../../kit/index.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
@@ -33,7 +34,9 @@ const ColumnHeads = memo(({ pstLabel }: { pstLabel?: string }) => (
     )}
     {pstLabel !== undefined && <span>Vendor {pstLabel || 'PST'}</span>}
     <span>Total</span>
-    <span title="E=Equipment · Duplicate · Delete">Actions</span>
+    <span title="E=Equipment · Duplicate · Delete" data-no-print>
+      Actions
+    </span>
   </div>
 ));
 
@@ -72,7 +75,7 @@ function useRowsInView(rows: WorksheetRow[]) {
     return (range: Range) => [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b);
   }, [layout, focusedRow, draggedLine]);
   const estimateSize = useCallback((index: number) => USUAL_HEIGHTS[layout[index].kind], [layout]);
-  const virtualizer = useVirtualizer({
+  const virtualizer = useVirtualizer<HTMLElement, HTMLElement>({
     count: layout.length,
     getScrollElement: () => scrollerOf(list.current),
     getItemKey: useCallback((index: number) => layout[index].key, [layout]),
@@ -85,7 +88,7 @@ function useRowsInView(rows: WorksheetRow[]) {
     scrollMargin,
     overscan: 3,
   });
-  return { list, virtualizer, scrollMargin };
+  return { list, virtualizer, drawn: useDrawnRows(virtualizer), scrollMargin };
 }
 
 /** The assemblies of the open scope with their lines. */
@@ -97,7 +100,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   const stats = useRateHistory(state => state.stats);
   const rows = useMemo(() => worksheetRows(scope, folded), [scope, folded]);
   const widths = useColumnWidths(scope, pstRate);
-  const { list, virtualizer, scrollMargin } = useRowsInView(rows);
+  const { list, virtualizer, drawn, scrollMargin } = useRowsInView(rows);
 
   const isDrywall = isDrywallTrade(scope.trade);
   const first = scope.assemblies.find(({ assembly }) => !assembly.is_addon)?.assembly;
@@ -162,7 +165,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
     <div className={`row-list ${pstLabel === undefined ? '' : 'with-pst'} ${isDrywall ? 'drywall' : ''}`} style={widths}>
       <ColumnHeads pstLabel={pstLabel} />
       <div ref={list} role="list" className="rows" style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown} onFocus={onFocus}>
-        {virtualizer.getVirtualItems().map(({ index, start }) => (
+        {drawn.map(({ index, start }) => (
           <div
             key={rows[index].key}
             ref={virtualizer.measureElement}

@@ -80,7 +80,7 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
           <ComparableBidsBadge tradeName={trade.name} unit={unitOf(measured[0])} rateOf={() => bareRateOf(scope, unitOf(measured[0]))} />
         </>
       )}
-      <span className="head-actions">
+      <span className="head-actions" data-no-print>
         <Editable>
           <button
             type="button"

@@ -147,7 +147,7 @@ const Bills = register(
         align: 'center',
         show: ({ file_path }) =>
           file_path && (
-            <button type="button" className="link" title={fileName(file_path)} onClick={() => openInDefaultApp(file_path)}>
+            <button type="button" className="link" data-no-print title={fileName(file_path)} onClick={() => openInDefaultApp(file_path)}>
               View
             </button>
           ),

@@ -275,6 +275,12 @@ export class TileEngine implements ToolHost {
     if (!this.lifetime.signal.aborted) this.frame ??= requestAnimationFrame(() => this.drawFrame());
   }
 
+  /** For a copy of the canvases: what the tiles' canvas shows can be read only in the task in which it was drawn. */
+  drawNow(): void {
+    this.tilesDirty = true;
+    this.drawFrame();
+  }
+
   private drawFrame(): void {
     const { cam, viewport, tilesDirty, dragged, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit } = this;
     // First, so that whatever changes while this frame draws gets another.
