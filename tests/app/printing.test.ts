@@ -60,7 +60,9 @@ test('Print hands the document to a window of its own', async () => {
 
 const openPreview = async () => {
   await page.keyboard.press('Control+p');
-  await preview().getByText(/^\d+ pages?$/).waitFor();
+  await preview()
+    .getByText(/^\d+ pages?$/)
+    .waitFor();
   return preview().frameLocator('iframe');
 };
 test.each([

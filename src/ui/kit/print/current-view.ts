@@ -53,9 +53,13 @@ function enteredIn(control: Element): string {
   return (control as HTMLInputElement).value;
 }
 
+/** Sent to a canvas that is about to be copied for print, so that one that keeps no picture can draw it again. */
+export const BEFORE_COPY = 'hbk:before-copy';
+
 /** A snapshot as a data URL, because printed documents cannot load resources. */
 function picture(element: HTMLCanvasElement | HTMLImageElement): string {
   if (element instanceof HTMLImageElement && element.src.startsWith('data:')) return element.src;
+  element.dispatchEvent(new Event(BEFORE_COPY));
   const canvas = document.createElement('canvas');
   canvas.width = element instanceof HTMLImageElement ? element.naturalWidth : element.width;
   canvas.height = element instanceof HTMLImageElement ? element.naturalHeight : element.height;
@@ -133,7 +137,9 @@ function titleOf(root: Element): string {
 /** The page's CSS, as source text: rules serialised by the browser lose their variables. */
 async function pageCss(): Promise<string> {
   const sheets = [...document.styleSheets].map(async ({ href, ownerNode }) => (href ? (await fetch(href)).text() : ownerNode?.textContent));
-  return (await Promise.all(sheets)).join('\n').replaceAll('</', '<\\/');
+  const css = (await Promise.all(sheets)).join('\n').replaceAll('</', '<\\/');
+  // Paper counts as a small window. The frame of the preview and the printer would each judge by another size, and break pages elsewhere.
+  return css.replace(/@media ?\((?:max-)?(?:width|height)[^)]*\)/g, '@media all');
 }
 
 export interface View {
@@ -209,7 +215,8 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root .number-input > span { position: static !important; min-width: 0; line-height: inherit !important; }
 .number-input > .hbk-print-value { color: #0f172a !important; font-size: inherit !important; }
 .hbk-print-root .number-input:has(> .hbk-print-value:empty) > span { display: none; }
-.hbk-print-root :is(td, .right) > .number-input { text-align: right; }
+.hbk-print-root td :is(.number-input, .combobox) { width: auto !important; margin: 0 !important; line-height: inherit !important; contain: none !important; }
+.hbk-print-root td .number-input { text-align: right; }
 .hbk-print-root .badge { max-width: none !important; margin: 0 !important; vertical-align: baseline !important; }
 .hbk-print-root td > .line { align-items: baseline; height: auto !important; }
 .hbk-print-root table { display: table !important; width: 100%; border-collapse: collapse; }
@@ -223,7 +230,7 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }
 .hbk-print-root .card { box-decoration-break: clone; }
-.hbk-print-root .card > header { break-after: avoid; }
+.hbk-print-root .card > header:not(:last-child) { break-after: avoid; }
 .hbk-print-root li { break-inside: avoid; }
 .hbk-print-root .card:has(table) { border: 0; }
 .hbk-print-value { display: inline-block; min-width: 1em; white-space: pre-line; }

@@ -1,7 +1,7 @@
 /** Printing and export as PDF or word-processor file. */
 export { block, svgToDataURL } from './block.ts';
 export { cashFlowTrendSvg, compositionBarSvg, groupedBarSvg } from './charts.ts';
-export { frameDocument, printCurrentView, saveCurrentView } from './current-view.ts';
+export { BEFORE_COPY, frameDocument, printCurrentView, saveCurrentView } from './current-view.ts';
 export { deliver, pdfAttachment } from './deliver.ts';
 export { escapeHtml, Html, html, sanitizeDocument, sanitizeHtml } from './html.ts';
 export { sendMail, toastSent } from './mail.ts';

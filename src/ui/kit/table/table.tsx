@@ -17,6 +17,7 @@ import type { Id } from '../../../contract/operation.ts';
 import { type Empty, EmptyState } from '../controls/cards.tsx';
 import { ModuleVisible } from '../data/app-context.ts';
 import type { Tone } from '../data/choices.ts';
+import { queries } from '../data/read.ts';
 import { type Column, sortRows } from './columns.ts';
 import { type Groups, groupLines, type Line, measuredGroups } from './groups.ts';
 import { GroupRow, GroupSizers, Head, lineAttributes, RecordRow, type Sorting, SumCells } from './rows.tsx';
@@ -68,6 +69,7 @@ const NO_ROWS: never[] = [];
 const INPUT = 'input:not([type=checkbox], [type=radio], :disabled)';
 
 const everyRow = create(() => false);
+const LONGEST_WAIT = 10_000;
 
 /** Whether the screen is being copied for print: a list then draws all of its rows, also those out of view. */
 export function useDrawsEveryRow(): boolean {
@@ -81,10 +83,15 @@ export function useDrawnRows<Item extends Element>(virtualizer: Virtualizer<HTML
   return useDrawsEveryRow() ? virtualizer.measurementsCache : inView;
 }
 
-/** Runs `work` with virtualisation off, so that visible tables render all rows, for example for printing. */
-export function everyRowDrawn<Result>(work: () => Result): Result {
+/** Runs `work` with virtualisation off, so that visible lists render all rows, once the pictures of these rows have been read. */
+export async function everyRowDrawn<Result>(work: () => Result): Promise<Result> {
+  const before = new Set(queries.getQueryCache().findAll({ fetchStatus: 'fetching' }));
+  const latest = Date.now() + LONGEST_WAIT;
   flushSync(() => everyRow.setState(true));
   try {
+    while (queries.isFetching({ predicate: query => !before.has(query) }) && Date.now() < latest) {
+      await new Promise(resolve => setTimeout(resolve, 50));
+    }
     return work();
   } finally {
     flushSync(() => everyRow.setState(false));

@@ -18,6 +18,7 @@ import {
   type RecordList,
   register,
   text,
+  useDrawsEveryRow,
   useGrowingList,
   useMayWrite,
   useRead,
@@ -53,7 +54,8 @@ function Thumbnail({ id }: { id: number }) {
     observer.observe(frame.current!);
     return () => observer.disconnect();
   }, []);
-  const { data: picture, loading } = useRead(api.getSitePhotoThumbnail, inSight ? id : undefined);
+  const isPrinting = useDrawsEveryRow();
+  const { data: picture, loading } = useRead(api.getSitePhotoThumbnail, inSight || isPrinting ? id : undefined);
   return (
     <span ref={frame} className="picture">
       {picture ? <img src={picture} alt="" /> : inSight && !loading && <ImageOff />}

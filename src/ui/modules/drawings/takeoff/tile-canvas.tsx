@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { onNotice } from '../../../api.ts';
-import { EmptyState, toast, useDrawsEveryRow } from '../../../kit/index.ts';
+import { EmptyState, toast } from '../../../kit/index.ts';
 import { TileEngine } from './view/engine.ts';
 
 interface TileCanvasProps {
@@ -41,11 +41,6 @@ export function TileCanvas({ projectKey, pageId, onEngine }: TileCanvasProps) {
   useEffect(() => {
     if (pageId !== undefined) engine?.openPage(pageId).catch(setFailure);
   }, [engine, pageId]);
-
-  const isPrinting = useDrawsEveryRow();
-  useLayoutEffect(() => {
-    if (isPrinting) engine?.drawNow();
-  }, [isPrinting, engine]);
 
   if (failure) return <EmptyState icon={<TriangleAlert />} title={`Tile engine error: ${failure.message || String(failure)}`} />;
   return (

@@ -1,5 +1,6 @@
 import type { LengthUnit, NewCalibration } from '../../../../../contract/tile.ts';
 import { api } from '../../../../api.ts';
+import { BEFORE_COPY } from '../../../../kit/index.ts';
 import {
   type Camera,
   FIT_MARGIN,
@@ -71,6 +72,8 @@ export class TileEngine implements ToolHost {
     this.tiles = new TileLayer(options.tileCanvas, options.projectKey, () => this.redrawTiles());
     this.overlay = new Overlay(options.overlayCanvas);
     options.overlayCanvas.addEventListener('contextrestored', () => this.requestFrame(), { signal: this.lifetime.signal });
+    // What this canvas shows can be read only in the task in which it was drawn.
+    options.tileCanvas.addEventListener(BEFORE_COPY, () => this.drawNow(), { signal: this.lifetime.signal });
     this.resizeObserver.observe(options.host);
     installInputHandlers(options.host, this, this.lifetime.signal);
   }
@@ -275,8 +278,7 @@ export class TileEngine implements ToolHost {
     if (!this.lifetime.signal.aborted) this.frame ??= requestAnimationFrame(() => this.drawFrame());
   }
 
-  /** For a copy of the canvases: what the tiles' canvas shows can be read only in the task in which it was drawn. */
-  drawNow(): void {
+  private drawNow(): void {
     this.tilesDirty = true;
     this.drawFrame();
   }
