@@ -99,14 +99,20 @@ function Listed({ source, options, texts, parent }: Definition & { parent?: Id }
     const open = async (start: Partial<Row>, changes?: Partial<Row>) => {
       if (!form.current || (await form.current.close())) setOpened({ number: ++formCount, start, changes });
     };
-    const blank = () => (typeof options.blank === 'function' ? options.blank(latest.current.context) : options.blank);
+    const add = async (start?: Partial<Row>) => {
+      let { blank } = options;
+      if (typeof blank === 'function') {
+        // A number that continues the list must follow its newest rows.
+        await readListOfOthers(source.list);
+        blank = blank(latest.current.context);
+      }
+      await open({ ...blank, ...start });
+    };
     return {
       get context() {
         return latest.current.context;
       },
-      add(start) {
-        if (latest.current.writes) void readListOfOthers(source.list).then(() => open({ ...blank(), ...start }));
-      },
+      add: start => void (latest.current.writes && add(start)),
       edit: (row, changes) => void open(row, changes),
       save: (changes, messages) => latest.current.save(changes, messages),
       remove: row => (options.remove ?? latest.current.remove)(row),
