@@ -83,6 +83,7 @@ const operations: [name: string, limit: number | null, call: () => Promise<Answe
   ['Cost entry saved with its warnings', 10, () => api.addCostEntry({ project_id: large, scope: 'Scope 7', amount: 12 })],
   ['The same without a scope, which checks every line', 10, () => api.addCostEntry({ project_id: large, amount: 12 })],
   ['Portfolio aggregates', 150, () => api.getProjectFinancialAggregates()],
+  ['Vendor bills without a cost entry', 150, () => api.getUncostedBillSums()],
   ['Change order saved as approved', null, () => api.saveChangeOrder({ project_id: large, co_value: 5, status: 'approved' })],
   ['Project in hand', null, () => api.getProjectInHand(large)],
   ['Receivables of the company', null, () => api.getReceivablesFromGc()],
