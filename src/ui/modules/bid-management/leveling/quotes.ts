@@ -52,15 +52,15 @@ export function parseQuoteText(text: string): QuoteItem[] {
   let [sum, sectionSum] = [0, 0];
   for (const item of text.split('\n').map(readLine)) {
     if (item.desc.length < 2) continue;
-    const isTotal = !!item.amount && /total/i.test(item.desc);
-    if (SUMMARY_LINE.test(item.desc) || (isTotal && [sum, sectionSum].includes(item.amount!))) {
-      if (isTotal) firstTotal ??= item;
+    const isSummary = SUMMARY_LINE.test(item.desc);
+    if (item.amount && /total/i.test(item.desc) && (isSummary || [sum, sectionSum].includes(item.amount))) {
+      firstTotal ??= item;
       sectionSum = 0;
-    } else {
-      items.push(item);
-      sum = addMoney(sum, item.amount);
-      sectionSum = addMoney(sectionSum, item.amount);
+      continue;
     }
+    if (!isSummary) items.push(item);
+    sum = addMoney(sum, item.amount);
+    sectionSum = addMoney(sectionSum, item.amount);
   }
   return firstTotal && items.every(item => item.amount === null) ? [...items, firstTotal] : items;
 }

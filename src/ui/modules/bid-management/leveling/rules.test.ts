@@ -36,8 +36,10 @@ it.each([
   expect(parseQuoteText(`Framing $60\nBoard $40\n${summary} $${amount}`).map(item => item.amount)).toEqual([60, 40]),
 );
 
-it('knows the total of a section by its amount', () =>
-  expect(parseQuoteText('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nAll floors, total $111')).toHaveLength(4));
+it('knows the totals of sections and with tax by their amounts', () =>
+  expect(
+    parseQuoteText('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nHST $14.43\nAll floors, total $125.43'),
+  ).toHaveLength(4));
 
 it('takes the first total for the price of a quote that prices nothing else', () =>
   expect(parseQuoteText('As per drawings\nSubtotal $100\nHST $13\nTotal $113')).toEqual([
