@@ -48,7 +48,8 @@ describe('the T5018 return', () => {
     await books.api.saveSettings({ company_email: 'office@acme.example', company_phone: '+1 (416) 555-0100' });
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
-    books.add('invoices', { ...bill, vendor_name: 'joe roofer ', project_id: insertRow('projects', { name: 'Other' }).id });
+    const [vendor_name, project_id] = ['joe roofer ', insertRow('projects', { name: 'Other' }).id];
+    books.add('invoices', { ...bill, total: 0, vendor_name, project_id });
     // The vendor was changed, the link was not.
     books.add('invoices', { ...bill, vendor_name: 'Joe Roofer', vendor_id: (await data(books.api.saveVendor({ name: 'Former' }))).id });
     books.add('payments', {

@@ -140,6 +140,7 @@ test.each<[string, LedgerRecords, string[]]>([
 
 test.each([
   [130, 13, 987],
+  [1100.1, 20.2, 9.7],
   [1130, 0, 0],
   [2000, 0, 0],
 ])('documents paid without a payment, less credits of %d and %d: %d through the bank', (amount, tax_amount, left) => {

@@ -52,7 +52,7 @@ export const documentDue = (kind: DocumentKind, document: SettledDocument): numb
 /** Credit notes lower an amount to 0 at most. An amount that is already negative is unchanged. */
 export function lessCredit(amount: Stored, credited = 0): number {
   const whole = num(amount);
-  return Math.min(whole, Math.max(0, whole - credited));
+  return Math.min(whole, Math.max(0, roundCents(whole - credited)));
 }
 
 /** The payments or credit notes that name this document. */

@@ -37,7 +37,8 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
     vendor_id: vendorOf(bill),
     vendor_name: bill.vendor_name,
     category: bill.category,
-    paid_amount: num(bill.total),
+    // Old bills were stored without their total.
+    paid_amount: num(bill.total) || num(bill.amount) + num(bill.tax_amount),
     paid_amount_excl_tax: num(bill.amount) || num(bill.total) - num(bill.tax_amount),
     paid_date: bill.paid_date,
   }));
