@@ -215,9 +215,12 @@ describe('deletion and duplication', () => {
     const parent = insertRow('schedule_tasks', { project_id: id, name: 'Structure', summary: 1 }).id;
     run('update schedule_tasks set parent_id = ? where id = ?', parent, child);
     insertRow('cost_entries', { project_id: id, amount: 5 });
+    run("update projects set contract_value = 900, contract_signed_date = '2026-01-01' where id = ?", id);
+    await data(service.api.saveChangeOrder({ project_id: id, co_number: '1', co_value: 40, status: 'approved' }));
 
     const copy = await data(service.api.duplicateProject(id));
     expect(copy).toMatchObject({ name: 'Tower A (Copy)', status: 'planning', progress: 0, start_date: null, client: 'ACME' });
+    expect(copy).toMatchObject({ contract_value: 900, contract_signed_date: null });
     expect(copy.project_code).toMatch(/^PROJ-\d{4}-[A-Z]{3}-\d{3}$/);
     const of = (table: string) => rows(`select * from ${table} where project_id = ? order by id`, copy.id);
     expect(of('masterformat_budget')).toMatchObject([{ ...line, forecast_cost: 500, actual_cost: 0 }]);

@@ -165,7 +165,7 @@ test('validity, drywall mode and default wastage', () => {
 
 test.each([
   [['Draft', 'Approved'], 'Approved'],
-  [['Draft', 'Contract', 'Approved'], 'Contract'],
+  [['Draft', 'Approved', 'Contract', 'Awarded'], 'Contract'],
   [['Submitted', 'Draft'], 'Submitted'],
 ])('of the estimates %j a project goes by the one that is %s', (statuses, status) => {
   expect(acceptedEstimate(statuses.map(status => ({ status })))).toEqual({ status });

@@ -299,8 +299,11 @@ export function estimateValidUntil(estimate: Partial<Pick<Estimate, 'expiry_date
   return estimate.expiry_date || (days > 0 && addDaysIso(estimate.estimate_date, days)) || '';
 }
 
-const ACCEPTED_STATUSES = ['approved', 'contract', 'awarded'];
-
-/** The estimate that a project goes by. Of estimates listed latest first: the first that was accepted, else the latest. */
-export const acceptedEstimate = <Found extends { status?: Stored }>(estimates: readonly Found[]): Found | undefined =>
-  estimates.find(estimate => ACCEPTED_STATUSES.includes(normalized(estimate.status))) ?? estimates[0];
+/**
+ * The estimate that a project goes by. Of estimates listed latest first: the first that was signed or awarded, else approved, else the
+ * latest. An extra that was approved after the contract does not replace it.
+ */
+export function acceptedEstimate<Found extends { status?: Stored }>(estimates: readonly Found[]): Found | undefined {
+  const latest = (...statuses: string[]) => estimates.find(estimate => statuses.includes(normalized(estimate.status)));
+  return latest('contract', 'awarded') ?? latest('approved') ?? estimates[0];
+}

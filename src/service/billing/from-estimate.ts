@@ -1,7 +1,6 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
-import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
 import type { TradeTotals } from '../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../rules/estimating/lines.ts';
 import { roundCents, share } from '../../rules/values/money.ts';
@@ -13,7 +12,7 @@ import { updateRow, upsert } from '../core/writer.ts';
 import { preTaxTotal, priceEstimate } from '../estimating/tree.ts';
 import { existingProject } from '../projects/existing.ts';
 import { setContractAmount } from './contract-value.ts';
-import { scheduleOf } from './schedule-of-values.ts';
+import { baseScheduleOf } from './schedule-of-values.ts';
 
 interface ScopeValue {
   name: string;
@@ -30,8 +29,8 @@ function clearBaseScope(project: Id): void {
       'This project already has progress claims — awarding would overwrite the billed Schedule of Values. Use a change order instead.',
     );
   }
-  const base = scheduleOf(project).filter(line => !isChangeOrderLine(line));
-  run('delete from schedule_of_values where id in (select value from json_each(?))', JSON.stringify(base.map(line => line.id)));
+  const base = baseScheduleOf(project).map(line => line.id);
+  run('delete from schedule_of_values where id in (select value from json_each(?))', JSON.stringify(base));
 }
 
 const addLine = (line: Partial<Row<'schedule_of_values'>>, amount: number) =>

@@ -2,6 +2,7 @@ import type { billing, EditedLines, ScheduleOfValues } from '../../contract/bill
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { laterClaims } from '../../rules/billing/claim-amounts.ts';
 import { billedDifferences, snapshotOf, withChangeOrdersSince, withEarlierBilling } from '../../rules/billing/sov-lines.ts';
+import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
@@ -10,6 +11,13 @@ import { assertProjectExists } from '../projects/existing.ts';
 
 export const scheduleOf = (project: Id) =>
   rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
+
+/** The lines of the original contract, without those of change orders. */
+export const baseScheduleOf = (project: Id) => scheduleOf(project).filter(line => !isChangeOrderLine(line));
+
+/** What a copy of a project takes over. */
+export const plannedSchedule = (project: Id) =>
+  baseScheduleOf(project).map(({ division_id, description, scheduled_value }) => ({ division_id, description, scheduled_value }));
 
 const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfValues) =>
   inTransaction(() => {

@@ -1,6 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
 import type { Row } from '../../schema/tables.ts';
+import { plannedSchedule } from '../billing/schedule-of-values.ts';
 import { rowById, rows, run } from '../core/database.ts';
 import { insertRow } from '../core/writer.ts';
 
@@ -28,10 +29,7 @@ export const projectTemplates: Handlers<typeof projects, 'listTemplates' | 'save
         'select scope, description, division_id, division_name, original_budget from masterformat_budget where project_id = ? order by id',
         projectId,
       ),
-      sov_lines: linesOf(
-        'select division_id, description, scheduled_value from schedule_of_values where project_id = ? order by id',
-        projectId,
-      ),
+      sov_lines: JSON.stringify(plannedSchedule(projectId)),
       schedule_phases: linesOf(
         'select name, duration, level, wbs from schedule_tasks where project_id = ? and (summary = 1 or level <= 2) order by id',
         projectId,
