@@ -138,6 +138,23 @@ test('a bid in a state of the United States carries no Canadian tax, and none is
   expect(includedTaxRate(tree.estimate)).toBe(0);
 });
 
+test('after an edit, only what it changed is worked out anew, and the totals are those of a whole calculation', () => {
+  const line = (qty: number) => ({ qty, labour_rate: 10, material_rate: 4 });
+  const tree = treeOfScopes({}, [{ name: 'Walls' }, [{}, line(1), line(2)], [{}, line(3)]], [{ name: 'Floors' }, [{}, line(4)]]);
+  const { trades, assemblies, components } = tree;
+  const before = calcEstimateTotals(tree);
+  const edited = [
+    { components: components.with(0, { ...components[0], labour_rate: 12 }) },
+    { components: components.with(0, { ...components[0], client_assembly_id: assemblies[2].client_id }) },
+    { components: components.slice(1) },
+    { assemblies: assemblies.with(0, { ...assemblies[0], multiplier_qty: 2 }) },
+    { assemblies: assemblies.with(0, { ...assemblies[0], client_trade_id: trades[1].client_id }) },
+    { trades: trades.with(0, { ...trades[0], equipment_amount: 500 }) },
+  ].map(change => ({ ...tree, ...change }));
+  for (const after of edited) expect(calcEstimateTotals(after, before)).toEqual(calcEstimateTotals(after));
+  expect(calcEstimateTotals(edited[0], before).tradeTotals[1]).toBe(before.tradeTotals[1]);
+});
+
 test('a copy is empty and sorts after its source, and a copy of a copy stays in the family', () => {
   const tree = treeOfScopes({}, [
     {},

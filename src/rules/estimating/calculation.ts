@@ -77,9 +77,18 @@ function sumAmounts(parts: readonly Amounts[]): Amounts {
   return sums;
 }
 
-/** `components` are the assembly's own, in any order. */
-export function calcAssemblyTotals(assembly: Assembly, components: readonly Component[]): AssemblyTotals {
-  const lines = inSortOrder(components).map(component => calcComponentLine(component, assembly));
+const isSameList = (a: readonly unknown[], b: readonly unknown[]) => a.length === b.length && a.every((item, index) => item === b[index]);
+
+/**
+ * `components` are the assembly's own, in any order. What has not changed since `before` is taken from there: an edit replaces the
+ * rows that it changes and leaves the others.
+ */
+export function calcAssemblyTotals(assembly: Assembly, components: readonly Component[], before?: AssemblyTotals): AssemblyTotals {
+  const known = before?.assembly === assembly ? before.lines : [];
+  const lines = inSortOrder(components).map((component, index) =>
+    known[index]?.component === component ? known[index] : calcComponentLine(component, assembly),
+  );
+  if (before && before.assembly === assembly && isSameList(lines, known)) return before;
   const totals: AssemblyTotals = Object.assign(noAmounts(), { assembly, lines });
   for (const { component, kind, labourTotal, materialTotal, total, pstApplicableMaterial } of lines) {
     totals.labour += labourTotal;
@@ -102,7 +111,8 @@ export function calcAssemblyTotals(assembly: Assembly, components: readonly Comp
 export const measuredAssemblies = (assemblies: readonly AssemblyTotals[]): Assembly[] =>
   assemblies.map(totals => totals.assembly).filter(assembly => !assembly.is_addon);
 
-function calcTradeTotals(trade: Trade, assemblies: AssemblyTotals[]): TradeTotals {
+function calcTradeTotals(trade: Trade, assemblies: AssemblyTotals[], before?: TradeTotals): TradeTotals {
+  if (before && before.trade === trade && isSameList(assemblies, before.assemblies)) return before;
   const amounts = sumAmounts(assemblies);
   const rented = num(trade.equipment_qty) * num(trade.equipment_unit_rate);
   const equipmentAmount = Math.max(0, rented > 0 ? rented : num(trade.equipment_amount));
@@ -179,16 +189,24 @@ function allowanceItemsOf(scopes: readonly TradeTotals[]): EstimateTotals['allow
   return items;
 }
 
-/** A row whose parent is not in the tree is left out. */
-export function calcEstimateTotals({ estimate, trades, assemblies, components, oh_components }: EstimateTree): EstimateTotals {
+/** A row whose parent is not in the tree is left out. `before` holds the totals of the tree from which an edit made this one. */
+export function calcEstimateTotals(
+  { estimate, trades, assemblies, components, oh_components }: EstimateTree,
+  before?: EstimateTotals,
+): EstimateTotals {
+  const tradesBefore = new Map(before?.tradeTotals.map(totals => [totals.trade.client_id, totals]));
+  const assembliesBefore = new Map(
+    before?.tradeTotals.flatMap(scope => scope.assemblies).map(totals => [totals.assembly.client_id, totals]),
+  );
   const assembliesByTrade = groupBy(assemblies, assembly => assembly.client_trade_id);
   const componentsByAssembly = groupBy(components, component => component.client_assembly_id);
   const tradeTotals = inSortOrder(trades).map(trade =>
     calcTradeTotals(
       trade,
       inSortOrder(assembliesByTrade.get(trade.client_id) ?? []).map(assembly =>
-        calcAssemblyTotals(assembly, componentsByAssembly.get(assembly.client_id) ?? []),
+        calcAssemblyTotals(assembly, componentsByAssembly.get(assembly.client_id) ?? [], assembliesBefore.get(assembly.client_id)),
       ),
+      tradesBefore.get(trade.client_id),
     ),
   );
   const overheadLines = inSortOrder(oh_components).map(line => {

@@ -85,7 +85,12 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
       const state = store.getState();
       const tree = edits.reduce((edited, edit) => edit(edited), state.tree);
       if (tree === state.tree) return;
-      store.setState({ tree, totals: calcEstimateTotals(tree), revision: state.revision + 1, folded: withStoredFolds(state.folded, tree) });
+      store.setState({
+        tree,
+        totals: calcEstimateTotals(tree, state.totals),
+        revision: state.revision + 1,
+        folded: withStoredFolds(state.folded, tree),
+      });
     },
 
     /** Puts the same estimate in place, freshly loaded. Its rows have new keys, so the open scope is kept by its position. */
