@@ -28,6 +28,7 @@ const paid = { status: 'paid', submitted_date: '2026-09-01', approved_date: '202
 
 test.each([
   ['set back from paid', paid, { status: 'submitted' }, { paid_date: null }],
+  ['disputed, after its receipt was deleted', { ...paid, status: 'approved' }, { status: 'disputed' }, { paid_date: null }],
   ['with only its notes changed', { ...paid, approved_date: null }, {}, { approved_date: null, paid_date: '2026-09-28' }],
   ['paid again', { ...paid, status: 'submitted' }, { status: 'paid' }, { paid_date: '2026-11-15' }],
   ['paid again, after its receipt', { ...paid, status: 'approved' }, { status: 'paid' }, { paid_date: '2026-11-03' }, '2026-11-03'],

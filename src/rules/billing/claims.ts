@@ -75,8 +75,7 @@ export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim,
   const reached = STAGES.findIndex(([stage]) => stage === status);
   const stages = STAGES.slice(0, reached + 1).map(([, field]) => field);
   const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || reachedOn]));
-  if (status === 'paid' && before !== 'paid') dates.paid_date = incoming.paid_date || lastReceipt || today;
-  if (status !== 'paid' && before === 'paid') dates.paid_date = null;
+  if (status !== before) dates.paid_date = status === 'paid' ? incoming.paid_date || lastReceipt || today : null;
   const claim = { ...incoming, ...dates };
   const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
   const days = Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS;

@@ -1,6 +1,6 @@
 import type { Row } from '../../schema/tables.ts';
 import { addMoney, percentOf, roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
-import { num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
+import { groupBy, num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
 import { type ClaimAmounts, claimWork, clampHoldbackPct, laterClaims } from './claim-amounts.ts';
 
 /**
@@ -73,17 +73,16 @@ export function linesOfClaim(
   return lines.length > 0 ? { lines, locked: false } : { lines: schedule, locked: true };
 }
 
+const nameOf = (line: SovLine): string => `${scopeKey(line.scope)}\n${scopeKey(line.description)}`;
+
 /** Old snapshots hold a change order's line without the link to it. */
-const isSameLine = (a: SovLine, b: SovLine): boolean =>
-  a.co_id && b.co_id ? a.co_id === b.co_id : scopeKey(a.scope) === scopeKey(b.scope) && scopeKey(a.description) === scopeKey(b.description);
+const isSameLine = (a: SovLine, b: SovLine): boolean => (a.co_id && b.co_id ? a.co_id === b.co_id : nameOf(a) === nameOf(b));
 
 /** What a corrected claim bills more or less than before, as `this_period` of each line that changed. */
 export function billedDifferences(before: readonly SovLine[], after: readonly SovLine[]): SovLine[] {
-  const lines = [...before, ...after];
-  const billed = (all: readonly SovLine[], line: SovLine) => linesWork(all.filter(other => isSameLine(other, line)));
-  return lines
-    .filter((line, index) => lines.findIndex(other => isSameLine(other, line)) === index)
-    .map(line => ({ ...line, this_period: subtractMoney(billed(after, line), billed(before, line)) }))
+  const taken = before.map(line => ({ ...line, this_period: -num(line.this_period) }));
+  return [...groupBy([...taken, ...after], line => line.co_id || nameOf(line)).values()]
+    .map(lines => ({ ...lines[0], this_period: linesWork(lines) }))
     .filter(line => line.this_period !== 0);
 }
 

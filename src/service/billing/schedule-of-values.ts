@@ -42,7 +42,8 @@ export function followClaim(
   { rows: lines, loaded = [] }: EditedLines,
 ) {
   const project_id = claim.project_id!;
-  const later = laterClaims(claim, rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ?', project_id));
+  const after = rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ? and id > ?', project_id, claim.id);
+  const later = laterClaims(claim, after);
   if (later.length === 0) {
     // The service would take a position for a row id, and tie the line to another one's change order.
     replaceSchedule({ project_id, rows: lines.map(({ id: _position, ...line }) => line), loaded });
