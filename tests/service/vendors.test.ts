@@ -36,7 +36,14 @@ it('never shows a social insurance number, and keeps it when the mask comes back
 
 it('carries a new name to the bills and costs of this vendor', async () => {
   const [acme, namesake] = [vendor('Acme'), vendor('Acme')];
-  for (const bill of [{ vendor_id: acme, vendor_name: 'A.' }, { vendor_name: 'Acme' }, { vendor_id: namesake, vendor_name: 'Acme' }]) {
+  vendor('Bolt');
+  for (const bill of [
+    { vendor_id: acme, vendor_name: 'A.' },
+    { vendor_id: acme, vendor_name: 'Acme' },
+    { vendor_name: 'Acme' },
+    { vendor_id: namesake, vendor_name: 'Acme' },
+    { vendor_id: acme, vendor_name: 'Bolt' },
+  ]) {
     insertRow('invoices', bill);
   }
   for (const cost of [{ vendor: 'Acme' }, { vendor: 'acme' }]) insertRow('cost_entries', cost);
@@ -44,7 +51,9 @@ it('carries a new name to the bills and costs of this vendor', async () => {
   expect(rows('select vendor_name as name from invoices union all select vendor from cost_entries').map(({ name }) => name)).toEqual([
     'Acme Ltd',
     'Acme Ltd',
+    'Acme Ltd',
     'Acme',
+    'Bolt',
     'Acme Ltd',
     'acme',
   ]);

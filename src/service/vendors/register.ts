@@ -21,13 +21,17 @@ const USES: [TableName, string][] = [
 
 const nameOf = (id: number) => value<string>('select name from vendors where id = ?', id) ?? '';
 
-/** Bills and costs also name their vendor in words. Those that are linked to another vendor of the same name stay as they are. */
+/**
+ * Bills and costs also name their vendor in words. Those that are linked to another vendor of the same name stay as they are, and so do
+ * bills that name another vendor: earlier versions kept a bill's link when its vendor was changed.
+ */
 function carryRename(id: number, oldName: string, newName: string): void {
   const change = { id, oldName, newName };
   inTransaction(() => {
     run(
       `update invoices set vendor_name = @newName
-       where vendor_id = @id or (vendor_name = @oldName and coalesce(vendor_id, 0) = 0)`,
+       where vendor_name = @oldName and coalesce(vendor_id, 0) in (0, @id)
+         or vendor_id = @id and not exists (select 1 from vendors where id <> @id and name = vendor_name)`,
       change,
     );
     run('update cost_entries set vendor = @newName where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id)', change);
