@@ -1,4 +1,4 @@
-import { date, integer, real, table, text, today } from '../columns.ts';
+import { date, integer, now, real, table, text, today } from '../columns.ts';
 
 export const closeout = {
   risks: table(
@@ -155,5 +155,24 @@ export const closeout = {
       created_date: date(today),
     },
     { byProject: true },
+  ),
+  project_claims: table(
+    {
+      project_id: integer().required(),
+      claim_kind: text().required(),
+      claim_number: text(),
+      event_date: date(),
+      notice_date: date(),
+      respondent: text(),
+      description: text(),
+      cost_impact: real(0),
+      schedule_impact: integer(0),
+      status: text('open'),
+      resolved_date: date(),
+      resolution_amount: real(0),
+      notes: text(),
+      created_at: text(now),
+    },
+    { indexes: [{ name: 'idx_project_claims_project', on: 'project_id, status' }] },
   ),
 };

@@ -1,4 +1,4 @@
-import { integer, now, real, table, text } from '../columns.ts';
+import { integer, real, table, text } from '../columns.ts';
 
 export const drawings = {
   drawing_sets: table(
@@ -97,37 +97,5 @@ export const drawings = {
         { name: 'idx_drawing_pins_deficiency', on: 'deficiency_id' },
       ],
     },
-  ),
-  takeoff_sessions: table(
-    {
-      project_id: integer(),
-      name: text(),
-      pdf_name: text(),
-      created_at: text(now),
-      updated_at: text(now),
-    },
-    { closed: true, byProject: true },
-  ),
-  takeoff_measurements: table({
-    session_id: integer(),
-    project_id: integer(),
-    page_num: integer(1),
-    type: text(),
-    label: text(),
-    pts: text(),
-    px_len: real(),
-    px_area: real(),
-    px_perim: real(),
-    scale_px_per_ft: real(),
-    notes: text(),
-    created_at: text(now),
-  }),
-  takeoff_page_scales: table(
-    {
-      session_id: integer(),
-      page_num: integer(),
-      px_per_ft: real(),
-    },
-    { closed: true, unique: ['session_id', 'page_num'] },
   ),
 };

@@ -201,25 +201,4 @@ export const estimating = {
     },
     { closed: true, byProject: true },
   ),
-  estimate_terms: table({
-    name: text().required(),
-    body: text().required(),
-    is_default: integer(0),
-    created_at: text(now),
-  }),
-  markup_presets: table({
-    name: text().required(),
-    overhead_pct: real(10),
-    contingency_pct: real(5),
-    profit_pct: real(10),
-    created_at: text(now),
-  }),
-  wsib_class_rates: table({
-    authority: text().required(),
-    trade_pattern: text().required(),
-    class_code: text(),
-    rate_pct: real().required(),
-    effective_date: date(),
-    note: text(),
-  }),
 };

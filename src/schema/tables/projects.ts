@@ -66,26 +66,6 @@ export const projects = {
     },
     { closed: true },
   ),
-  app_settings: table(
-    {
-      key: text().key(),
-      value: text(),
-      updated_at: text(now),
-    },
-    { closed: true },
-  ),
-  tax_configs: table(
-    {
-      province: text().key(),
-      hst_rate: real(0),
-      gst_rate: real(0),
-      pst_rate: real(0),
-      qst_rate: real(0),
-      rst_rate: real(0),
-      notes: text(),
-    },
-    { closed: true },
-  ),
   project_attachments: table(
     {
       project_id: integer().required().references('projects'),
@@ -115,4 +95,12 @@ export const projects = {
     },
     { closed: true, byProject: true },
   ),
+  ai_agent_runs: table({
+    project_id: integer().references('projects', 'set null'),
+    agent_type: text().required(),
+    input_summary: text(),
+    output: text(),
+    applied: integer(0),
+    run_at: text(now),
+  }),
 };

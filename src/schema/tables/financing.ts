@@ -1,0 +1,71 @@
+import { date, integer, now, real, table, text, today } from '../columns.ts';
+
+export const financing = {
+  financing_sources: table(
+    {
+      project_id: integer().required(),
+      source_name: text().required(),
+      type: text('Construction Loan'),
+      lender: text(),
+      total_facility: real(0),
+      drawn_to_date: real(0),
+      interest_rate: real(0),
+      maturity_date: date(),
+      notes: text(),
+      created_at: text(now),
+      updated_at: text(now),
+    },
+    { byProject: true },
+  ),
+  loan_draws: table(
+    {
+      financing_source_id: integer().required(),
+      project_id: integer().required(),
+      draw_number: integer(),
+      draw_date: date(),
+      amount: real(0),
+      description: text(),
+      status: text('pending'),
+      created_at: text(now),
+    },
+    { byProject: true },
+  ),
+  draw_schedules: table(
+    {
+      project_id: integer().required().references('projects'),
+      draw_number: integer().required(),
+      planned_date: date(),
+      planned_amount: real(0),
+      status: text('planned'),
+      notes: text(),
+      created_at: text(now),
+    },
+    { byProject: true },
+  ),
+  draw_requests: table(
+    {
+      project_id: integer().required().references('projects'),
+      schedule_id: integer(),
+      draw_number: integer(),
+      requested_at: text(today),
+      amount_requested: real(0),
+      amount_approved: real(0),
+      status: text('submitted'),
+      lender_name: text(),
+      inspector_name: text(),
+      inspection_date: date(),
+      funded_date: date(),
+      notes: text(),
+      created_at: text(now),
+    },
+    { byProject: true },
+  ),
+  bonding_capacity: table({
+    surety_name: text(),
+    single_limit: real(0),
+    aggregate_limit: real(0),
+    premium_rate: real(0.015),
+    notes: text(),
+    updated_at: text(now),
+  }),
+};
