@@ -56,7 +56,6 @@ export interface T5018Preview {
 type SavedFile = { ok: true; filePath: string; sizeBytes: number } | Declined;
 
 export const accounting = {
-  getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock' }),
   setBooksLock: write<(date: string) => { lockedThrough: string }>({ channel: 'books:set-lock' }),
   ...records('bank_reconciliations', { list: 'getBankRecs', by: 'project_id', order: '-statement_date, -id' }),
   saveBankRec:
@@ -71,7 +70,6 @@ export const accounting = {
   getT5018Return: read<(filing: T5018Filing) => T5018Preview>({ channel: 't5018:get-return' }),
   /** Counts as a write so that a role that may only read cannot get at the SINs in the file. */
   saveT5018Return: write.bare<(filing: T5018Filing) => SavedFile>({ channel: 't5018:save-return' }),
-  t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => SavedFile>({ channel: 't5018:save-xml' }),
 
   ...records('journal_entries', {
     list: 'getJournalEntries',
@@ -87,5 +85,9 @@ export const accounting = {
   ...records('overhead_allocations', { list: 'getOverheadAllocations', by: 'project_id', order: '-allocated_at', all: {} }),
   saveOverheadAllocation: write<(allocation: Saved<'overhead_allocations'> & { auto_post?: boolean | number }) => { id: Id }>(),
   deleteOverheadAllocation: write<(id: Id) => { id: Id }>(),
+
+  // No screen calls these.
+  getBooksLock: read<() => { lockedThrough: string }>({ channel: 'books:get-lock' }),
+  t5018SaveXml: read.bare<(file: { xml: string; suggestedName?: string }) => SavedFile>({ channel: 't5018:save-xml' }),
   ...records('fx_rates', { list: 'getFxRates', save: 'saveFxRate', remove: 'deleteFxRate', order: '-rate_date' }),
 };

@@ -17,7 +17,9 @@ export const audit = {
   logAudit: read<(record: AuditRecord) => { ok: true }>(),
   verifyAuditChain: read<() => { ok: boolean; errors: { id: Id; expected: string; actual: string }[]; rowsChecked: number }>(),
   getAuditLog: read<(project: Id, options?: { limit?: number }) => Row<'audit_log'>[]>(),
+  getAuditLogAll: read<(options?: { limit?: number }) => Row<'audit_log'>[]>(),
+
+  // No screen calls these.
   getAuditLogAdvanced:
     read<(filter?: { projectId?: Id; userFilter?: string; fromDate?: string; toDate?: string; limit?: number }) => Row<'audit_log'>[]>(),
-  getAuditLogAll: read<(options?: { limit?: number }) => Row<'audit_log'>[]>(),
 };

@@ -73,6 +73,8 @@ export const backup = {
   privacyExportData: admin.bare<() => { ok: true; filePath: string; sizeBytes: number; tableCount: number } | Declined>({
     channel: 'privacy:export-data',
   }),
+
+  // No screen calls these.
   privacyRequestDeleteToken: admin.bare<() => { token: string; expiresAt: number | string }>({ channel: 'privacy:request-delete-token' }),
   privacyDeleteAccount: admin.bare<(confirmed: { confirmationToken: string }) => { ok: true; deletedAt: string } | Declined>({
     channel: 'privacy:delete-account',

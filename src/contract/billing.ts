@@ -101,12 +101,8 @@ export interface ScheduleOfValues extends EditedLines {
 
 export const billing = {
   ...claims,
-  getARClaims: alias('getProgressClaims', claims.getProgressClaims),
   /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
   saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: EditedLines) => { id: Id }>(),
-  reviewProgressClaim:
-    write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }>(),
-  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>(),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
   saveSOV: write<(lines: Saved<'schedule_of_values'> | ScheduleOfValues) => { id: Id } | { id: Id }[]>(),
   pushEstimateToSov:
@@ -116,9 +112,6 @@ export const billing = {
         total: number;
       }
     >(),
-  /** Raises the contract value of every project that lags behind its latest estimate. */
-  repairProjectContractValues:
-    write<() => { updated: number; projects: { project_id: Id; old_value: number | null; new_value: number; name: string }[] }>(),
   ...records('progress_claim_documents', {
     list: 'getProgressClaimDocs',
     save: 'saveProgressClaimDoc',
@@ -126,16 +119,25 @@ export const billing = {
     by: 'project_id',
     order: '-claim_number',
   }),
-  getOwnerStatement: read<(project: Id) => OwnerStatement | null>(),
 
   ...invoices,
-  getAPInvoices: alias('getInvoices', invoices.getInvoices),
-  ...records('payments', { list: 'getPayments', by: 'project_id', order: '-payment_date' }),
   savePayment: write<(payment: Saved<'payments'>) => { id: Id }>(),
   deletePayment: write<(id: Id) => { id: Id }>(),
   saveCreditNote: write<(note: Saved<'credit_notes'>) => { id: Id }>(),
   deleteCreditNote: write<(id: Id) => { id: Id }>(),
   getSettlements: read<(project: Id) => Settlements>(),
   getReceivablesFromGc: read<() => Receivables>(),
+
+  // No screen calls these.
+  getARClaims: alias('getProgressClaims', claims.getProgressClaims),
+  reviewProgressClaim:
+    write<(review: { claimId: Id; reviewer?: string; notes?: string; deductions?: number }) => { id: Id; status: 'reviewed' }>(),
+  approveProgressClaim: write<(approval: { claimId: Id; approver?: string }) => { id: Id; status: 'approved' }>(),
+  /** Raises the contract value of every project that lags behind its latest estimate. */
+  repairProjectContractValues:
+    write<() => { updated: number; projects: { project_id: Id; old_value: number | null; new_value: number; name: string }[] }>(),
+  getOwnerStatement: read<(project: Id) => OwnerStatement | null>(),
+  getAPInvoices: alias('getInvoices', invoices.getInvoices),
+  ...records('payments', { list: 'getPayments', by: 'project_id', order: '-payment_date' }),
   getGcPaymentScorecard: read<() => { scorecards: PaymentScorecard[] }>(),
 };

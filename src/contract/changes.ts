@@ -22,12 +22,9 @@ export interface ChangeOrderReversal {
 
 export const changes = {
   ...records('change_orders', { list: 'getChangeOrders', by: 'project_id', order: 'co_number' }),
-  getAllChangeOrders: read<() => (Row<'change_orders'> & { project_name: string | null })[]>(),
   saveChangeOrder:
     write<(changeOrder: Saved<'change_orders'>) => { id: Id; posted?: ChangeOrderPosting; reverted?: ChangeOrderReversal }>(),
   deleteChangeOrder: write<(id: Id) => { id: Id; jeRemoved: number; ceRemoved: number } & Partial<ChangeOrderReversal>>(),
-  revertChangeOrderImpact:
-    write<(changeOrder: { project_id: Id; id: Id }) => ({ success: true } & ChangeOrderReversal) | { success: false; error: string }>(),
   createCoFromEstimate:
     write<
       (changeOrder: {
@@ -39,6 +36,11 @@ export const changes = {
         contract_price_before?: number;
       }) => { id: Id; co_number: string }
     >(),
+
+  // No screen calls these.
+  getAllChangeOrders: read<() => (Row<'change_orders'> & { project_name: string | null })[]>(),
+  revertChangeOrderImpact:
+    write<(changeOrder: { project_id: Id; id: Id }) => ({ success: true } & ChangeOrderReversal) | { success: false; error: string }>(),
   ...records('scope_changes', {
     list: 'getScopeChanges',
     save: 'saveScopeChange',

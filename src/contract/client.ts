@@ -13,7 +13,6 @@ export const client = {
   ...records('client_co_approvals', {
     list: 'getClientCoApprovals',
     save: 'saveClientCoApproval',
-    remove: 'deleteClientCoApproval',
     by: 'project_id',
     order: '-sent_at',
     all: { limit: 200 },
@@ -21,9 +20,12 @@ export const client = {
   ...records('client_payments', {
     list: 'getClientPayments',
     save: 'saveClientPayment',
-    remove: 'deleteClientPayment',
     by: 'project_id',
     order: '-created_at',
     all: { limit: 200 },
   }),
+
+  // No screen calls these.
+  ...records('client_co_approvals', { remove: 'deleteClientCoApproval' }),
+  ...records('client_payments', { remove: 'deleteClientPayment' }),
 };

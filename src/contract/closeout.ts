@@ -6,13 +6,6 @@ export const closeout = {
   ...records('permits', { list: 'getPermits', save: 'savePermit', remove: 'deletePermit', by: 'project_id', order: 'type' }),
   getRegulatoryInspections: read<(project: Id) => (Row<'regulatory_inspections'> & { permit_number: string | null })[]>(),
   ...records('regulatory_inspections', { save: 'saveRegulatoryInspection', remove: 'deleteRegulatoryInspection' }),
-  ...records('project_claims', {
-    list: 'listProjectClaims',
-    save: 'saveProjectClaim',
-    remove: 'deleteProjectClaim',
-    by: 'project_id',
-    order: '-event_date, -id',
-  }),
   ...records('lessons_learned', {
     list: 'getLessonsLearned',
     save: 'saveLessonLearned',
@@ -25,7 +18,6 @@ export const closeout = {
   getCloseoutChecklist: read<(project: Id) => Row<'project_closeout_steps'>[]>({ channel: 'db:get-closeout-steps' }),
   ...records('project_closeout_steps', { save: 'saveCloseoutStep' }),
   ...records('closeout_checklist', { list: 'getCloseoutItems', save: 'saveCloseoutItem', by: 'project_id', order: 'category, item' }),
-  ...records('warranty_items', { list: 'getWarrantyItems', save: 'saveWarrantyItem', by: 'project_id', order: 'expiry_date' }),
   ...records('warranties', {
     list: 'getWarranties',
     save: 'saveWarranty',
@@ -36,4 +28,14 @@ export const closeout = {
   }),
   getWarrantyClaims: read<(project: Id) => (Row<'warranty_claims'> & { item_name: string | null })[]>(),
   ...records('warranty_claims', { save: 'saveWarrantyClaim', remove: 'deleteWarrantyClaim' }),
+
+  // No screen calls these.
+  ...records('project_claims', {
+    list: 'listProjectClaims',
+    save: 'saveProjectClaim',
+    remove: 'deleteProjectClaim',
+    by: 'project_id',
+    order: '-event_date, -id',
+  }),
+  ...records('warranty_items', { list: 'getWarrantyItems', save: 'saveWarrantyItem', by: 'project_id', order: 'expiry_date' }),
 };

@@ -8,7 +8,6 @@ export const contracts = {
     remove: 'deleteContractTemplate',
     order: 'name',
   }),
-  getContractTemplate: read<(id: Id) => Row<'contract_templates'> | undefined>(),
   ...records('contract_clauses', { list: 'getContractClauses', remove: 'deleteContractClause', order: 'category, title' }),
   saveContractClause: write<(clause: Saved<'contract_clauses'>) => { id: Id }>(),
   ...records('ccdc_contracts', {
@@ -18,4 +17,7 @@ export const contracts = {
     by: 'project_id',
     order: '-generated_at',
   }),
+
+  // No screen calls these.
+  getContractTemplate: read<(id: Id) => Row<'contract_templates'> | undefined>(),
 };

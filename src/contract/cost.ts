@@ -94,18 +94,20 @@ export const cost = {
     >(),
 
   ...entries,
-  getCostItems: alias('getCostEntries', entries.getCostEntries),
   getCostEntryChanges: read<(project: Id, since?: CostEntryChanges['version'] | null) => CostEntryChanges>(),
-  getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>(),
   addCostEntry: write<(entry: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),
   updateCostEntry: write<(id: Id, changes: Saved<'cost_entries'>) => { id: Id; budget_warnings: BudgetWarning[] }>(),
   ...records('cost_entries', { remove: 'deleteCostEntry' }),
 
   ...records('evm_snapshots', { list: 'getEvmSnapshots', save: 'saveEvmSnapshot', by: 'project_id', order: 'snapshot_date' }),
-  getEvmSnapshot: read<(project: Id) => LiveEarnedValue | null>(),
   getCashflow: read<(project: Id) => { forecast: Row<'cashflow_forecast'>[]; actual: ActualCashflow[] }>(),
   saveCashflow: write<(period: CashflowSave) => { id: Id }>(),
   deleteCashflow: write<(id: Id, type?: CashflowType) => { id: Id }>(),
+
+  // No screen calls these.
+  getCostItems: alias('getCostEntries', entries.getCostEntries),
+  getAllCostEntries: read<(options?: { limit?: number }) => CostEntryOfProject[]>(),
+  getEvmSnapshot: read<(project: Id) => LiveEarnedValue | null>(),
   ...records('scenarios', {
     list: 'getScenarios',
     save: 'saveScenario',

@@ -22,8 +22,6 @@ export const documents = {
     parts: { rfi_files: 'rfi_id' },
   }),
   getRFIImpactRollup: read<(project: Id) => RfiImpact>(),
-  ...records('rfi_files', { list: 'getRFIFiles', save: 'saveRFIFile', by: 'rfi_id' }),
-  convertRfiToCo: write<(rfi: { rfiId: Id }) => { id: Id; alreadyConverted?: true }>(),
   ...records('submittals', {
     list: 'getSubmittals',
     save: 'saveSubmittal',
@@ -55,4 +53,8 @@ export const documents = {
     by: 'project_id',
     order: 'last_name, first_name',
   }),
+
+  // No screen calls these.
+  ...records('rfi_files', { list: 'getRFIFiles', save: 'saveRFIFile', by: 'rfi_id' }),
+  convertRfiToCo: write<(rfi: { rfiId: Id }) => { id: Id; alreadyConverted?: true }>(),
 };

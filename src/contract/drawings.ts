@@ -21,8 +21,6 @@ export type Upload = { ok: true; setId: string; sheetCount: number; pageCount: n
 export const drawings = {
   listSets: read<(project: Id | string) => Row<'drawing_sets'>[]>(),
   listSheets: read<(set: string, options?: { currentOnly?: boolean; search?: string; discipline?: string }) => Row<'drawing_sheets'>[]>(),
-  getSheet: read<(sheet: string) => Row<'drawing_sheets'> | undefined>(),
-  getSheetPdf: read<(sheet: string) => Uint8Array | null>(),
   uploadSet: write.bare<(project: Id | string, path: string) => Upload>(),
   updateSheetNumber: write<(sheet: string, number: string, title: string | null, discipline: string | null) => { ok: true }>(),
   publishCurrent: write<(project: Id | string, sheets: string[]) => { promoted: string[]; superseded: string[] }>(),
@@ -31,7 +29,11 @@ export const drawings = {
   listMarkups: read<(sheet: string, filter?: { layer?: string; userId?: string }) => Row<'drawing_markups'>[]>(),
   pinDeficiency: write<(sheet: string, x: number, y: number, deficiency: Id | string, page?: number) => { pinId: string }>(),
   listPins: read<(sheet: string) => Pin[]>(),
-  resolvePin: write<(pin: string) => { ok: true }>(),
   deletePin: write<(pin: string) => { ok: true }>(),
   deleteSet: write<(set: string) => { ok: true; deletedSet: string }>(),
+
+  // No screen calls these.
+  getSheet: read<(sheet: string) => Row<'drawing_sheets'> | undefined>(),
+  getSheetPdf: read<(sheet: string) => Uint8Array | null>(),
+  resolvePin: write<(pin: string) => { ok: true }>(),
 };

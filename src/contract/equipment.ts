@@ -13,7 +13,6 @@ export const equipment = {
   ...records('equipment_pm', {
     list: 'getEquipmentPM',
     save: 'saveEquipmentPM',
-    remove: 'deleteEquipmentPM',
     by: 'equipment_id',
     order: '-scheduled_date',
     all: {},
@@ -21,7 +20,6 @@ export const equipment = {
   ...records('equipment_dvir', {
     list: 'getDvir',
     save: 'saveDvir',
-    remove: 'deleteDvir',
     by: 'equipment_id',
     order: '-inspection_date',
     all: { limit: 200 },
@@ -39,4 +37,8 @@ export const equipment = {
    * `notesOnly`: the last save changed only texts, so that an entry posted before keeps all but its notes.
    */
   postEquipmentAllocation: write<(id: Id, notesOnly?: boolean) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
+
+  // No screen calls these.
+  ...records('equipment_pm', { remove: 'deleteEquipmentPM' }),
+  ...records('equipment_dvir', { remove: 'deleteDvir' }),
 };

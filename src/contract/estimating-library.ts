@@ -19,7 +19,6 @@ export type SheetTemplateData = Omit<TreeToSave, 'estimate'> & Pick<Saved<'estim
 /** What estimates are made from: templates, rates, units, terms, markups and on-screen takeoffs. */
 export const estimatingLibrary = {
   ...records('trade_templates', { list: 'listTradeTemplates', remove: 'deleteTradeTemplate', order: 'trade_name, template_name' }),
-  ...records('trade_templates', { list: 'listTemplatesForTrade', by: 'trade_name', order: '-is_default, template_name' }),
   getTradeTemplate: read<(id: Id) => TradeTemplate | null>(),
   saveTradeTemplate:
     write<
@@ -36,16 +35,19 @@ export const estimatingLibrary = {
   getEstimateSheetTemplate: read<(id: Id) => (Row<'estimate_sheet_templates'> & { data: SheetTemplateData }) | null>(),
   saveEstimateSheetTemplate:
     write<(template: { name: string; description?: string; data: SheetTemplateData }) => { id: Id; name: string }>(),
-  updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>(),
   deleteEstimateSheetTemplate: write<(id: Id) => { id: Id } | { error: string }>(),
-
-  listComponentLibrary: read<(query?: string) => LibraryRate[]>(),
-  listLibraryCategories: read<() => string[]>(),
-  listLibraryScopes: read<() => string[]>(),
   listLibraryCategoryTree: read<() => LibraryCategory[]>(),
   listLibraryByCategory: read<(filter?: { category?: string; scope?: string; q?: string }) => LibraryRate[]>(),
   repairLibraryScopes: write<(options?: { force?: boolean }) => { updated: number; scanned: number }>(),
   ...records('component_library', { save: 'saveLibraryComponent', remove: 'deleteLibraryComponent' }),
+  ...records('markup_presets', { list: 'listMarkupPresets', save: 'saveMarkupPreset', remove: 'deleteMarkupPreset', order: 'name' }),
+
+  // No screen calls these.
+  ...records('trade_templates', { list: 'listTemplatesForTrade', by: 'trade_name', order: '-is_default, template_name' }),
+  updateEstimateSheetTemplate: write<(template: { id: Id; name: string; description?: string }) => { id: Id } | { error: string }>(),
+  listComponentLibrary: read<(query?: string) => LibraryRate[]>(),
+  listLibraryCategories: read<() => string[]>(),
+  listLibraryScopes: read<() => string[]>(),
   deleteLibraryCategory: write<(category: string) => { deleted: number }>(),
   incrementLibraryUseCount: write<(id: Id) => { id: Id }>(),
   recordPriceHistory: write<(price: Saved<'component_price_history'>) => { id: Id }>(),
@@ -55,11 +57,8 @@ export const estimatingLibrary = {
     order: '-observed_date, -id',
     limit: 50,
   }),
-
   ...records('custom_units', { list: 'listUnits', save: 'saveUnit', remove: 'deleteUnit', order: 'type, unit' }),
   ...records('estimate_terms', { list: 'listTerms', save: 'saveTerms', remove: 'deleteTerms', order: '-is_default, name' }),
-  ...records('markup_presets', { list: 'listMarkupPresets', save: 'saveMarkupPreset', remove: 'deleteMarkupPreset', order: 'name' }),
-
   ...records('wsib_class_rates', {
     list: 'getWsibClassRates',
     save: 'saveWsibClassRate',
@@ -76,7 +75,6 @@ export const estimatingLibrary = {
       }) => { rate_pct: number; class_code: string | null; source: string; pattern: string } | { rate_pct: null }
     >(),
   seedWsibDefaults: write<(authority?: string) => { inserted: number; authority: string } | { skipped: true; count: number }>(),
-
   ...records('takeoff_sessions', {
     list: 'takeoffListSessions',
     remove: 'takeoffDeleteSession',

@@ -93,28 +93,12 @@ export interface BuyoutStatus {
 export const estimating = {
   getNextEstimateNumber: read<() => { number: string }>(),
   listEstimates: read<(project: Id) => ProjectEstimate[]>(),
-  listAllEstimates: read<() => (ListedEstimate & { project_name: string | null; project_code: string | null })[]>(),
   getEstimate: read<(id: Id) => StoredEstimate | null>(),
   saveEstimate: write<(estimate: Saved<'estimates'> & { _changed_by?: string; _change_reason?: string }) => { id: Id }>(),
   deleteEstimate: write<(id: Id) => { id: Id }>(),
   cloneEstimate: write<(id: Id) => { id: Id; name: string } | undefined>(),
   createRevision: write<(id: Id) => { id: Id; name: string; version: string; revision_no: number } | undefined>(),
-  saveEstimateTotal: write<(estimate: { id: Id; total: number }) => { id: Id }>(),
   saveEstimateTree: write<(tree: TreeToSave) => { id: Id }>(),
-  saveTrade: write<(trade: Saved<'estimate_trades'>) => { id: Id }>(),
-  deleteTrade: write<(trade: InEstimate) => { id: Id }>(),
-  saveAssembly: write<(assembly: Saved<'estimate_assemblies'>) => { id: Id }>(),
-  deleteAssembly: write<(assembly: InEstimate) => { id: Id }>(),
-  saveComponent: write<(component: Saved<'estimate_components'>) => { id: Id }>(),
-  deleteComponent: write<(component: InEstimate) => { id: Id }>(),
-  saveComponentsBatch: write<(components: Saved<'estimate_components'>[]) => { ok: true; count: number }>(),
-  saveOhComponent: write<(component: Saved<'estimate_oh_components'>) => { id: Id }>(),
-  deleteOhComponent: write<(component: InEstimate) => { id: Id }>(),
-
-  listEstimateRevisions: read<(estimate: Id) => Omit<Row<'estimate_revisions'>, 'snapshot_json'>[]>(),
-  getEstimateRevision: read<(id: Id) => Row<'estimate_revisions'> | undefined>(),
-  ...records('estimate_revisions', { save: 'saveEstimateRevision', remove: 'deleteEstimateRevision' }),
-  getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>(),
 
   listEstimateTradeNames: read<() => string[]>(),
   matchLibraryRates:
@@ -130,21 +114,6 @@ export const estimating = {
   getComparableBids:
     read<(like: { tradeName: string; unit?: string; excludeEstimateId?: Id | null; limit?: number }) => ComparableBidsCohort>(),
   getProductivityStats: read<(options?: { scope?: string | null }) => ProductivityStats>(),
-  importTakeoffTrade:
-    write<
-      (takeoff: {
-        estimateId: Id;
-        trade: Saved<'estimate_trades'>;
-        assembly: Saved<'estimate_assemblies'>;
-        components: (Saved<'estimate_components'> & { unit_cost?: number; unit_price?: number })[];
-      }) => { trade_id: Id; assembly_id: Id; components: number }
-    >(),
-
-  saveProjectEstimate: write<(estimate: Saved<'project_estimates'>) => { id: Id }>(),
-  /** Rows of `estimates` in the form of snapshots: their ids are not for the two operations below. */
-  getProjectEstimates: read<(project: Id) => Omit<Row<'project_estimates'>, 'rows_json' | 'scope_equipment_json'>[]>(),
-  getProjectEstimate: read<(id: Id) => Row<'project_estimates'> | undefined>(),
-  ...records('project_estimates', { remove: 'deleteProjectEstimate' }),
 
   exportPdf: read.bare<(document: { html: string; filename?: string; landscape?: boolean }) => Exported>({
     channel: 'estimate:export-pdf',
@@ -174,4 +143,35 @@ export const estimating = {
   >({ channel: 'db:convert-to-contract' }),
   pushEstimateToProcurement: write<(items: { estimate_id: Id; project_id: Id; component_ids: Id[] }) => { inserted: number }>(),
   getBuyoutStatus: read<(project: Id) => BuyoutStatus>(),
+
+  // No screen calls these.
+  listAllEstimates: read<() => (ListedEstimate & { project_name: string | null; project_code: string | null })[]>(),
+  saveEstimateTotal: write<(estimate: { id: Id; total: number }) => { id: Id }>(),
+  saveTrade: write<(trade: Saved<'estimate_trades'>) => { id: Id }>(),
+  deleteTrade: write<(trade: InEstimate) => { id: Id }>(),
+  saveAssembly: write<(assembly: Saved<'estimate_assemblies'>) => { id: Id }>(),
+  deleteAssembly: write<(assembly: InEstimate) => { id: Id }>(),
+  saveComponent: write<(component: Saved<'estimate_components'>) => { id: Id }>(),
+  deleteComponent: write<(component: InEstimate) => { id: Id }>(),
+  saveComponentsBatch: write<(components: Saved<'estimate_components'>[]) => { ok: true; count: number }>(),
+  saveOhComponent: write<(component: Saved<'estimate_oh_components'>) => { id: Id }>(),
+  deleteOhComponent: write<(component: InEstimate) => { id: Id }>(),
+  listEstimateRevisions: read<(estimate: Id) => Omit<Row<'estimate_revisions'>, 'snapshot_json'>[]>(),
+  getEstimateRevision: read<(id: Id) => Row<'estimate_revisions'> | undefined>(),
+  ...records('estimate_revisions', { save: 'saveEstimateRevision', remove: 'deleteEstimateRevision' }),
+  getEstimateAuditLog: read<(estimate: Id) => Omit<Row<'estimate_audit_log'>, 'estimate_id'>[]>(),
+  importTakeoffTrade:
+    write<
+      (takeoff: {
+        estimateId: Id;
+        trade: Saved<'estimate_trades'>;
+        assembly: Saved<'estimate_assemblies'>;
+        components: (Saved<'estimate_components'> & { unit_cost?: number; unit_price?: number })[];
+      }) => { trade_id: Id; assembly_id: Id; components: number }
+    >(),
+  saveProjectEstimate: write<(estimate: Saved<'project_estimates'>) => { id: Id }>(),
+  /** Rows of `estimates` in the form of snapshots: their ids are not for the two operations below. */
+  getProjectEstimates: read<(project: Id) => Omit<Row<'project_estimates'>, 'rows_json' | 'scope_equipment_json'>[]>(),
+  getProjectEstimate: read<(id: Id) => Row<'project_estimates'> | undefined>(),
+  ...records('project_estimates', { remove: 'deleteProjectEstimate' }),
 };

@@ -31,6 +31,8 @@ export const financing = {
     by: 'project_id',
     order: 'draw_number, -requested_at',
   }),
+
+  // No screen calls these.
   getBondingCapacity: read<() => Row<'bonding_capacity'> | null>(),
   saveBondingCapacity: write<(capacity: Saved<'bonding_capacity'>) => { id: Id }>(),
   getBondedInFlight: read<() => { bonded_in_flight: number }>(),

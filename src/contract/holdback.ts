@@ -12,8 +12,6 @@ export interface LienSafety {
 }
 
 export const holdback = {
-  getHoldback: read<(project: Id) => HoldbackPosition[]>(),
-  ...records('holdback_summary', { save: 'saveHoldback' }),
   ...records('holdback_releases', {
     list: 'getHoldbackReleases',
     remove: 'deleteHoldbackRelease',
@@ -32,9 +30,13 @@ export const holdback = {
   ...records('lien_waivers', {
     list: 'getLienWaivers',
     save: 'saveLienWaiver',
-    remove: 'deleteLienWaiver',
     by: 'project_id',
     order: '-created_at',
   }),
+
+  // No screen calls these.
+  getHoldback: read<(project: Id) => HoldbackPosition[]>(),
+  ...records('holdback_summary', { save: 'saveHoldback' }),
+  ...records('lien_waivers', { remove: 'deleteLienWaiver' }),
   checkLienSafety: read<(payment: { subId: Id; paymentAmount: number }) => LienSafety>(),
 };

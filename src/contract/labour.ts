@@ -69,8 +69,6 @@ export const labour = {
   saveCrewTimeSheet: write<(sheet: Saved<'crew_time_sheets'>) => { id: Id }>(),
   ...records('crew_time_sheets', { remove: 'deleteCrewTimeSheet' }),
   pushTimeSheetsToCost: write<(period: Period) => { pushed: number }>(),
-  getCertifiedPayroll: read<(week: { projectId?: Id | null; weekEnding: string }) => Row<'certified_payroll'> | undefined>(),
-  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: string | object[] }) => { id: Id }>(),
 
   ...records('workers', { list: 'getWorkers', save: 'saveWorker', remove: 'deleteWorker', order: 'name' }),
   ...records('worker_certifications', {
@@ -96,4 +94,8 @@ export const labour = {
   clockOut: write<(punch: { id: number; position: PunchPosition | null; projectId?: Id }) => ClockedOut>({
     channel: 'timeclock:clock-out',
   }),
+
+  // No screen calls these.
+  getCertifiedPayroll: read<(week: { projectId?: Id | null; weekEnding: string }) => Row<'certified_payroll'> | undefined>(),
+  saveCertifiedPayroll: write<(payroll: Omit<Saved<'certified_payroll'>, 'entries'> & { entries?: string | object[] }) => { id: Id }>(),
 };

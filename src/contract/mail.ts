@@ -51,6 +51,7 @@ export const mail = {
   getReportSchedule: read<() => ReportSchedule & { lastSent: string | null }>({ channel: 'report:schedule-get' }),
   sendReportNow: write<() => ReportResult>({ channel: 'report:send-now' }),
 
+  // No screen calls these.
   ...records('email_campaigns', {
     list: 'listEmailCampaigns',
     remove: 'deleteEmailCampaign',
@@ -183,12 +184,14 @@ export const gmail = {
   /** Waits for the sign-in in the system's browser. Without an OAuth client the error is "GMAIL_NOT_CONFIGURED". */
   connect: write<() => { ok: true; email: string | null } | Refusal>(),
   disconnect: write<() => { ok: true }>(),
+  send: write<(message: GmailOutgoing) => { ok: true }>(),
+  profile: read<() => { ok: true; email: string; historyId: string; total: number }>(),
+  setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>(),
+
+  // No screen calls these.
   listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: GmailThreadSummary[] }>(),
   getThread: read<(id: string) => { ok: true; id: string; messages: GmailMessage[] }>(),
   /** `data`: the bytes in base64url. */
   getAttachment: read<(attachment: { messageId: string; attachmentId: string }) => { ok: true; data: string }>(),
   modifyThread: write<(change: { id: string; add?: string[]; remove?: string[] }) => { ok: true }>(),
-  send: write<(message: GmailOutgoing) => { ok: true }>(),
-  profile: read<() => { ok: true; email: string; historyId: string; total: number }>(),
-  setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>(),
 };

@@ -150,10 +150,8 @@ const notifications = {
 export const projects = {
   getDashboardSummary: read<() => DashboardSummary>(),
   getProjects: read<(page?: Page) => Project[]>(),
-  getProjectsCount: read<() => number>(),
   getProject: read<(id: Id) => Project | undefined>(),
   createProject: write<(project: ProjectFields) => Project>(),
-  createProjectsBatch: write<(projects: Saved<'projects'>[]) => { ok: true; count: number; ids: Id[] }>(),
   importProjectsBatch: write<(projects: ProjectFields[]) => { inserted: number; skipped: number }>(),
   updateProject: write<(id: Id, changes: ProjectFields) => Project>(),
   deleteProject: write<(id: Id) => { id: Id; skippedTables: string[] }>(),
@@ -167,10 +165,6 @@ export const projects = {
   }),
   deleteTemplate: write<(id: Id) => { id: Id }>({ channel: 'project:delete-template' }),
 
-  getPortfolioStats: read<() => PortfolioRow[]>({ channel: 'project:portfolio-stats' }),
-  computeHealth: write<(project: Id) => HealthRating>({ channel: 'project:compute-health' }),
-  getHealthScores: read<() => HealthScore[]>(),
-
   ...notifications,
   getAlerts: alias('getNotifications', notifications.getNotifications),
 
@@ -181,6 +175,12 @@ export const projects = {
   }),
   globalSearch: read<(query: string) => SearchHit[]>({ channel: 'search:global' }),
 
+  // No screen calls these.
+  getProjectsCount: read<() => number>(),
+  createProjectsBatch: write<(projects: Saved<'projects'>[]) => { ok: true; count: number; ids: Id[] }>(),
+  getPortfolioStats: read<() => PortfolioRow[]>({ channel: 'project:portfolio-stats' }),
+  computeHealth: write<(project: Id) => HealthRating>({ channel: 'project:compute-health' }),
+  getHealthScores: read<() => HealthScore[]>(),
   ...records('ai_agent_runs', {
     list: 'getAiAgentRuns',
     save: 'saveAiAgentRun',

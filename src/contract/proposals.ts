@@ -14,6 +14,8 @@ export const proposals = {
     channel: 'proposal-templates:save',
   }),
   ...records('proposal_templates', { remove: 'deleteProposalTemplate', channels: { remove: 'proposal-templates:delete' } }),
+
+  // No screen calls these.
   setDefaultProposalTemplate: write<(template: { scope: string; id: Id }) => { ok: true }>({
     channel: 'proposal-templates:set-default',
   }),

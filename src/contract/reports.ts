@@ -115,6 +115,8 @@ export const reports = {
   getUncostedBillSums: read<() => UncostedBillSum[]>(),
   /** With `sumsOnly`, the long lists of cost entries and vendor bills stay empty. */
   getProjectReportBundle: read<(project: Id, options?: { sumsOnly: true }) => ReportBundle | null>(),
+
+  // No screen calls these.
   getProjectInHand: read<(project: Id) => ProjectInHand | null>(),
   reportsJobCostSummary: read<(project: Id) => JobCostSummary>({ channel: 'reports:job-cost-summary' }),
 };

@@ -10,8 +10,10 @@ export const schedule = {
     order: 'id',
   }),
   getDependencies: read<(project: Id) => Row<'task_dependencies'>[]>(),
-  ...records('task_dependencies', { save: 'saveDependency' }),
-  ...records('weather_days', { list: 'getWeatherDays', remove: 'deleteWeatherDay', by: 'project_id', order: '-weather_date' }),
   logWeatherDay:
     write<(day: { project_id: Id; weather_date: string; reason?: string; impact_days?: number }) => { id: Id; tasks_shifted: number }>(),
+
+  // No screen calls these.
+  ...records('task_dependencies', { save: 'saveDependency' }),
+  ...records('weather_days', { list: 'getWeatherDays', remove: 'deleteWeatherDay', by: 'project_id', order: '-weather_date' }),
 };

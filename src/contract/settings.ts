@@ -9,12 +9,13 @@ export const settings = {
 
   getRootFolder: read<() => string>({ channel: 'app:get-root-folder' }),
   setRootFolder: write<(path: string) => { ok: true }>({ channel: 'app:set-root-folder' }),
-  resetRootFolder: write<() => string>({ channel: 'app:reset-root-folder' }),
 
   uploadLogo: write<(sourcePath: string) => string | { error: string }>({ channel: 'logo:upload' }),
+
+  // No screen calls these.
+  resetRootFolder: write<() => string>({ channel: 'app:reset-root-folder' }),
   removeLogo: write<() => { ok: true }>({ channel: 'logo:remove' }),
   getLogo: read<() => string | null>({ channel: 'logo:get' }),
-
   getApiKeys: read<() => Omit<Row<'api_keys'>, 'key_hash'>[]>(),
   /** `raw` is the key itself: it is shown once and never stored. */
   createApiKey: admin<(key: { label: string; scopes?: string }) => { id: Id; raw: string; label: string; scopes?: string }>(),

@@ -8,16 +8,12 @@ export type ListedPhoto = Pick<
 >;
 
 export const site = {
-  ...records('field_reports', { list: 'getFieldReports', save: 'saveFieldReport', by: 'project_id', order: '-report_date' }),
-  ...records('field_photos', { list: 'getFieldPhotos', save: 'saveFieldPhoto', by: 'report_id' }),
   ...records('daily_reports', {
     list: 'getDailyReports',
     save: 'saveDailyReport',
-    remove: 'deleteDailyReport',
     by: 'project_id',
     order: '-report_date, -id',
   }),
-  getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>(),
   /** Newest first, with what the list of days and the month's figures need. */
   getFieldLogs: read<(project: Id) => Pick<Row<'field_logs'>, 'date' | 'weather' | 'workforce_count' | 'hours_worked' | 'delays'>[]>(),
   getFieldLog: read<(project: Id, date: string) => Row<'field_logs'> | null>(),
@@ -43,13 +39,6 @@ export const site = {
     order: '-check_in',
     all: {},
   }),
-  ...records('voice_logs', {
-    list: 'getVoiceLogs',
-    save: 'saveVoiceLog',
-    remove: 'deleteVoiceLog',
-    by: 'project_id',
-    order: '-log_date, -id',
-  }),
   ...records('concrete_pours', {
     list: 'getConcretePours',
     save: 'saveConcretePour',
@@ -70,5 +59,18 @@ export const site = {
     remove: 'deleteEmbedLog',
     by: 'project_id',
     order: '-installed_date, -id',
+  }),
+
+  // No screen calls these.
+  ...records('field_reports', { list: 'getFieldReports', save: 'saveFieldReport', by: 'project_id', order: '-report_date' }),
+  ...records('field_photos', { list: 'getFieldPhotos', save: 'saveFieldPhoto', by: 'report_id' }),
+  ...records('daily_reports', { remove: 'deleteDailyReport' }),
+  getDailyReport: read<(id: Id) => Row<'daily_reports'> | undefined>(),
+  ...records('voice_logs', {
+    list: 'getVoiceLogs',
+    save: 'saveVoiceLog',
+    remove: 'deleteVoiceLog',
+    by: 'project_id',
+    order: '-log_date, -id',
   }),
 };

@@ -1,6 +1,7 @@
 import { type Id, records, type Saved, write } from './operation.ts';
 
 export const sustainability = {
+  // No screen calls these.
   ...records('carbon_factors', {
     list: 'getCarbonFactors',
     save: 'saveCarbonFactor',

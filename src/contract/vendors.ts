@@ -30,6 +30,10 @@ export const vendors = {
     by: 'project_id',
     order: 'company_name',
   }),
+  getSubPortalInvites: read<(of?: Invitations) => Row<'sub_portal_invites'>[]>(),
+  ...records('sub_portal_invites', { remove: 'deleteSubPortalInvite' }),
+
+  // No screen calls these.
   ...records('sub_prequalifications', { list: 'getAllSubPrequalifications', order: 'company_name' }),
   ...records('sub_onboarding', {
     list: 'getSubOnboarding',
@@ -37,11 +41,9 @@ export const vendors = {
     remove: 'deleteSubOnboarding',
     order: 'company_name',
   }),
-  getSubPortalInvites: read<(of?: Invitations) => Row<'sub_portal_invites'>[]>(),
-  ...records('sub_portal_invites', { save: 'saveSubPortalInvite', remove: 'deleteSubPortalInvite' }),
+  ...records('sub_portal_invites', { save: 'saveSubPortalInvite' }),
   getSubSubmissions: read<(of?: { project_id?: Id; sub_portal_invite_id?: Id }) => Row<'sub_submissions'>[]>(),
   ...records('sub_submissions', { save: 'saveSubSubmission', remove: 'deleteSubSubmission' }),
-
   ...records('indigenous_vendors', {
     list: 'getIndigenousVendors',
     save: 'saveIndigenousVendor',

@@ -31,8 +31,6 @@ export const windows = {
   getVersion: open<() => string>({ channel: 'app:get-version' }),
   getDbPath: read<() => string>({ channel: 'app:get-db-path' }),
   getDiagnostics: open<() => Diagnostics>({ channel: 'app:get-diagnostics' }),
-  getErrorLog: open<() => string>({ channel: 'app:error-log' }),
-  clearErrorLog: read<() => { ok: true }>({ channel: 'app:clear-error-log' }),
   logRendererError: open.bare<(error: WindowError) => { ok: true }>({ channel: 'log:renderer-error' }),
   openExternal: open<(address: string) => { ok: true }>({ channel: 'app:open-external' }),
   navigateTo: read<(module: string) => { ok: true } | { ok: false; error: string }>({ channel: 'app:navigate-to' }),
@@ -46,11 +44,15 @@ export const windows = {
   selfMinimize: open.bare<() => void>({ channel: 'window:self-minimize' }),
   selfMaximize: open.bare<() => void>({ channel: 'window:self-maximize' }),
   selfClose: open.bare<() => void>({ channel: 'window:self-close' }),
-  selfToggleAlwaysOnTop: open.bare<() => boolean>({ channel: 'window:self-toggle-alwaysontop' }),
   /** A one-way message that arms the main window's close guard. */
   setUnsavedChanges: open.bare<(unsaved: boolean) => void>({ channel: 'app:unsaved-changes' }),
 
   checkForUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:check' }),
-  downloadUpdate: read.bare<() => { ok: true } | { ok: false; reason?: string }>({ channel: 'updater:download' }),
   installUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:install' }),
+
+  // No screen calls these.
+  getErrorLog: open<() => string>({ channel: 'app:error-log' }),
+  clearErrorLog: read<() => { ok: true }>({ channel: 'app:clear-error-log' }),
+  selfToggleAlwaysOnTop: open.bare<() => boolean>({ channel: 'window:self-toggle-alwaysontop' }),
+  downloadUpdate: read.bare<() => { ok: true } | { ok: false; reason?: string }>({ channel: 'updater:download' }),
 };

@@ -49,9 +49,7 @@ export const wiring = {
   receivePO: write<(purchaseOrder: Id, delivery?: Delivery) => { goods_receipt_id: Id; po_id: Id; qty: number; amount: number }>(),
   /** `variance`: the value received less the value expected. */
   apFromPO: write<(purchaseOrder: Id) => { invoice_id: Id; po_id: Id; variance: number }>(),
-  consumeMaterial: write<(fieldLog: Id | null, consumption: Consumption) => { material_consumption_id: Id; amount: number }>(),
   reconcileEVM: write<(project: Id) => ReconciledEarnedValue>(),
-  ...records('goods_receipts', { list: 'listGoodsReceipts', by: 'po_id', order: '-received_date' }),
   awardEstimate: write<(estimate: Id) => { project_id: Id; estimate_id: Id; sov_rows: number; total: number }>(),
   bidToProject: write<(bid: Id) => { project_id: Id; bid_id: Id; contract_value: number }>(),
   approveChangeOrder: write<(changeOrder: Id) => { co_id: Id; project_id: Id | null; co_value: number } & ChangeOrderPosting>({
@@ -60,4 +58,8 @@ export const wiring = {
   generateLienWaiver: write<(holdbackRelease: Id, options?: LienWaiverOptions) => { lien_waiver_id: Id; holdback_release_id: Id }>(),
   invitePackageBidders: write<(bidPackage: Id, bidders: Id[]) => { invited: number; skipped: number; package_id: Id }>(),
   syncBidFromSubmissions: write<(bid: Id) => SyncedQuotes>(),
+
+  // No screen calls these.
+  consumeMaterial: write<(fieldLog: Id | null, consumption: Consumption) => { material_consumption_id: Id; amount: number }>(),
+  ...records('goods_receipts', { list: 'listGoodsReceipts', by: 'po_id', order: '-received_date' }),
 };
