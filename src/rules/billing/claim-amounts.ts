@@ -1,3 +1,4 @@
+import { DEFAULT_HOLDBACK_PCT } from '../holdback/holdback.ts';
 import { formatRatePercent, getProvinceRates, ownerSalesTax } from '../law/tax.ts';
 import { provinceOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
@@ -39,8 +40,6 @@ export function ownerTax(amount: number, { province, isUS }: TaxPlace): { total:
 
 /** What a claim bills before tax; negative for a credit. */
 export const claimWork = (claim: ClaimAmounts): number => subtractMoney(num(claim.gross_amount), num(claim.tax_amount));
-
-const DEFAULT_HOLDBACK_PCT = 10;
 
 type WithHoldbackPct = { holdback_pct?: Stored } | null | undefined;
 

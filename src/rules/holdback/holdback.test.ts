@@ -59,6 +59,7 @@ test('what the owner holds and what is held of subcontractors never mix', () => 
   ];
   const apInvoices = [
     { status: 'paid', category: '', amount: 2000, invoice_number: 'A-2' },
+    { status: 'pending', category: 'subcontract', amount: 4000, invoice_number: 'A-3' },
     { status: 'approved', category: 'subcontractor', amount: 6000, invoice_number: ' a-1', vendor_name: 'Dry Co.' },
     { status: 'approved', category: 'material', amount: 700 },
   ];

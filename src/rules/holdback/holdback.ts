@@ -4,6 +4,9 @@ import { dollars, roundMoney, subtractMoney, sumMoney } from '../values/money.ts
 import { isActualCostEntry, isCountingBill, isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, sumOf } from '../values/values.ts';
 
+/** What is held back where neither claim, project nor law says otherwise. In percent. */
+export const DEFAULT_HOLDBACK_PCT = 10;
+
 /** What is held back from an amount in a province; one without rules takes Ontario's rate. */
 export function calcHoldback(amount: unknown, province = 'ON', { residential = false } = {}) {
   const rule = getProvinceHoldbackSummary(province);
@@ -76,10 +79,12 @@ export const ownersReleases = <Paid extends Release>(releases: readonly Paid[]):
 
 const total = (records: readonly { amount?: Stored }[]): number => sumOf(records, record => num(record.amount));
 
+export const stillHeld = (held: number, released: number): number => Math.max(0, roundMoney(held - released));
+
 /** What the owner still holds. Holdback paid out to subcontractors never counts against it. */
 export function holdbackReceivable(claims: readonly { status?: Stored; holdback_amount?: Stored }[], releases: readonly Release[]): number {
   const held = sumOf(claims.filter(isLiveClaim), claim => num(claim.holdback_amount));
-  return Math.max(0, roundMoney(held - total(ownersReleases(releases))));
+  return stillHeld(held, total(ownersReleases(releases)));
 }
 
 /** What the owner has held and released, with the owner's releases. `outstanding` is never below 0. */
@@ -100,7 +105,7 @@ export function holdbackPayable({
   costEntries = [],
   apInvoices = [],
   holdbackReleases = [],
-  rate = 0.1,
+  rate = DEFAULT_HOLDBACK_PCT / 100,
 }: {
   costEntries?: readonly CostFields[];
   apInvoices?: readonly (BillFields & { category?: Stored })[];
@@ -112,7 +117,7 @@ export function holdbackPayable({
     bill => !normalized(bill.category) || isSubcontract(bill.category),
   );
   const released = total(holdbackReleases.filter(release => release.sub_id));
-  return Math.max(0, roundMoney((total(entries) + total(bills)) * rate - released));
+  return stillHeld((total(entries) + total(bills)) * rate, released);
 }
 
 /** How much of the holdback a release may pay out; the one being edited gives its stored amount back first. */

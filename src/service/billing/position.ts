@@ -1,11 +1,12 @@
 import type { Id } from '../../contract/operation.ts';
 import { claimNetOfTax } from '../../rules/billing/claims.ts';
 import { settlementFinder } from '../../rules/billing/settlement.ts';
+import { holdbackPosition, type Release } from '../../rules/holdback/holdback.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
-import { num, sumOf } from '../../rules/values/values.ts';
+import { sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { rows, value } from '../core/database.ts';
+import { rows } from '../core/database.ts';
 
 type Claim = Pick<
   Row<'progress_claims'>,
@@ -30,15 +31,15 @@ export function billingPosition(project: Id) {
   );
   const settlementOf = claimSettlements(project);
   const total = (amount: (claim: Claim) => number) => roundCents(sumOf(claims, amount));
+  const releases = rows<Release>('select amount, sub_id from holdback_releases where project_id = ?', project);
+  const { heldToDate: held, released, outstanding } = holdbackPosition(claims, releases);
   return {
     claims,
     billed: total(claimNetOfTax),
     paid: total(claim => settlementOf(claim).paid),
-    held: total(claim => num(claim.holdback_amount)),
-    // Releases to subcontractors do not reduce what the owner holds.
-    released: roundCents(
-      value(`select total(amount) from holdback_releases where project_id = ? and coalesce(sub_id, '') in ('', 0)`, project),
-    ),
+    held,
+    released,
+    outstanding,
   };
 }
 
@@ -46,5 +47,3 @@ export type BillingPosition = ReturnType<typeof billingPosition>;
 
 /** The holdback on the claims; when none of them carries any, the rate (a fraction) on what they billed. */
 export const holdbackWithheld = ({ held, billed }: BillingPosition, rate: number): number => (held > 0 ? held : roundCents(billed * rate));
-
-export const stillHeld = (held: number, released: number): number => Math.max(0, roundCents(held - released));

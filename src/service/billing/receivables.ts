@@ -9,7 +9,7 @@ import { isApprovedCo, isOutgoingClaim, sqlConditions } from '../../rules/values
 import { groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import { rowById, rows } from '../core/database.ts';
 import { today } from '../core/today.ts';
-import { billingPosition, claimSettlements, stillHeld } from './position.ts';
+import { billingPosition, claimSettlements } from './position.ts';
 
 const AGING: [key: AgingKey, label: string][] = [
   ['current', 'Current (not yet due)'],
@@ -62,7 +62,7 @@ export const receivables: Handlers<typeof billing> = {
     const approvedTotal = roundCents(approvedCoTotal(all));
     const originalContract = contractPriceOf(project, approvedTotal);
     const revisedContract = roundCents(originalContract + approvedTotal);
-    const { claims, billed, paid, held, released } = billingPosition(id);
+    const { claims, billed, paid, released, outstanding } = billingPosition(id);
     return {
       project,
       originalContract,
@@ -70,7 +70,7 @@ export const receivables: Handlers<typeof billing> = {
       revisedContract,
       claims,
       billed,
-      holdbackHeld: stillHeld(held, released),
+      holdbackHeld: outstanding,
       holdbackReleased: released,
       paid,
       balance: roundCents(revisedContract - paid),

@@ -2,20 +2,18 @@ import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { projectProgress } from '../../rules/cost/earned-value.ts';
+import { DEFAULT_HOLDBACK_PCT, stillHeld } from '../../rules/holdback/holdback.ts';
 import { daysBetween, parseIsoDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { billingPosition, holdbackWithheld, stillHeld } from '../billing/position.ts';
+import { billingPosition, holdbackWithheld } from '../billing/position.ts';
 import { inTransaction, value } from '../core/database.ts';
 import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { existingProject } from '../projects/existing.ts';
 import { actualCostOf, budgetOf } from './budget.ts';
-
-/** Assumed when no claim carries any holdback, whatever the project's rate. */
-const FLAT_HOLDBACK_RATE = 0.1;
 
 const within = (least: number, most: number, number: number) => Math.min(most, Math.max(least, number));
 const ratio = (dividend: number, divisor: number) => (divisor > 0 ? dividend / divisor : null);
@@ -34,7 +32,7 @@ const live: Handlers<typeof cost> = {
   getEvmSnapshot(project) {
     if (!project) return null;
     const position = billingPosition(project);
-    const holdbackHeld = stillHeld(holdbackWithheld(position, FLAT_HOLDBACK_RATE), position.released);
+    const holdbackHeld = stillHeld(holdbackWithheld(position, DEFAULT_HOLDBACK_PCT / 100), position.released);
     const ev = position.billed;
     return { ev, ac: actualCostOf(project), holdbackHeld, evCollectible: Math.max(0, roundCents(ev - holdbackHeld)) };
   },

@@ -1,15 +1,16 @@
 import type { holdback } from '../../contract/holdback.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
+import { DEFAULT_HOLDBACK_PCT, stillHeld } from '../../rules/holdback/holdback.ts';
 import { holdbackInvoices, nextInSeries } from '../../rules/values/numbering.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { billingPosition, holdbackWithheld, stillHeld } from '../billing/position.ts';
+import { billingPosition, holdbackWithheld } from '../billing/position.ts';
 import { existing, rows } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 
-const STATUTORY_RATE = 0.1;
+const STATUTORY_RATE = DEFAULT_HOLDBACK_PCT / 100;
 
 function nextInvoiceNumber(project: Id): string {
   const releases = rows<{ invoice_number: string }>('select invoice_number from holdback_releases where project_id = ?', project);

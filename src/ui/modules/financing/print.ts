@@ -1,6 +1,6 @@
 import { buildProjectLedger, ledgerIncomeSummary } from '../../../rules/accounting/ledger.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
-import { holdbackPayable, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
+import { DEFAULT_HOLDBACK_PCT, holdbackPayable, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
 import { formatRateFixed } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
@@ -98,7 +98,7 @@ const changeOrderList: Section = ({ changeOrders, summary }) => [
 ];
 
 const holdback: Section = (finance, project) => {
-  const rate = (num(project.holdback_pct) || 10) / 100;
+  const rate = (num(project.holdback_pct) || DEFAULT_HOLDBACK_PCT) / 100;
   const payable = holdbackPayable({ ...finance, rate });
   const receivable = holdbackReceivable(finance.arClaims, finance.holdbackReleases);
   return [

@@ -1,5 +1,5 @@
 import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
-import { calcHoldback, calcUsRetainage, type holdbackPosition } from '../../../rules/holdback/holdback.ts';
+import { calcHoldback, calcUsRetainage, DEFAULT_HOLDBACK_PCT, type holdbackPosition } from '../../../rules/holdback/holdback.ts';
 import { getProvinceHoldbackSummary, getUsRetainageRule, lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
 import { percentOf, subtractMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
@@ -52,7 +52,7 @@ export function earlyReleaseQuestion(
 /** A claim's holdback and net; worked out where an old claim has none stored. */
 export function claimHoldbackRow(claim: Claim) {
   const gross = num(claim.gross_amount);
-  const percent = num(claim.holdback_pct, 10);
+  const percent = num(claim.holdback_pct, DEFAULT_HOLDBACK_PCT);
   const held = num(claim.holdback_amount, percentOf(gross, percent));
   return { ...claim, gross, percent, held, net: num(claim.net_amount, subtractMoney(gross, held)) };
 }
