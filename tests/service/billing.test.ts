@@ -468,6 +468,15 @@ describe('an estimate', () => {
     expect(await books.api.pushEstimateToSov({ ...push, replace: true })).toEqual(alreadyBilled);
   });
 
+  it('that takes work out of the contract is pushed as a credit', async () => {
+    const estimate_id = estimate({ total_amount: -1100, scope_totals_json: '{"Drywall":-1210,"Paint":110}' }, {});
+    await data(books.api.pushEstimateToSov({ estimate_id, project_id: books.project }));
+    expect(lines()).toEqual([
+      ['Drywall', -1210],
+      ['Paint', 110],
+    ]);
+  });
+
   it.each([
     ['without tax', { total_amount: 100_000 }],
     ['with Québec tax', { total_amount: 114_975, include_tax: 1, province: 'qc' }],

@@ -40,10 +40,11 @@ const addLine = (line: Partial<Row<'schedule_of_values'>>, amount: number) =>
 const pushedCost = ({ component, effectiveQty }: ComponentLine): number =>
   effectiveQty * (num(component.labour_rate) + num(component.material_rate) * (1 + num(component.material_wastage_pct) / 100));
 
-/** The bid before tax, shared among the scopes by `value`, to the cent. A credit is a scope below 0. */
+/** The bid before tax, shared among the scopes by `value`, to the cent. A credit is a scope below 0, and so can be the whole bid. */
 function shareBid(estimate: Row<'estimates'>, scopes: ScopeValue[]): ScopeValue[] {
-  const values = scopes.map(scope => scope.value);
-  return share(preTaxTotal(estimate), values).map((value, index) => ({ name: scopes[index]!.name, value }));
+  const bid = preTaxTotal(estimate);
+  const weights = scopes.map(scope => (bid < 0 ? -scope.value : scope.value));
+  return share(bid, weights).map((value, index) => ({ name: scopes[index]!.name, value }));
 }
 
 /** By the prices that the editor stored for the scopes; none for an estimate saved without them. */
