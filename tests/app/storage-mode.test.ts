@@ -71,6 +71,7 @@ test('on a shared folder a screen shows what another computer has saved, and num
       other.call([
         ['savePurchaseOrder', { project_id: 1, po_number: `PO-${new Date().getFullYear()}-00${number}`, vendor_name: 'Steel Ltd' }],
         ['saveProgressClaim', { project_id: 1, claim_number: number, notes: 'From there' }],
+        ['saveDailyReport', { project_id: 1, report_number: String(number) }],
       ]);
     await showModule(page, 'ar');
     await page.getByText('No progress claims yet').waitFor();
@@ -90,6 +91,11 @@ test('on a shared folder a screen shows what another computer has saved, and num
     await save(3);
     await page.getByRole('button', { name: 'New Claim' }).click();
     expect(await page.getByLabel('Claim #').inputValue()).toBe('4');
+    await showModule(page, 'daily-reports');
+    await page.getByRole('button', { name: 'New Report' }).first().waitFor();
+    await save(4);
+    await page.getByRole('button', { name: 'New Report' }).first().click();
+    expect(await page.getByLabel('Report #').inputValue()).toBe('005');
   } finally {
     other.close();
     await application.close();

@@ -14,6 +14,7 @@ import {
   type Project,
   printCurrentView,
   ReadFailure,
+  readListOfOthers,
   useAppContext,
   useRead,
 } from '../../kit/index.ts';
@@ -48,6 +49,8 @@ function ProjectReports({ project }: { project: Project }) {
   const { mayWrite } = useAppContext();
   const { data, loading, error } = useRead(api.getDailyReports, project.id);
   const reports = useMemo(() => (data ?? []).map(dailyReportFromRow), [data]);
+  const latest = useRef(reports);
+  latest.current = reports;
   const [selectedId, setSelectedId] = useState<number>();
   const [editing, setEditing] = useState<{ key: number; report: Partial<Report> }>();
   const form = useRef<FormState>(undefined);
@@ -58,8 +61,9 @@ function ProjectReports({ project }: { project: Project }) {
   const select = async (id: number) => (await closeEditor()) && setSelectedId(id);
   const create = async () => {
     if (!(await closeEditor())) return;
+    await readListOfOthers(api.getDailyReports);
     const report_number = nextInSeries(
-      reports.map(report => report.report_number),
+      latest.current.map(report => report.report_number),
       dailyReportNumbers,
     );
     edit({ project_id: project.id, report_number, report_date: toIsoDate(new Date()), weather: 'Clear', crew_count: null });

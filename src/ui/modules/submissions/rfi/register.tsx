@@ -3,7 +3,7 @@ import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { Badge, register, showDialog } from '../../../kit/index.ts';
+import { Badge, readListOfOthers, register, showDialog } from '../../../kit/index.ts';
 import { deleteQuestion, TEXTS } from '../choices.ts';
 import { previewRfi, saveFillableRfiPdf } from './actions.ts';
 import { RfiDraftDialog } from './draft-dialog.tsx';
@@ -104,6 +104,7 @@ export const rfis = register(
         label: 'AI Draft',
         icon: <Sparkles />,
         async run(_shown, list) {
+          await readListOfOthers(api.getRFIs);
           const drafted = await showDialog<RfiRecord>(close => (
             <RfiDraftDialog rfiNumber={nextRfiNumber(list.context.rows, '')} onClose={close} />
           ));
