@@ -1,5 +1,5 @@
 import type { QuoteItem } from '../../../../contract/bids.ts';
-import { addMoney } from '../../../../rules/values/money.ts';
+import { addMoney, sumMoney } from '../../../../rules/values/money.ts';
 
 /** Follows a sign that begins an amount, so that blanks between groups of three digits are part of it: "$79 000.00". */
 const AMOUNT = String.raw`(\d{1,3}(?:[ \u00a0\u202f]\d{3})+(?:[.,]\d{1,2})?|,*\d[\d,]*(?:\.\d{1,2})?)$`;
@@ -44,17 +44,17 @@ function readLine(text: string): QuoteItem {
 
 /**
  * The line items of a quote that was pasted as plain text, one to a line. A total is also known by its amount, when it is the sum of
- * all lines above it or of its section. A quote that prices nothing but its total has that as an item.
+ * all lines above it or of its section. A total with no price above it is the price itself, unless its breakdown follows.
  */
 export function parseQuoteText(text: string): QuoteItem[] {
   const items: QuoteItem[] = [];
-  let firstTotal: QuoteItem | undefined;
+  let price: QuoteItem | undefined;
   let [sum, sectionSum] = [0, 0];
   for (const item of text.split('\n').map(readLine)) {
     if (item.desc.length < 2) continue;
     const isSummary = SUMMARY_LINE.test(item.desc);
     if (item.amount && /total/i.test(item.desc) && (isSummary || [sum, sectionSum].includes(item.amount))) {
-      firstTotal ??= item;
+      if (items.every(({ amount }) => amount === null)) price ??= item;
       sectionSum = 0;
       continue;
     }
@@ -62,5 +62,6 @@ export function parseQuoteText(text: string): QuoteItem[] {
     sum = addMoney(sum, item.amount);
     sectionSum = addMoney(sectionSum, item.amount);
   }
-  return firstTotal && items.every(item => item.amount === null) ? [...items, firstTotal] : items;
+  const breakdowns = [sum, sumMoney(items.map(({ amount }) => amount))];
+  return price && !breakdowns.includes(price.amount!) ? [...items, price] : items;
 }

@@ -41,11 +41,13 @@ it('knows the totals of sections and with tax by their amounts', () =>
     parseQuoteText('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nHST $14.43\nAll floors, total $125.43'),
   ).toHaveLength(4));
 
-it('takes the first total for the price of a quote that prices nothing else', () =>
-  expect(parseQuoteText('As per drawings\nSubtotal $100\nHST $13\nTotal $113')).toEqual([
-    { desc: 'As per drawings', amount: null },
-    { desc: 'Subtotal', amount: 100 },
-  ]));
+it.each([
+  ['As per drawings\nSubtotal $100\nHST $13\nTotal $113', [null, 100]],
+  ['Total price $100\nAlternate: tiles $7', [7, 100]],
+  ['Total price $113\nFraming $60\nBoard $40\nHST $13', [60, 40]],
+])('takes a total for the price when nothing is priced above it, unless its breakdown follows: %j', (quote, amounts) =>
+  expect(parseQuoteText(quote).map(item => item.amount)).toEqual(amounts),
+);
 
 it('skips blank lines, and is not stalled by a huge line', () => {
   expect(parseQuoteText('\n x \nTax\t13')).toEqual([]);
