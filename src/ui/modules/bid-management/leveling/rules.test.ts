@@ -19,6 +19,7 @@ it.each([
   ['Total station survey $800', 'Total station survey', 800],
   ['Site works $79 000.00', 'Site works', 79_000],
   ['Site works | 1\u00a0099\u202f100,50', 'Site works', 1_099_100.5],
+  ['Excavation, 18 500.00', 'Excavation', 18_500],
   ['Doors 12 500.00', 'Doors 12', 500],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
