@@ -1,18 +1,12 @@
 // Runs the benchmarks and prints each result beside its target: npm run bench, or npm run bench -- program.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { createServer } from 'vite';
+import { openLoader } from './loader.mjs';
 import { root, run } from './prepare.mjs';
 
-process.chdir(root);
 const [name] = process.argv.splice(2, 1);
 if (name) {
-  const loader = await createServer({
-    configFile: false,
-    server: { middlewareMode: true, ws: false },
-    appType: 'custom',
-    logLevel: 'error',
-  });
+  const loader = await openLoader();
   await loader.ssrLoadModule(join(root, 'scripts', 'bench', `${name}.ts`));
   await loader.close();
 } else {

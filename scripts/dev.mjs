@@ -1,11 +1,11 @@
 // Development mode: rebuilds on every saved change and reloads the open window on the same module.
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { build } from 'vite';
+import { installFromSystem, prepareMachine, root, run } from './prepare.mjs';
 
-const root = fileURLToPath(new URL('..', import.meta.url));
+prepareMachine();
+const { build } = await import('vite');
 const pages = join(root, 'dist', 'ui');
 
 /** Runs in the window: reloads it when there is something new, and goes back to the module that was open. */
@@ -31,7 +31,9 @@ const follower = {
   transformIndexHtml: () => [{ tag: 'script', attrs: { type: 'module', src: '/follow.js' }, injectTo: 'body' }],
 };
 
-spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' });
+run(process.execPath, ['scripts/build.mjs']);
+const { findBrowser } = await import('../dist/service/main.js');
+if (!findBrowser()) installFromSystem('chromium');
 const watcher = await build({
   configFile: join(root, 'vite.config.ts'),
   logLevel: 'error',

@@ -2,19 +2,11 @@
 // Only some of them: npm run look -- vendors visitors. Other sizes than a laptop's window: SIZE=1024x640,1920x1080 npm run look
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { createServer } from 'vite';
+import { openLoader } from './loader.mjs';
+import { root } from './prepare.mjs';
 
-const root = fileURLToPath(new URL('..', import.meta.url));
 const pictures = join(root, 'out', 'look');
-process.chdir(root);
-
-const loader = await createServer({
-  configFile: join(root, 'vite.config.ts'),
-  server: { middlewareMode: true, ws: false },
-  appType: 'custom',
-  logLevel: 'error',
-});
+const loader = await openLoader(join(root, 'vite.config.ts'));
 const { moduleIds } = await loader.ssrLoadModule('/shell/navigation/registry.ts');
 const load = path => loader.ssrLoadModule(join(root, path));
 const { startSampleApplication } = await load('tests/support/sample-application.ts');

@@ -1,6 +1,7 @@
 // Makes a sample company in the folder sample/, unless it is there, and opens it.
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { openLoader } from './loader.mjs';
 import { prepareMachine, root, run } from './prepare.mjs';
 
 const folder = join(root, 'sample');
@@ -11,13 +12,7 @@ async function makeCompany() {
   console.log('Making the sample company …');
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(folder);
-  const { createServer } = await import('vite');
-  const loader = await createServer({
-    configFile: false,
-    server: { middlewareMode: true, ws: false },
-    appType: 'custom',
-    logLevel: 'error',
-  });
+  const loader = await openLoader();
   try {
     const load = path => loader.ssrLoadModule(join(root, path));
     const { startService } = await load('tests/support/service.ts');
@@ -33,7 +28,6 @@ async function makeCompany() {
   }
 }
 
-process.chdir(root);
 prepareMachine();
 if (!existsSync(finished)) await makeCompany();
 console.log('Opening the sample company …');
