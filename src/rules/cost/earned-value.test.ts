@@ -62,8 +62,9 @@ test('the financial model of a project', () => {
     [0, 3000],
     [300, 900],
   ]);
+  // The scopes add up to the project.
   expect(model.scopeEVM).toMatchObject([
-    { scope: 'Drywall', originalBudget: 4000, revisedBudget: 4200, pctComplete: 0.2, ev: 840, ac: 500 },
+    { scope: 'Drywall', originalBudget: 4000, revisedBudget: 4200, pctComplete: expect.closeTo(3 / 14), ev: expect.closeTo(900), ac: 500 },
     { scope: 'Roofing', originalBudget: 1000, revisedBudget: 900, pctComplete: 1, ev: 900, ac: 300 },
   ]);
   expect(model.scopeSummary.Roofing).toMatchObject({ actual: 300, coAmount: -100, entries: [costEntries[1]] });

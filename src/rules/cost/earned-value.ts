@@ -39,7 +39,7 @@ export function linePercent(line: PlannedLine): number {
   return clamp(total > 0 ? (num(line.completed_qty) / total) * 100 : num(line.percent_complete), 0, 100);
 }
 
-export const withTransfers = (line: PlannedLine): number => num(line.original_budget) + num(line.transfer_adj);
+const withTransfers = (line: PlannedLine): number => num(line.original_budget) + num(line.transfer_adj);
 
 const revisedOf = (line: PlannedLine): number => withTransfers(line) + num(line.approved_cos);
 
@@ -47,13 +47,13 @@ const revisedOf = (line: PlannedLine): number => withTransfers(line) + num(line.
 const exact = (quotient: number): number => Number(quotient.toPrecision(12));
 
 /**
- * The average of a share, 0 to 1, over the lines of a scope by their budget. The scope's change orders are shared among its
- * lines by budget, which leaves the weights as they are; lines without any budget weigh the same.
+ * The average of a share, 0 to 1, over the lines of a scope by their revised budgets, as in the project's own progress: so the scopes
+ * add up to it. Lines without any budget weigh the same.
  */
 export function scopeShare(lines: readonly PlannedLine[], shareOf: (line: PlannedLine) => number): number {
-  const budget = sumOf(lines, withTransfers);
+  const budget = sumOf(lines, revisedOf);
   const average =
-    budget > 0 ? sumOf(lines, line => withTransfers(line) * shareOf(line)) / budget : sumOf(lines, shareOf) / Math.max(lines.length, 1);
+    budget > 0 ? sumOf(lines, line => revisedOf(line) * shareOf(line)) / budget : sumOf(lines, shareOf) / Math.max(lines.length, 1);
   return clamp(exact(average), 0, 1);
 }
 

@@ -11,7 +11,14 @@ describe('the budget by scope', () => {
   it('rolls a scope up from its lines, approved changes, transfers and actual cost', () => {
     const [eifs] = byScope(
       [
-        { scope: 'EIFS', original_budget: 40_000, percent_complete: 150, transfer_adj: 10_000 },
+        {
+          scope: 'EIFS',
+          original_budget: 40_000,
+          percent_complete: 150,
+          transfer_adj: 10_000,
+          approved_cos: 20_000,
+          revised_budget: 70_000,
+        },
         { scope: ' EIFS ', original_budget: 50_000, percent_complete: 20 },
       ],
       [
@@ -21,20 +28,20 @@ describe('the budget by scope', () => {
         { scope: 'eifs', type: 'Addition', co_value: 99, status: 'approved' },
       ],
       [
-        { scope: 'EIFS', amount: 90_000, status: 'approved' },
+        { scope: 'EIFS', amount: 100_000, status: 'approved' },
         { scope: 'EIFS', amount: 7000, status: 'pending', category: 'committed' },
       ],
     );
     expect(eifs).toMatchObject({
       revised: 120_000,
       pendingCos: 500,
-      ev: 72_000,
-      actual: 90_000,
-      remaining: 30_000,
-      eac: 150_000,
-      variance: -30_000,
+      ev: expect.closeTo(80_000),
+      actual: 100_000,
+      remaining: 20_000,
+      eac: expect.closeTo(150_000),
+      variance: expect.closeTo(-30_000),
     });
-    expect(explainPercent(eifs!)).toContain('  Line · 100% × $50.0K (50% weight) → +50.0%');
+    expect(explainPercent(eifs!)).toContain('  Line · 100% × $70.0K (58% weight) → +58.3%');
   });
 
   it('places records without a budget line: by description, in a scope that needs a budget, or nowhere', () => {

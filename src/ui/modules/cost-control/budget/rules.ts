@@ -1,6 +1,6 @@
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import { coValue } from '../../../../rules/changes/change-orders.ts';
-import { linePercent, scopeProgress, withTransfers } from '../../../../rules/cost/earned-value.ts';
+import { linePercent, scopeProgress } from '../../../../rules/cost/earned-value.ts';
 import { eacForMethod } from '../../../../rules/cost/forecast.ts';
 import { type EstimateTotals, preTaxBid } from '../../../../rules/estimating/calculation.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
@@ -62,11 +62,11 @@ export function budgetByScope(
 }
 
 /** How the percent of a scope comes about, line by line. */
-export function explainPercent({ lines, original, transfers, percent, ev }: ScopeBudget): string {
+export function explainPercent({ lines, revised, percent, ev }: ScopeBudget): string {
   const thousands = (amount: number) => `$${(amount / 1000).toFixed(1)}K`;
   const parts = lines.map(line => {
-    const [done, budget] = [linePercent(line), withTransfers(line)];
-    const weight = original + transfers === 0 ? 0 : budget / (original + transfers);
+    const [done, budget] = [linePercent(line), lineRevisedBudget(line)];
+    const weight = revised === 0 ? 0 : budget / revised;
     return `  ${lineName(line) || 'Line'} · ${done.toFixed(0)}% × ${thousands(budget)} (${(weight * 100).toFixed(0)}% weight) → +${(done * weight).toFixed(1)}%`;
   });
   const sums = [`  Σ = ${percent.toFixed(1)}%`, `  EV = revised budget × % = ${thousands(ev)}`];
