@@ -1,5 +1,5 @@
 import type { Id } from '../../../src/contract/operation.ts';
-import { gstHstRate } from '../../../src/rules/law/tax.ts';
+import { gstHstRate, splitApInvoice } from '../../../src/rules/law/tax.ts';
 import { roundMoney, share } from '../../../src/rules/values/money.ts';
 import type { Row } from '../../../src/schema/tables.ts';
 import { data } from '../answer.ts';
@@ -121,24 +121,25 @@ export async function fillProjects({ api, day }: Omit<Sample, 'projects'>): Prom
   }
 
   /** Every other week a bill, which is also a cost; the newest wait to be paid. */
-  async function addCosts({ id, name, contract_value, progress, start, end }: Planned) {
+  async function addCosts({ id, name, province, contract_value, progress, start, end }: Planned) {
     const count = progress === 0 ? 0 : Math.max(2, Math.floor((Math.min(end, 0) - start) / 14));
     for (let number = 1; number <= count; number++) {
       const dated = start + number * 14;
-      const amount = roundMoney(((contract_value * progress) / 100 / count) * (0.7 + ((number * id) % 5) / 20));
-      const [tax, vendor] = [roundMoney(amount * 0.13), suppliers[(number + id) % suppliers.length]!];
+      const net = ((contract_value * progress) / 100 / count) * (0.7 + ((number * id) % 5) / 20);
+      const { cost, itc, total } = splitApInvoice(roundMoney(net), province, false);
+      const vendor = suppliers[(number + id) % suppliers.length]!;
       const bill = {
         project_id: id,
         invoice_number: `${vendor.slice(0, 2).toUpperCase()}-${1000 + id * 40 + number}`,
-        amount,
-        tax_amount: tax,
+        amount: cost,
+        tax_amount: itc,
       };
       const category = ['material', 'labour', 'subcontract', 'equipment'][number % 4]!;
       const paid = dated < -30 && !(end > 0 && id % 4 === 1 && number === count - 2);
       await data(
         api.saveInvoice({
           ...bill,
-          total: roundMoney(amount + tax),
+          total,
           vendor_name: vendor,
           description: `Work and supplies for ${name}`,
           invoice_date: day(dated),
