@@ -1,5 +1,5 @@
 // The first screen's summary of a company with 200 projects and 200,000 records. A folder named on the command line keeps the company.
-import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { startService } from '../../tests/support/service.ts';
 
@@ -7,7 +7,7 @@ const PROJECTS = 200;
 const LIMIT = 100;
 
 const service = await startService({ userData: process.argv[2], signedIn: false });
-const today = toIsoDate(new Date());
+const today = todayIso();
 
 /** A day up to so many days from today, spread evenly by number. */
 const day = (index: number, from: number, to: number) => addDaysIso(today, from + ((index * 7) % (to - from + 1)))!;

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import type { Row } from '../../src/schema/tables.ts';
 import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
@@ -13,7 +13,7 @@ let page: Page;
 let smtp: SmtpTestServer;
 let project_id: number;
 const { screen, dialog, row, press, toast, figure, call, switchProject, sql, previewText, pdfText } = billingSteps(() => application);
-const day = (days: number) => addDaysIso(toIsoDate(new Date()), days)!;
+const day = (days: number) => addDaysIso(todayIso(), days)!;
 
 beforeAll(async () => {
   smtp = await startSmtpServer();

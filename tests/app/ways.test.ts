@@ -1,13 +1,13 @@
 /** The ways from one module into another. The ribbon, the menus, the palette and the keys are followed in shell.test.ts. */
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { billingSteps } from '../support/billing.ts';
 import { showModule, startSampleApplication } from '../support/sample-application.ts';
 
-const inDays = (days: number) => addDaysIso(toIsoDate(new Date()), days);
+const inDays = (days: number) => addDaysIso(todayIso(), days);
 
 /** One cause for every alert. Those of a project lie in the Mill. */
 function fill(): void {

@@ -2,10 +2,9 @@ import { describe, expect, it } from 'vitest';
 import { newSovLine, rollForward, type SovLine, snapshotOf } from '../../src/rules/billing/sov-lines.ts';
 import { calcEstimateTotals, preTaxBid, scopePrices } from '../../src/rules/estimating/calculation.ts';
 import { newOhComponent } from '../../src/rules/estimating/tree.ts';
-import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { roundMoney } from '../../src/rules/values/money.ts';
 import { rowById, rows, run, value } from '../../src/service/core/database.ts';
-import { today } from '../../src/service/core/today.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { booksClosed, freshBooks, refused } from '../support/books.ts';
@@ -24,16 +23,16 @@ describe('progress claims', () => {
     const save = async (fields: object) => rowById('progress_claims', (await data(books.api.saveProgressClaim(fields))).id)!;
     expect(await save({ status: 'reviewed' })).toMatchObject({ submitted_date: null, due_date: null });
     expect(await save({ status: 'Approved', terms_days: 0 })).toMatchObject({
-      submitted_date: today(),
-      approved_date: today(),
+      submitted_date: todayIso(),
+      approved_date: todayIso(),
       paid_date: null,
-      due_date: addDaysIso(today(), 30),
+      due_date: addDaysIso(todayIso(), 30),
     });
     const { id, due_date } = await save({ status: 'approved', approved_date: '2026-01-15', terms_days: 45 });
     expect(due_date).toBe('2026-03-01');
     expect(await save({ id, status: 'paid', terms_days: 10, approved_date: '', due_date: null })).toMatchObject({
       approved_date: '2026-01-15',
-      paid_date: today(),
+      paid_date: todayIso(),
       due_date,
     });
   });
@@ -107,7 +106,7 @@ describe('progress claims', () => {
       deductions_amount: 250,
     });
     await data(books.api.approveProgressClaim({ claimId, approver: 'Dana' }));
-    expect(rowById('progress_claims', claimId)).toMatchObject({ status: 'approved', approved_date: today(), due_date: null });
+    expect(rowById('progress_claims', claimId)).toMatchObject({ status: 'approved', approved_date: todayIso(), due_date: null });
     expect(await books.api.approveProgressClaim({ claimId: 99 })).toEqual(refused('claim not found'));
   });
 });
@@ -183,8 +182,8 @@ it('credit notes need a claim or bill, and keep their number and date', async ()
   await data(books.api.saveCreditNote({ id: second.id, amount: 6 }));
   expect(rows('select note_number, note_date from credit_notes order by id')).toEqual([
     { note_number: 'CN-002', note_date: '2026-02-01' },
-    { note_number: 'CN-003', note_date: today() },
-    { note_number: 'BC-001', note_date: today() },
+    { note_number: 'CN-003', note_date: todayIso() },
+    { note_number: 'BC-001', note_date: todayIso() },
   ]);
 });
 
@@ -258,7 +257,12 @@ describe('summaries', () => {
     add('holdback_releases', { amount: 1000 });
     add('change_orders', { status: 'approved', type: 'Deduction', co_value: 5000 });
     add('rfis', { status: 'Open' });
-    run('update projects set start_date = ?, end_date = ? where id = ?', addDaysIso(today(), -25), addDaysIso(today(), 75), books.project);
+    run(
+      'update projects set start_date = ?, end_date = ? where id = ?',
+      addDaysIso(todayIso(), -25),
+      addDaysIso(todayIso(), 75),
+      books.project,
+    );
 
     expect(await data(books.api.getProjectInHand(books.project))).toMatchObject({
       financials: { billed: 40_000, paid: 30_000, holdbackHeld: 3000, remainingToBill: 60_000, remainingToCollect: 7000 },
@@ -272,7 +276,7 @@ describe('summaries', () => {
   });
 
   it('age what is still owed by calendar days', async () => {
-    const due = (days: number) => ({ due_date: addDaysIso(today(), days) });
+    const due = (days: number) => ({ due_date: addDaysIso(todayIso(), days) });
     claim(100, due(0));
     claim(20);
     add('payments', { claim_id: claim(9000, due(-45)), amount: 4000 });

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { todayIso } from '../../src/rules/values/dates.ts';
 import { database, rowById, rows, run, value } from '../../src/service/core/database.ts';
-import { today } from '../../src/service/core/today.ts';
 import { data } from '../support/answer.ts';
 import { booksClosed, freshBooks, refused } from '../support/books.ts';
 
@@ -19,7 +19,7 @@ describe('a change order', () => {
     expect(await books.api.wiring.approveChangeOrder(id)).toEqual(refused('change order already approved'));
     expect([lines(), memos()]).toEqual([[['CO-5: Doors', -500, -500]], [['CO-5', 500, 'Contract Backlog (memo)']]]);
     expect(rowById('change_orders', id)).toMatchObject({
-      approved_date: today(),
+      approved_date: todayIso(),
       contract_price_before: 100_000,
       contract_price_after: 99_500,
     });

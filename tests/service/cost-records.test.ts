@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { toIsoDate } from '../../src/rules/values/dates.ts';
+import { todayIso } from '../../src/rules/values/dates.ts';
 import { row, rows, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { setSetting } from '../../src/service/settings/store.ts';
@@ -16,7 +16,6 @@ afterEach(() => service.close());
 
 const line = (fields: object) => insertRow('masterformat_budget', { project_id: project, ...fields }).id;
 const closeBooks = (through: string) => setSetting('books_locked_through', through);
-const today = () => toIsoDate(new Date());
 
 describe('the budget', () => {
   it('is returned with its current changes, cost and commitments', async () => {
@@ -62,7 +61,7 @@ describe('budget transfers', () => {
     }
     const { id } = await data(service.api.saveBudgetTransfer(transfer));
     expect(await data(service.api.getBudgetTransfers(project))).toMatchObject([
-      { id, reason: 'short', transfer_date: today(), created_by: 'test-admin' },
+      { id, reason: 'short', transfer_date: todayIso(), created_by: 'test-admin' },
     ]);
     const adjusted = () =>
       rows<{ transfer_adj: number }>('select transfer_adj from masterformat_budget order by id').map(b => b.transfer_adj);

@@ -1,9 +1,8 @@
 import Database from 'better-sqlite3';
 import { describe, expect, it, vi } from 'vitest';
-import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { SQL_COST_ACTUAL } from '../../src/rules/values/statuses.ts';
 import { database, rowById, rows, run, value } from '../../src/service/core/database.ts';
-import { today } from '../../src/service/core/today.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { setSetting } from '../../src/service/settings/store.ts';
 import { data } from '../support/answer.ts';
@@ -133,7 +132,12 @@ describe('cash flow', () => {
 });
 
 it('earned value is reconciled, and the portfolio added up, from budget, changes and cost', async () => {
-  run('update projects set start_date = ?, end_date = ? where id = ?', addDaysIso(today(), -10), addDaysIso(today(), 30), books.project);
+  run(
+    'update projects set start_date = ?, end_date = ? where id = ?',
+    addDaysIso(todayIso(), -10),
+    addDaysIso(todayIso(), 30),
+    books.project,
+  );
   add('masterformat_budget', { original_budget: 1000, percent_complete: 50 });
   add('masterformat_budget', { original_budget: 3000, percent_complete: 10 });
   add('change_orders', { status: 'Approved', type: 'Deduction', co_value: 300 });
@@ -182,8 +186,8 @@ it('time sheets are priced, and posted to cost once and only into open books', a
 
 it('material used on site is issued and charged together, or not at all', async () => {
   const used = { project_id: books.project, inventory_item_id: insertRow('inventory_items', { name: 'Bolts' }).id, qty: 3, unit_cost: 10 };
-  await data(books.api.setBooksLock(today()));
-  expect(await books.api.wiring.consumeMaterial(null, used)).toEqual(booksClosed(today()));
+  await data(books.api.setBooksLock(todayIso()));
+  expect(await books.api.wiring.consumeMaterial(null, used)).toEqual(booksClosed(todayIso()));
   await data(books.api.setBooksLock(''));
   expect(await data(books.api.wiring.consumeMaterial(null, used))).toEqual({ material_consumption_id: 1, amount: 30 });
   expect(rows('select qty, ref_no from inventory_transactions')).toEqual([{ qty: -3, ref_no: 'MC-1' }]);

@@ -2,12 +2,11 @@ import { expect, test } from 'vitest';
 import type { Answer } from '../../src/contract/operation.ts';
 import { buildProjectLedger } from '../../src/rules/accounting/ledger.ts';
 import { linesOfClaim, linesWork, rollForward, type SovLine } from '../../src/rules/billing/sov-lines.ts';
-import { addDaysIso } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { sumOf } from '../../src/rules/values/values.ts';
 import type { Row, TableName } from '../../src/schema/tables.ts';
 import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lock.ts';
 import { rowById, rows, value } from '../../src/service/core/database.ts';
-import { today } from '../../src/service/core/today.ts';
 import { freshBooks } from '../support/books.ts';
 import { randomNumbers } from '../support/random.ts';
 
@@ -63,7 +62,7 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
   const any = (table: TableName, where = 'true') =>
     pick(rows<{ id: number }>(`select id from ${table} where ${where} order by id desc limit 6`))?.id ?? 999_999;
   const amount = (most: number) => Math.round(random() * most * 100) / 100;
-  const date = () => addDaysIso(today(), -Math.floor(random() * 90))!;
+  const date = () => addDaysIso(todayIso(), -Math.floor(random() * 90))!;
   const document = () => {
     const link = pick(['claim_id', 'invoice_id'] as const);
     return { link, id: any(DOCUMENTS[link].table) };
@@ -142,7 +141,7 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     receive: () => api.wiring.receivePO(any('purchase_orders'), { amount: amount(2500) }),
     'mark an order received': () => api.savePurchaseOrder({ id: any('purchase_orders'), status: 'received' }),
     bill: () => api.wiring.apFromPO(any('purchase_orders')),
-    'close the books': () => api.setBooksLock(pick([addDaysIso(date(), -1)!, addDaysIso(date(), -30)!, today(), ''])),
+    'close the books': () => api.setBooksLock(pick([addDaysIso(date(), -1)!, addDaysIso(date(), -30)!, todayIso(), ''])),
   };
 }
 

@@ -1,6 +1,6 @@
 import type { Api } from '../../src/contract/index.ts';
 import type { Id } from '../../src/contract/operation.ts';
-import { addDaysIso, toIsoDate } from '../../src/rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import type { Columns } from '../../src/schema/columns.ts';
 import { type TableName, tables } from '../../src/schema/tables.ts';
 import { database, inTransaction, run, value } from '../../src/service/core/database.ts';
@@ -42,7 +42,7 @@ function copyToOtherProjects(table: TableName, [, model, ...others]: Id[]): numb
  * the large one, with 20,000 cost entries; the others have 4,000 each.
  */
 export function fillLargeCompany(): LargeCompany {
-  const days = Array.from({ length: DAYS }, (_, index) => addDaysIso(toIsoDate(new Date()), index - DAYS)!);
+  const days = Array.from({ length: DAYS }, (_, index) => addDaysIso(todayIso(), index - DAYS)!);
   const day = (index: number) => cycle(days, index * 13);
   const projectTables = new Set<TableName>();
   let rows = 0;
@@ -223,7 +223,7 @@ function fillTable(table: TableName, seed: number, { largeProject, projects }: L
 
 /** Gives every other module of a large company its rows too, most of them in the large project. Returns how many were added. */
 export async function fillEveryModule(api: Api, company: LargeCompany): Promise<number> {
-  const day = (days: number) => addDaysIso(toIsoDate(new Date()), days)!;
+  const day = (days: number) => addDaysIso(todayIso(), days)!;
   const projects = { school: company.largeProject, clinic: company.projects[1] } as Sample['projects'];
   for (const fill of [fillEstimates, fillProposals, fillDrawings]) await fill({ api, day, projects });
 

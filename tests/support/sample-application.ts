@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { toIsoDate } from '../../src/rules/values/dates.ts';
+import { todayIso } from '../../src/rules/values/dates.ts';
 import { isPlainRecord, mapMembers, unpacked } from '../../src/rules/values/packed-rows.ts';
 import { database } from '../../src/service/core/database.ts';
 import { type RunningApplication, removeUserData, startApplication } from './application.ts';
@@ -49,7 +49,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
     {
       hbk_session_token: String(token),
       'hbk:last-project-id': String(options.project ?? 1),
-      'hbk:briefing-shown-on': options.briefing ? '' : toIsoDate(new Date()),
+      'hbk:briefing-shown-on': options.briefing ? '' : todayIso(),
     },
   );
   await options.beforeLoad?.(page);

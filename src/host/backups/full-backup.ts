@@ -4,7 +4,7 @@ import { hostname } from 'node:os';
 import { join, relative, sep } from 'node:path';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { caller } from '../../service/core/caller.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { fileReason } from '../../service/core/errors.ts';
@@ -25,7 +25,7 @@ export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
     const target = await desktop().choosePathToSave(
       {
         title: 'Export Backup — choose any folder (USB drive, network share, cloud-synced folder)',
-        startPath: join(documents, `hbk-backup-${toIsoDate(new Date())}.zip`),
+        startPath: join(documents, `hbk-backup-${todayIso()}.zip`),
         filters: [ZIP_FILTER],
       },
       caller().window,

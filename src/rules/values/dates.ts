@@ -1,6 +1,6 @@
 /**
  * A business date is `YYYY-MM-DD` text: the calendar day where the company works. Day counts are whole calendar days, the same in
- * every time zone and across daylight-saving changes. Callers pass in the current date and time.
+ * every time zone and across daylight-saving changes. Callers pass in the current date and time; only `todayIso` reads the clock.
  */
 export type DateLike = string | Date | null | undefined;
 
@@ -19,13 +19,16 @@ export const beginsWithDate = (text: string): boolean =>
 
 const two = (n: number) => String(n).padStart(2, '0');
 
-/** The local calendar day of a timestamp: `toIsoDate(new Date())` is today. */
+/** The local calendar day of a timestamp. */
 export function toIsoDate(date: Date): string;
 export function toIsoDate(date: Date | null | undefined): string | null;
 export function toIsoDate(date: Date | null | undefined): string | null {
   if (!date || Number.isNaN(date.getTime())) return null;
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
+
+/** Today where the company works, which every business date stamped as today takes. The database's `date('now')` is UTC. */
+export const todayIso = (): string => toIsoDate(new Date());
 
 export function addDaysIso(value: DateLike, days: number | string | null | undefined): string | null {
   const date = parseIsoDate(value);

@@ -1,11 +1,10 @@
 import type { accounting } from '../../contract/accounting.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { depreciationEntries, isDueForPosting } from '../../rules/accounting/depreciation.ts';
-import { monthKey } from '../../rules/values/dates.ts';
+import { monthKey, todayIso } from '../../rules/values/dates.ts';
 import { countOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rows } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { replacePostedCosts } from '../cost/posted-costs.ts';
 
@@ -34,7 +33,7 @@ export const depreciation: Handlers<typeof accounting, 'postMonthlyDepreciation'
   // One transaction: closed books refuse the whole month and stamp nothing, and two windows cannot both post it.
   postMonthlyDepreciation: project =>
     inTransaction(() => {
-      const date = today();
+      const date = todayIso();
       const month = monthKey(date);
       const active = rows<Row<'assets'>>(
         `select * from assets where project_id = ? and status = 'Active' order by purchase_date desc, id desc`,

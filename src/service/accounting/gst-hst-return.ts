@@ -3,14 +3,13 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimWork } from '../../rules/billing/claim-amounts.ts';
 import { isSameBill } from '../../rules/cost/costs.ts';
 import { federalPart, federalReturnRate, inputTaxCredit, ownerSalesTax } from '../../rules/law/tax.ts';
-import { monthKey, quarterStart } from '../../rules/values/dates.ts';
+import { monthKey, quarterStart, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
 import { countOf, docNumber, groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows, value } from '../core/database.ts';
 import { inTimeSlices } from '../core/time-slices.ts';
-import { today } from '../core/today.ts';
 
 type Period = Required<GstHstPeriod>;
 type Dated<Document> = Document & { date: string | null; province: string | null; count?: number };
@@ -165,7 +164,7 @@ function checkedPeriod({ fromDate, toDate, projectId, accountingBasis = 'accrual
   for (const [name, date] of Object.entries({ fromDate, toDate })) {
     if (date && !/^\d{4}-\d\d-\d\d$/.test(date)) throw new Error(`invalid ${name}`);
   }
-  return { fromDate: fromDate || quarterStart(today())!, toDate: toDate || today(), projectId: projectId || null, accountingBasis };
+  return { fromDate: fromDate || quarterStart(todayIso())!, toDate: toDate || todayIso(), projectId: projectId || null, accountingBasis };
 }
 
 const OWNERS = Object.keys(DATES)

@@ -1,6 +1,6 @@
 import type { accounting } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rowById, rows, run, value } from '../core/database.ts';
@@ -16,7 +16,7 @@ function charge(allocation: Partial<Allocation>) {
   const pool = value<string>('select name from overhead_pools where id = ?', allocation.pool_id) || 'Overhead';
   return {
     project_id: allocation.project_id,
-    entry_date: toIsoDate(new Date()),
+    entry_date: todayIso(),
     scope: 'Overhead',
     description: `${pool} (${allocation.period ?? ''})`,
     vendor: 'Overhead Pool',

@@ -3,12 +3,12 @@ import type { Handlers } from '../../contract/operation.ts';
 import { T5018_RECIPIENT_TYPES, type T5018Payee, type T5018Payment, t5018Payees } from '../../rules/accounting/t5018.ts';
 import { buildT5018Xml, type T5018Slip } from '../../rules/accounting/t5018-xml.ts';
 import { digitsOf } from '../../rules/accounting/tax-numbers.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { cleanName, saveAs } from '../printing/documents.ts';
 import { setting, unwrapSecret } from '../settings/store.ts';
 
@@ -94,7 +94,7 @@ async function saveXml(xml: string, name = '') {
     const bytes = Buffer.from(xml);
     const filePath = await saveAs({
       bytes: () => bytes,
-      name: cleanName(name) || `T5018-${today()}.xml`,
+      name: cleanName(name) || `T5018-${todayIso()}.xml`,
       title: 'Save T5018 XML for CRA Internet File Transfer',
       filter: 'CRA XML',
       extension: 'xml',

@@ -8,7 +8,7 @@ import type { ZipFile } from 'yazl';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { productIdentity } from '../../data/product.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
 import { withoutFormula } from '../../rules/values/text.ts';
 import { caller } from '../core/caller.ts';
@@ -145,7 +145,7 @@ export const privacyExport: Handlers<typeof backup, 'privacyExportData'> = {
     const filePath = await desktop().choosePathToSave(
       {
         title: 'Export My Data — PIPEDA right of access',
-        startPath: `harbrook-my-data-${toIsoDate(new Date())}.zip`,
+        startPath: `harbrook-my-data-${todayIso()}.zip`,
         filters: [{ name: 'ZIP Archive', extensions: ['zip'] }],
       },
       caller().window,

@@ -2,11 +2,11 @@ import type { Bid, BidDeleted, bids } from '../../contract/bids.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { defaultRegion, regionPreset } from '../../rules/projects/regions.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { existing, inTransaction, rowById, rows, run } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
-import { today } from '../core/today.ts';
 import { columns, insertRow, knownFields, updateRow, upsert } from '../core/writer.ts';
 import { deleteAttachedFile } from '../files/attachments.ts';
 import { deleteProject } from '../projects/delete.ts';
@@ -118,7 +118,7 @@ const promotion: Handlers<typeof wiring> = {
         client_name: bid.client ?? '',
         location: bid.location ?? '',
         status: 'Active',
-        start_date: today(),
+        start_date: todayIso(),
         notes: `Promoted from bid #${id}`,
       });
       updateRow('bid_tracker', id, { project_id, status: 'Awarded' });

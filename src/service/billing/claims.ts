@@ -1,10 +1,10 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimDates } from '../../rules/billing/claims.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { num } from '../../rules/values/values.ts';
 import { rows, run, value } from '../core/database.ts';
 import { saving } from '../core/records.ts';
-import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 import { followClaim } from './schedule-of-values.ts';
 import { syncAfterEdit } from './settlement.ts';
@@ -36,7 +36,7 @@ export const progressClaims: Handlers<typeof billing> = {
         assertProjectExists(changes);
         const lastReceipt = stored && value<string>('select max(payment_date) from payments where claim_id = ?', stored.id);
         const snapshot = lines && { sov_snapshot_json: JSON.stringify(lines.rows) };
-        return { ...changes, ...snapshot, ...claimDates(stored, changes, today(), lastReceipt) };
+        return { ...changes, ...snapshot, ...claimDates(stored, changes, todayIso(), lastReceipt) };
       },
       after(saved, stored) {
         if (lines) followClaim(saved, stored, lines);
@@ -54,5 +54,5 @@ export const progressClaims: Handlers<typeof billing> = {
     ),
 
   approveProgressClaim: ({ claimId, approver }) =>
-    moveClaim(claimId, 'approved', 'approved_by = @approver, approved_date = @date', { approver: approver || 'user', date: today() }),
+    moveClaim(claimId, 'approved', 'approved_by = @approver, approved_date = @date', { approver: approver || 'user', date: todayIso() }),
 };

@@ -3,12 +3,11 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import { agingBucket } from '../../rules/billing/settlement.ts';
 import { approvedCoTotal } from '../../rules/changes/change-orders.ts';
 import { contractPriceOf } from '../../rules/projects/projects.ts';
-import { daysBetween } from '../../rules/values/dates.ts';
+import { daysBetween, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { isApprovedCo, isOutgoingClaim, sqlConditions } from '../../rules/values/statuses.ts';
 import { groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import { rowById, rows } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { billingPosition, claimSettlements } from './position.ts';
 
 const AGING: [key: AgingKey, label: string][] = [
@@ -79,7 +78,7 @@ export const receivables: Handlers<typeof billing> = {
   },
 
   getReceivablesFromGc() {
-    const asOf = today();
+    const asOf = todayIso();
     const claims = outgoingClaims().filter(claim => claim.outstanding !== 0 || normalized(claim.status) !== 'paid');
     const owed = claims.filter(claim => claim.outstanding !== 0);
     const aged = groupBy(owed, claim => agingBucket(daysBetween(claim.due_date, asOf)));

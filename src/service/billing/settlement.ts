@@ -9,13 +9,13 @@ import {
   paymentRoom,
   settledStatus,
 } from '../../rules/billing/settlement.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
 import { existing, row, rowById, rows, type Value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
-import { today } from '../core/today.ts';
 import { updateRow } from '../core/writer.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 
@@ -122,7 +122,7 @@ export const settlement: Handlers<typeof billing> = {
       if (strictNum(payment.amount) <= 0) throw new Error('Payment amount must be more than $0');
       assertRoom(payment, stored);
       assertProjectExists(payment);
-      return { ...payment, payment_date: payment.payment_date || today(), created_at: payment.created_at || new Date().toISOString() };
+      return { ...payment, payment_date: payment.payment_date || todayIso(), created_at: payment.created_at || new Date().toISOString() };
     },
     after: syncSettledStatus,
   }),
@@ -144,7 +144,7 @@ export const settlement: Handlers<typeof billing> = {
       return {
         ...note,
         note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),
-        note_date: note.note_date || (stored ? stored.note_date : today()),
+        note_date: note.note_date || (stored ? stored.note_date : todayIso()),
       };
     },
     after: syncSettledStatus,

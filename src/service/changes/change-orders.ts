@@ -3,12 +3,12 @@ import type { documents } from '../../contract/documents.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { coValue } from '../../rules/changes/change-orders.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { changeOrderNumbers, nextInSeries } from '../../rules/values/numbering.ts';
 import { isApprovedCo } from '../../rules/values/statuses.ts';
 import { num } from '../../rules/values/values.ts';
 import { existing, inTransaction, rowById, rows, run } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { withDivision } from '../cost/divisions.ts';
 import { assertProjectExists, existingProject } from '../projects/existing.ts';
@@ -99,7 +99,7 @@ const fromRfi: Handlers<typeof documents> = {
         description: `Converted from RFI ${rfi.rfi_number ?? ''}: ${rfi.question || rfi.description || ''}`.slice(0, LONGEST_DESCRIPTION),
         co_value,
         status: 'draft',
-        submitted_date: today(),
+        submitted_date: todayIso(),
       });
       updateRow('rfis', rfi.id, { converted_to_co_id: changeOrder.id });
       return changeOrder;

@@ -1,6 +1,7 @@
 import type { ChangeOrderPosting, ChangeOrderReversal } from '../../contract/changes.ts';
 import type { Id } from '../../contract/operation.ts';
 import { coPostings, coReference, coValue } from '../../rules/changes/change-orders.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -8,7 +9,6 @@ import { changeOrderLinesTotal } from '../billing/contract-value.ts';
 import { scheduleOf } from '../billing/schedule-of-values.ts';
 import { assertDeletesOpen } from '../core/books-lock.ts';
 import { existing, rows, run } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { insertRow, updateRow } from '../core/writer.ts';
 
 /**
@@ -73,7 +73,7 @@ function revalueLine(line: Line, value: number): number {
 /** The line makes approval idempotent: if it exists, a second approval adds nothing. */
 export function postApproval(changeOrder: ChangeOrder): ChangeOrderPosting {
   const project = existing('projects', changeOrder.project_id, 'A change order needs a project to be approved');
-  const date = changeOrder.approved_date || today();
+  const date = changeOrder.approved_date || todayIso();
   const { value, line, memo } = coPostings(changeOrder, date);
   const [posted] = linesOf(changeOrder);
   const contract_before = num(project.contract_value);
@@ -104,7 +104,7 @@ export function postApproval(changeOrder: ChangeOrder): ChangeOrderPosting {
 
 /** Keeps the postings in step with a change order that stays approved while its value, type, number, description or division is edited. */
 export function movePostings(previous: ChangeOrder, changeOrder: ChangeOrder): void {
-  const { value, line, memo } = coPostings(changeOrder, today());
+  const { value, line, memo } = coPostings(changeOrder, todayIso());
   const isRevalued = value !== coValue(previous);
   const isRenamed = changeOrder.co_number !== previous.co_number || changeOrder.description !== previous.description;
   const isMoved = changeOrder.division_id !== previous.division_id;

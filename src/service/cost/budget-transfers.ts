@@ -1,11 +1,11 @@
 import type { cost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { availableToTransfer } from '../../rules/cost/costs.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { formatLedgerCad, roundCents } from '../../rules/values/money.ts';
 import { callerName } from '../core/caller.ts';
 import { inTransaction, rowById, run, value } from '../core/database.ts';
 import { removing } from '../core/records.ts';
-import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { budgetOf } from './budget.ts';
 
@@ -78,7 +78,7 @@ export const budgetTransfers: Handlers<typeof cost> = {
         to_line_id: to,
         amount,
         reason,
-        transfer_date: transfer.transfer_date?.slice(0, 10) || today(),
+        transfer_date: transfer.transfer_date?.slice(0, 10) || todayIso(),
         created_by: callerName(),
         reverses_id,
       });

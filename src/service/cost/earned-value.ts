@@ -3,14 +3,13 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { projectProgress } from '../../rules/cost/earned-value.ts';
 import { DEFAULT_HOLDBACK_PCT, stillHeld } from '../../rules/holdback/holdback.ts';
-import { daysBetween, parseIsoDate } from '../../rules/values/dates.ts';
+import { daysBetween, parseIsoDate, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED } from '../../rules/values/statuses.ts';
 import { num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld } from '../billing/position.ts';
 import { inTransaction, value } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { existingProject } from '../projects/existing.ts';
 import { actualCostOf, budgetOf } from './budget.ts';
@@ -20,9 +19,9 @@ const ratio = (dividend: number, divisor: number) => (divisor > 0 ? dividend / d
 
 /** How much of the project's time has passed, 0 to 1. A date that is missing counts as today. */
 function elapsedShare({ start_date, end_date }: Row<'projects'>): number {
-  const [start, end] = [start_date, end_date].map(date => parseIsoDate(date) ?? today());
+  const [start, end] = [start_date, end_date].map(date => parseIsoDate(date) ?? todayIso());
   const duration = Math.max(1, daysBetween(start, end)!);
-  return within(0, duration, daysBetween(start, today())!) / duration;
+  return within(0, duration, daysBetween(start, todayIso())!) / duration;
 }
 
 const approvedChangesOf = (project: Id): number =>
@@ -66,7 +65,7 @@ const stored: Handlers<typeof wiring> = {
       const snapshot = upsert('evm_snapshots', {
         ...figures,
         project_id: id,
-        snapshot_date: today(),
+        snapshot_date: todayIso(),
         tcpi: ratio(bac - ev, bac - ac),
         etc: roundCents(Math.max(0, eac - ac)),
       });

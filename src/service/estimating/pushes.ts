@@ -2,10 +2,10 @@
 import type { estimating } from '../../contract/estimating.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { componentQuantity, lineKind } from '../../rules/estimating/lines.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import { setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rowById, run } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { logEstimateChange } from './records.ts';
 import { rowInserter } from './row-inserter.ts';
 import { preTaxTotal } from './tree.ts';
@@ -20,7 +20,7 @@ export const estimatePushes: Handlers<typeof estimating, 'convertEstimateToContr
       if (estimate.status !== 'Approved') {
         throw new Error(`Only Approved estimates can be converted. Current status: ${estimate.status || 'Draft'}`);
       }
-      const date = contractDate || today();
+      const date = contractDate || todayIso();
       const amount = strictNum(contractAmount) || preTaxTotal(estimate);
       const project = estimate.project_id;
       run(

@@ -1,9 +1,9 @@
 import type { estimating } from '../../contract/estimating.ts';
 import type { estimatingLibrary, SheetTemplateData } from '../../contract/estimating-library.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import { inTransaction, rowById, rows, run, value } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { insertRow, knownFields, upsert } from '../core/writer.ts';
 import { NewIds, rowInserter } from './row-inserter.ts';
 import { touchEstimate } from './tree.ts';
@@ -89,7 +89,7 @@ export const takeoffImport: Handlers<typeof estimating, 'importTakeoffTrade'> = 
       const assembly_id = insertRow('estimate_assemblies', {
         estimate_id,
         trade_id,
-        name: assembly.name || `Takeoff — ${today()}`,
+        name: assembly.name || `Takeoff — ${todayIso()}`,
         sort_order: assembly.sort_order || 1,
         primary_qty: assembly.primary_qty || 0,
       }).id;

@@ -1,10 +1,10 @@
 import type { holdback } from '../../contract/holdback.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { LienWaiverOptions, wiring } from '../../contract/wiring.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { formatLedgerCad, roundCents } from '../../rules/values/money.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import { existing, inTransaction, rowById, value } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 
 /** The holdback screen and the release tracker keep their releases in two tables, whose ids overlap. */
@@ -51,7 +51,7 @@ const drafting: Handlers<typeof wiring> = {
         payer_name: options?.payer_name || rowById('projects', release.project_id)?.name || 'Owner',
         claimant_name: options?.claimant_name || (release.sub_id ? claimantOf(release.sub_id) : ''),
         invoice_number: options?.invoice_number || `HR-${id}`,
-        through_date: release.release_date || today(),
+        through_date: release.release_date || todayIso(),
         waiver_amount: String(amount),
         notes: `Auto-generated on holdback release #${id}`,
       });

@@ -1,13 +1,13 @@
 import type { holdback } from '../../contract/holdback.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { DEFAULT_HOLDBACK_PCT, stillHeld } from '../../rules/holdback/holdback.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { holdbackInvoices, nextInSeries } from '../../rules/values/numbering.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld } from '../billing/position.ts';
 import { existing, rows } from '../core/database.ts';
 import { saving } from '../core/records.ts';
-import { today } from '../core/today.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 
 const STATUTORY_RATE = DEFAULT_HOLDBACK_PCT / 100;
@@ -52,7 +52,7 @@ export const holdbackReleases: Handlers<typeof holdback> = {
       if (release.sub_id && Number(release.sub_id) !== stored?.sub_id) assertOwnSubcontract({ ...stored, ...release });
       if (stored) return { ...release, invoice_number: release.invoice_number || stored.invoice_number };
       const number = release.project_id && !release.sub_id ? nextInvoiceNumber(release.project_id) : null;
-      return { ...release, invoice_number: release.invoice_number || number, release_date: release.release_date || today() };
+      return { ...release, invoice_number: release.invoice_number || number, release_date: release.release_date || todayIso() };
     },
   }),
 };

@@ -1,7 +1,7 @@
 import type { mail, ReportResult } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { DATA_NAME } from '../../data/product.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -63,7 +63,7 @@ async function sendScheduledReport(): Promise<ReportResult> {
   );
   if (projects.length === 0) return skipped('There is no active project to report on');
 
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const money = new Intl.NumberFormat('en-CA', { style: 'currency', currency: setting('currency') || 'CAD', maximumFractionDigits: 0 });
   const lines = projects.map(
     ({ name, status, health, contract_value }) =>

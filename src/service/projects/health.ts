@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { HealthRating, HealthScore, PortfolioRow, Project, projects } from '../../contract/projects.ts';
-import { toIsoDate } from '../../rules/values/dates.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
@@ -39,7 +39,7 @@ function rating(cpi: number, budgetUsed: number, progress: number, overdueRFIs: 
 function computeHealth(id: number): HealthRating {
   const project = row<Pick<Project, 'status' | 'progress'>>('select status, progress from projects where id = ?', id);
   if (!project) throw new Error('Project not found');
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const budget = row<{ total: number; spent: number }>(
     'select total(original_budget) as total, total(actual_cost) as spent from masterformat_budget where project_id = ?',
     id,

@@ -2,7 +2,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
 import { vendorBillFromOrder } from '../../rules/law/tax.ts';
 import { provinceOf } from '../../rules/projects/projects.ts';
-import { addDaysIso } from '../../rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { nextOrderNumber } from '../../rules/values/numbering.ts';
 import { SQL_BILL_LIVE } from '../../rules/values/statuses.ts';
@@ -10,7 +10,6 @@ import { normalized, num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
-import { today } from '../core/today.ts';
 import { upsert } from '../core/writer.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 import { setting } from '../settings/store.ts';
@@ -55,8 +54,8 @@ function draftBill(order: Order): boolean {
     vendor_name: vendorNameOf(order),
     po_number: number,
     invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
-    invoice_date: today(),
-    due_date: addDaysIso(today(), DAYS_TO_PAY),
+    invoice_date: todayIso(),
+    due_date: addDaysIso(todayIso(), DAYS_TO_PAY),
     ...billAmounts(order, num(order.amount)),
     po_id: order.id,
     status: 'pending',

@@ -1,10 +1,10 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
+import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { strictNum } from '../../rules/values/values.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
-import { today } from '../core/today.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
 import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
 
@@ -27,7 +27,7 @@ const chain: Handlers<typeof wiring> = {
         amount: expected_amount,
         expected_amount,
         tax_amount: 0,
-        issue_date: today(),
+        issue_date: todayIso(),
         delivery_date: item.required_date,
         status: 'draft',
         notes: item.notes || '',
@@ -49,7 +49,7 @@ const chain: Handlers<typeof wiring> = {
       const delivery = insertRow('goods_receipts', {
         project_id: order.project_id,
         po_id: id,
-        received_date: receipt.received_date || today(),
+        received_date: receipt.received_date || todayIso(),
         received_by: receipt.received_by ?? null,
         qty,
         unit: receipt.unit || '',
@@ -79,8 +79,8 @@ const chain: Handlers<typeof wiring> = {
         vendor_id: order.vendor_id,
         vendor_name: vendorNameOf(order),
         invoice_number: `INV-${name}`,
-        invoice_date: today(),
-        received_date: today(),
+        invoice_date: todayIso(),
+        received_date: todayIso(),
         ...billAmounts(order, received || expected),
         division_id: order.division_id,
         status: 'pending',
@@ -108,7 +108,7 @@ const chain: Handlers<typeof wiring> = {
         qty,
         unit: unit || '',
         unit_cost,
-        consumed_date: today(),
+        consumed_date: todayIso(),
         notes: notes || '',
       });
       if (inventory_item_id) {
@@ -118,7 +118,7 @@ const chain: Handlers<typeof wiring> = {
       upsert('cost_entries', {
         ...charge,
         description: `Field consumption (MC-${id})`,
-        entry_date: today(),
+        entry_date: todayIso(),
         status: 'pending',
         category: 'direct',
       });

@@ -1,6 +1,6 @@
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { FinancialAggregates, ProjectInHand, reports } from '../../contract/reports.ts';
-import { daysBetween } from '../../rules/values/dates.ts';
+import { daysBetween, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { num } from '../../rules/values/values.ts';
@@ -8,7 +8,6 @@ import type { Row, TableName } from '../../schema/tables.ts';
 import { billingPosition } from '../billing/position.ts';
 import { rowById, rows, value } from '../core/database.ts';
 import { inTimeSlices } from '../core/time-slices.ts';
-import { today } from '../core/today.ts';
 import { actualCostOf, INDEXED_ACTUAL_COSTS } from '../cost/budget.ts';
 
 /** Each query returns figures for every project that has matching rows. */
@@ -41,11 +40,11 @@ function scheduleOf({ start_date, end_date }: Row<'projects'>): ProjectInHand['s
   const length = daysBetween(start_date, end_date);
   if (length === null) return { daysTotal: null, daysElapsed: null, daysRemaining: null, pctElapsed: null };
   const daysTotal = Math.max(1, length);
-  const daysElapsed = Math.max(0, daysBetween(start_date, today())!);
+  const daysElapsed = Math.max(0, daysBetween(start_date, todayIso())!);
   return {
     daysTotal,
     daysElapsed,
-    daysRemaining: daysBetween(today(), end_date),
+    daysRemaining: daysBetween(todayIso(), end_date),
     pctElapsed: Math.min(100, (daysElapsed / daysTotal) * 100),
   };
 }

@@ -1,7 +1,7 @@
 import { ONBOARDING_COMPLETED, STARTER_SETTINGS } from '../../data/onboarding.ts';
 import { getAllProvinces } from '../../rules/law/tax.ts';
 import { isCompletedFlag, isSampleOfferOpen } from '../../rules/projects/first-use.ts';
-import { addDaysIso, toIsoDate } from '../../rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../rules/values/dates.ts';
 import type { Row } from '../../schema/tables.ts';
 import { run, value } from '../core/database.ts';
 import { upsert } from '../core/writer.ts';
@@ -102,7 +102,7 @@ const sampleProjects: SampleProject[] = [
 ];
 
 function addSampleProject({ project, days, budget, schedule }: SampleProject): void {
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const { id: project_id } = upsert('projects', {
     ...project,
     client: '[Client Name]',

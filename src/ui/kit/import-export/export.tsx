@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import type { Cell } from '../data/cell.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
@@ -74,7 +74,7 @@ export function exportRecords(data: NonNullable<ExportProps['data']>, filename: 
   const [first] = data;
   if (!first) return void toast.error('No data to export');
   const all = columns ?? Object.keys(first).map(key => ({ key, label: key }));
-  downloadCsv(data, all, `${filename}-${toIsoDate(new Date())}.csv`, LIST_CSV);
+  downloadCsv(data, all, `${filename}-${todayIso()}.csv`, LIST_CSV);
 }
 
 /** "Export CSV" for whatever records a screen shows. */

@@ -1,6 +1,6 @@
 import { Download, Printer, X } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { useAppContext } from '../data/app-context.ts';
 import type { Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
@@ -78,7 +78,7 @@ export function CsvButton<Row, F>({ paper, options, list }: PaperProps<Row, F>) 
     const file = toExportOptions(paper);
     if (rows.length === 0 && !file.file) return void toast.error('No data to export');
     const text = csvText(exportColumns(file, options, context, rows), rows, file.form ?? LIST_CSV);
-    const fileName = file.file?.(list) ?? `${nameOf(file, context)}-${toIsoDate(new Date())}.csv`;
+    const fileName = file.file?.(list) ?? `${nameOf(file, context)}-${todayIso()}.csv`;
     downloadFile(text, fileName, 'text/csv;charset=utf-8', 'Exported to CSV');
   };
   return <ActionButton label={toExportOptions(paper).label ?? 'Export CSV'} icon={<Download />} run={run} />;

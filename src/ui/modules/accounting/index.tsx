@@ -1,7 +1,7 @@
 import { Download, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { provinceOf } from '../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { ActionButton, ComplianceBar, deliver, downloadFile, Modal, ReadFailure, recordScreen, useAppContext } from '../../kit/index.ts';
 import { useBooks } from '../../shared/accounting/books.ts';
 import { projectIif } from '../../shared/accounting/exports/project-iif.ts';
@@ -21,7 +21,7 @@ function HeaderButtons({ tab }: { tab: string }) {
   const [setup, setSetup] = useState(DEFAULT_PAGE_SETUP);
 
   const exportQuickBooksIif = () => {
-    const { text, fileName, count } = projectIif(project ?? {}, records, toIsoDate(new Date()));
+    const { text, fileName, count } = projectIif(project ?? {}, records, todayIso());
     downloadFile(text, fileName, 'application/iif', `Exported ${count} transactions to IIF`);
   };
   const printAccountingTab = () => {

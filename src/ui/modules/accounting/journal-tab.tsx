@@ -1,5 +1,5 @@
 import { NotebookPen } from 'lucide-react';
-import { plainDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { plainDate, todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { idInWords, plural } from '../../../rules/values/text.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
@@ -46,7 +46,7 @@ export const JournalEntriesTab = register(
       choice('type', 'Type', JOURNAL_TYPES),
       text('notes', 'Notes', { rows: 2, placeholder: 'Optional notes…' }),
     ],
-    blank: () => ({ entry_date: toIsoDate(new Date()), type: 'adjustment' }),
+    blank: () => ({ entry_date: todayIso(), type: 'adjustment' }),
     start: entry => ({ ...entry, type: entry.type || 'adjustment' }),
     columns: [
       { key: 'entry_date', as: day => plainDate(day as string) },

@@ -1,6 +1,6 @@
 import { FileDown, FolderOpen, SearchX, ShieldCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -30,7 +30,6 @@ const SCOPES = ['This project', 'All projects'];
 
 const readEntries = (of: number | 'all') => (of === 'all' ? api.getAuditLogAll({ limit: 2000 }) : api.getAuditLog(of, { limit: 200 }));
 
-const today = () => toIsoDate(new Date());
 const count = (n: number) => n.toLocaleString('en-CA');
 
 function Change({ entry }: { entry: Entry }) {
@@ -68,7 +67,7 @@ const verifyChain = () =>
   );
 
 async function exportCsv(entries: readonly Entry[]): Promise<void> {
-  const name = `audit-log-${today().replaceAll('-', '')}.csv`;
+  const name = `audit-log-${todayIso().replaceAll('-', '')}.csv`;
   const dialog = { title: 'Export Audit Log', defaultPath: name, filters: [{ name: 'CSV', extensions: ['csv'] }] };
   const chosen = outcomeOf(await api.fileSaveDialog(dialog));
   if (!chosen.ok || !chosen.value) return;
@@ -90,7 +89,7 @@ export default function AuditTrail() {
 
 function Trail({ project }: { project: number }) {
   const [scope, setScope] = useState(SCOPES[0]!);
-  const [filters, setFilters] = useState(() => startFilters(today()));
+  const [filters, setFilters] = useState(() => startFilters(todayIso()));
   const [most, setMost] = useState(PAGE);
   const { data, loading, error } = useRead(readEntries, scope === SCOPES[0] ? project : 'all');
 

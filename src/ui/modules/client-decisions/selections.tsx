@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import type { Answer, Saved } from '../../../contract/operation.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, choice, choices, date, FormPanel, figure, money, register, StatusBadge, shown, text, toast } from '../../kit/index.ts';
@@ -39,7 +39,7 @@ async function required<Value>(call: Promise<Answer<Value>>): Promise<Value> {
 async function runBridge(id: number, project: number, repriced: boolean): Promise<string> {
   const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
   const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
-  const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, toIsoDate(new Date()), repriced);
+  const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, todayIso(), repriced);
   const link = changeOrder ? (await required(saveChangeOrder(changeOrder))).id : linkedId;
   if (link && link !== selection.selection_co_id) await required(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;

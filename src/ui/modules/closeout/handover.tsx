@@ -1,6 +1,6 @@
 import { ClipboardList, Info, Link, Mail, Printer } from 'lucide-react';
 import { useState } from 'react';
-import { storedMoment, toIsoDate } from '../../../rules/values/dates.ts';
+import { storedMoment, todayIso, toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -72,7 +72,7 @@ function ProjectHandover({ project }: { project: Project }) {
   const { categories, populated, percent, estimate } = handoverProgress(sources, new Date());
   const close = () => setDialog(undefined);
   const openLetter = () => {
-    setLetter({ ...letter, date: toIsoDate(new Date()), subject: project.name });
+    setLetter({ ...letter, date: todayIso(), subject: project.name });
     setDialog('letter');
   };
   return (

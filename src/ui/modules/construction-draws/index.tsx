@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
@@ -27,7 +27,6 @@ const DRAW_STATUSES = choices({
 });
 
 const wholeDollars = (amount: unknown) => dollars(amount, 0);
-const today = () => toIsoDate(new Date());
 const TEXTS = { added: 'Saved', updated: 'Saved', notSaved: 'Save failed', deleted: '' };
 
 const schedule = register(
@@ -78,7 +77,7 @@ const requests = register(
       date('funded_date', 'Funded Date', { short: 'Funded' }),
       text('notes', 'Notes', { rows: 2 }),
     ],
-    blank: ({ rows }) => ({ draw_number: rows.length + 1, requested_at: today(), amount_requested: 0, status: 'submitted' }),
+    blank: ({ rows }) => ({ draw_number: rows.length + 1, requested_at: todayIso(), amount_requested: 0, status: 'submitted' }),
     start: request => ({ ...request, status: request.status || 'submitted' }),
     columns: [
       'draw_number',
@@ -90,7 +89,7 @@ const requests = register(
       'funded_date',
       {
         key: 'status',
-        inline: (request, status) => ({ status, ...(status === 'funded' && !request.funded_date && { funded_date: today() }) }),
+        inline: (request, status) => ({ status, ...(status === 'funded' && !request.funded_date && { funded_date: todayIso() }) }),
       },
     ],
     click: (request, list) => list.edit(request),

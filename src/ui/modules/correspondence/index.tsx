@@ -1,5 +1,5 @@
 import { Check, ChevronDown, Mail, MessageCircleQuestionMark, Paperclip } from 'lucide-react';
-import { plainDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { plainDate, todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { Badge, choice, date, FileField, fileName, flag, type OwnProps, openInDefaultApp, own, register, text } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
@@ -67,7 +67,7 @@ export default register(
     ],
     table: { sortable: false },
     under: record => <FullBody record={record} />,
-    figures: ({ rows }) => correspondenceFigures(rows, toIsoDate(new Date())),
+    figures: ({ rows }) => correspondenceFigures(rows, todayIso()),
     search: ['ref_number', 'subject', 'from_party', 'to_party'],
     filters: { type: 'All Types', direction: 'All Directions', status: 'All Statuses' },
     csv: { name: 'correspondence', columns: 'stored' },

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Printer, Save } from 'lucide-react';
 import { useState } from 'react';
 import { crewHours, labourAmount } from '../../../rules/site/field-log.ts';
-import { addDaysIso, mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
@@ -86,7 +86,7 @@ function DayForm({ log: { draft, set }, locked }: { log: Autosaved<FieldDay>; lo
 
 export function FieldLog() {
   const { project, mayWrite } = useAppContext();
-  const [date, setDate] = useState(() => toIsoDate(new Date()));
+  const [date, setDate] = useState(todayIso);
   const days = useRead(api.getFieldLogs, project?.id);
   const stored = useRead(readFieldDay, project?.id, date);
   const dayKey = `${project?.id} ${date}`;
@@ -126,7 +126,7 @@ export function FieldLog() {
           <ActionButton iconOnly label="Previous day" icon={<ChevronLeft />} run={() => show(addDaysIso(date, -1)!)} />
           <h2>{weekdayDate(date)}</h2>
           <ActionButton iconOnly label="Next day" icon={<ChevronRight />} run={() => show(addDaysIso(date, 1)!)} />
-          <ActionButton label="Today" run={() => show(toIsoDate(new Date()))} />
+          <ActionButton label="Today" run={() => show(todayIso())} />
           {log.state !== 'saved' && <span className="text-yellow">Unsaved changes</span>}
         </div>
         <ReadFailure error={stored.error} text="Could not load this day" />

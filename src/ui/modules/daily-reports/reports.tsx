@@ -1,6 +1,6 @@
 import { Download, FileText, Pencil, Plus, Printer } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
-import { mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { dailyReportNumbers, nextInSeries } from '../../../rules/values/numbering.ts';
 import { api } from '../../api.ts';
 import {
@@ -66,7 +66,7 @@ function ProjectReports({ project }: { project: Project }) {
       latest.current.map(report => report.report_number),
       dailyReportNumbers,
     );
-    edit({ project_id: project.id, report_number, report_date: toIsoDate(new Date()), weather: 'Clear', crew_count: null });
+    edit({ project_id: project.id, report_number, report_date: todayIso(), weather: 'Clear', crew_count: null });
   };
   const exportCsv = () => {
     downloadCsv(reports, CSV_COLUMNS, csvFileName('DailyReports', project.name));

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { countOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -30,7 +30,7 @@ export async function closeSelectedDeficiencies(selected: Deficiency[]): Promise
   };
   if (!(await confirm(question))) return { ok: false };
   const open = selected.filter(item => item.status !== 'Closed');
-  const closing = { status: 'Closed', completed_date: toIsoDate(new Date()) };
+  const closing = { status: 'Closed', completed_date: todayIso() };
   const outcomes = await Promise.all(
     open.map(({ id, project_id }) => act(() => api.saveDeficiency({ id, project_id, ...closing }), { failed: () => '' })),
   );

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { searchable } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -37,7 +37,7 @@ export default register(
       choice('casl_consent_method', 'Consent Method', CONSENT_METHODS, {
         placeholder: '— no consent recorded —',
         fills: contact => ({
-          casl_consent_given_at: contact.casl_consent_method ? contact.casl_consent_given_at || toIsoDate(new Date()) : null,
+          casl_consent_given_at: contact.casl_consent_method ? contact.casl_consent_given_at || todayIso() : null,
         }),
       }),
       date('casl_consent_given_at', 'Consent Date', { locked: contact => (contact.casl_consent_method ? undefined : '') }),

@@ -1,7 +1,7 @@
 import { Truck } from 'lucide-react';
 import { useEffect } from 'react';
 import { allocationCost, allocationQuantity } from '../../../rules/equipment/allocations.ts';
-import { monthKey, toIsoDate } from '../../../rules/values/dates.ts';
+import { monthKey, todayIso } from '../../../rules/values/dates.ts';
 import { dollars, roundMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { groupBy, num, sumOf } from '../../../rules/values/values.ts';
@@ -39,7 +39,7 @@ interface Lists {
 const CHARGE_TYPES = choices({ hourly: 'Hourly Rate', daily: 'Daily Rate', flat: 'Flat Cost' });
 const SHORT_TYPES = choices({ hourly: 'Hourly', daily: 'Daily', flat: 'Flat' });
 
-const thisMonth = () => monthKey(toIsoDate(new Date()));
+const thisMonth = () => monthKey(todayIso());
 const cents = (amount: unknown) => dollars(roundMoney(amount));
 const oneDecimal = (value: unknown) => num(value).toFixed(1);
 
@@ -132,7 +132,7 @@ export default register(
     ],
     blank: ({ project }) => ({
       project_id: project?.id,
-      date: toIsoDate(new Date()),
+      date: todayIso(),
       alloc_type: 'hourly',
       hours: 8,
       days: 1,

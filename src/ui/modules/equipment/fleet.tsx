@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { Badge, choice, date, flag, number, option, register, StatusBadge, text } from '../../kit/index.ts';
 import { EQUIPMENT_STATUSES } from './choices.ts';
@@ -24,7 +24,7 @@ export const vehicleInspections = register(
     ],
     blank: ({ units }) => ({
       equipment_id: units[0]?.id,
-      inspection_date: toIsoDate(new Date()),
+      inspection_date: todayIso(),
       safe_to_operate: 1,
       defects_corrected: 0,
     }),

@@ -1,7 +1,7 @@
 /** What the open estimate hands on to the rest of the project, and takes from the rate library. */
 import type { Id } from '../../../contract/operation.ts';
 import { preTaxBid } from '../../../rules/estimating/calculation.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -161,7 +161,7 @@ export async function convertToContract(editor: Editor): Promise<void> {
   // Before GST/HST: claims add the tax.
   const contractAmount = preTaxBid(editor.getState().totals.summary);
   const converted = await act(
-    () => api.convertEstimateToContract({ estimateId: ids.estimate_id, contractDate: toIsoDate(new Date()), contractAmount }),
+    () => api.convertEstimateToContract({ estimateId: ids.estimate_id, contractDate: todayIso(), contractAmount }),
     {
       ask: {
         title: 'Convert estimate to signed contract?',

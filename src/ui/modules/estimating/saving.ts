@@ -3,7 +3,7 @@ import type { Id } from '../../../contract/operation.ts';
 import { scopePrices } from '../../../rules/estimating/calculation.ts';
 import { type Estimate, type EstimateTree, newEstimate, treeOf } from '../../../rules/estimating/tree.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, appContext, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
@@ -32,7 +32,7 @@ export async function blankTree(project: Project): Promise<Outcome<EstimateTree>
     const value = Number(appContext().settings[key] ?? Number.NaN);
     return Number.isFinite(value) && value >= 0 ? value : undefined;
   };
-  const estimate = newEstimate({ ...project, province: provinceOf(project, appContext().settings['market']) }, toIsoDate(new Date()), {
+  const estimate = newEstimate({ ...project, province: provinceOf(project, appContext().settings['market']) }, todayIso(), {
     oh: setting('overhead_pct'),
     profit: setting('profit_pct'),
     contingency: setting('contingency_pct'),

@@ -1,5 +1,5 @@
 import { Upload } from 'lucide-react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -10,8 +10,6 @@ import { availableCredit, drawEntry, drawnToDate, drawsWithoutEntry, isDrawn, ov
 import { DrawsHelp } from './tab-help.tsx';
 
 type Draw = Row<'loan_draws'>;
-
-const today = () => toIsoDate(new Date());
 
 /**
  * A draw that was approved, rejected and approved again already has its entry. If posting fails, the error is shown and the draw
@@ -47,7 +45,7 @@ export const DrawsTab = register(
       choice('status', 'Status', LOAN_DRAW_STATUSES),
       text('description', 'Description', { placeholder: 'e.g. Draw #3 — Framing complete', wide: true }),
     ],
-    blank: ({ parent }) => ({ project_id: parent, draw_date: today(), amount: 0, status: 'pending' }),
+    blank: ({ parent }) => ({ project_id: parent, draw_date: todayIso(), amount: 0, status: 'pending' }),
     extra: () => (
       <Banner>
         <span>
@@ -67,7 +65,7 @@ export const DrawsTab = register(
         icon: <Upload />,
         run: (_draws, list) =>
           uploadDocument(({ amount, invoiceDate, description, vendor }) =>
-            list.add({ amount: amount || 0, draw_date: invoiceDate || today(), description: description || vendor }),
+            list.add({ amount: amount || 0, draw_date: invoiceDate || todayIso(), description: description || vendor }),
           ),
       },
     ],

@@ -1,7 +1,7 @@
 import { ownerTax, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
-import { mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad } from '../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
@@ -44,7 +44,7 @@ export function buildHoldbackSchedule(
   { heldToDate, released, outstanding, releases }: HoldbackPosition,
   project: Partial<Project>,
   settings: Settings,
-  today = toIsoDate(new Date()),
+  today = todayIso(),
 ): PrintDocument {
   const { rule, province } = holdbackTerms(project, settings);
   const company = settings['company_name'];

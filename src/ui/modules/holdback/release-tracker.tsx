@@ -1,6 +1,6 @@
 import { lienPeriodEnd } from '../../../rules/law/jurisdictions.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
-import { mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { subtractMoney, sumMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -21,12 +21,11 @@ import {
 import { DELETE_RELEASE, TRACKER_STATUSES } from './choices.ts';
 import { isPastLienExpiry, type TrackedRelease, trackerReleaseStatus } from './rules.ts';
 
-const today = () => toIsoDate(new Date());
 const as = (day: unknown) => mediumDate(day as string);
 
 /** A waiver that cannot be drafted does not undo the release. */
 async function markReleased({ id }: TrackedRelease, { save, context }: RecordList<TrackedRelease, { project?: Project }>) {
-  const saved = await save({ id, status: 'released', release_date: today() }, { done: '', failed: 'Update failed' });
+  const saved = await save({ id, status: 'released', release_date: todayIso() }, { done: '', failed: 'Update failed' });
   if (!saved.ok) return;
   const options = { table: 'lien_holdback_releases', payer_name: clientOf(context.project) || 'Owner' } as const;
   const waiver = await act(() => api.wiring.generateLienWaiver(id, options), { failed: () => '' });
@@ -82,18 +81,18 @@ export const LienHoldbackReleaseTracker = register(
       {
         key: 'lien_expiry_date',
         show: record => (
-          <span className={isPastLienExpiry(record, today()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>
+          <span className={isPastLienExpiry(record, todayIso()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>
         ),
       },
       {
         label: 'Status',
-        value: record => trackerReleaseStatus(record, today()),
-        show: record => <StatusBadge status={trackerReleaseStatus(record, today())} of={TRACKER_STATUSES} />,
+        value: record => trackerReleaseStatus(record, todayIso()),
+        show: record => <StatusBadge status={trackerReleaseStatus(record, todayIso())} of={TRACKER_STATUSES} />,
       },
       { key: 'release_date', as },
       'notes',
     ],
-    actions: [{ label: 'Mark Released', when: record => trackerReleaseStatus(record, today()) === 'eligible', run: markReleased }],
+    actions: [{ label: 'Mark Released', when: record => trackerReleaseStatus(record, todayIso()) === 'eligible', run: markReleased }],
     texts: {
       add: 'New Lien Holdback Release Record',
       addButton: 'New Release Record',

@@ -1,7 +1,7 @@
 import { Download, LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
 import { DATA_NAME } from '../../../data/product.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, Card, Heading, type Project, toast } from '../../kit/index.ts';
 import { useProjects } from '../../shell/index.ts';
@@ -9,7 +9,7 @@ import { ACCOUNTING_TARGETS, type ExportKind, type Target } from './targets.ts';
 import './integrations.css';
 
 async function runAccountingExport(target: Target, kind: ExportKind, projects: readonly Project[]): Promise<void> {
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const built = await act(() => kind.build(projects, today), { failed: 'Export failed' });
   if (!built.ok) return;
   const { count, text } = built.value;

@@ -1,6 +1,6 @@
 import { ArrowLeftRight, HistoryIcon, TriangleAlert } from 'lucide-react';
 import { create } from 'zustand';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { formatQuantity, roundMoney, sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { countOf, num } from '../../../rules/values/values.ts';
@@ -104,7 +104,7 @@ export default register(
     csv: {
       name: 'inventory',
       label: 'CSV',
-      file: () => `inventory-${toIsoDate(new Date())}.csv`,
+      file: () => `inventory-${todayIso()}.csv`,
       form: { quote: 'always', lineEnd: '\r\n', byteOrderMark: true },
       columns: [
         'sku',

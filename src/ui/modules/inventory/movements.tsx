@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { dollars, formatQuantity } from '../../../rules/values/money.ts';
 import { isNothing } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -68,7 +68,7 @@ const FIELDS: Field<Movement, Lists>[] = [
 ];
 
 export function MovementDialog({ lists, onClose }: { lists: Lists; onClose: () => void }) {
-  const [blank] = useState(() => ({ type: 'issue', qty: 1, unit_cost: 0, txn_date: toIsoDate(new Date()) }));
+  const [blank] = useState(() => ({ type: 'issue', qty: 1, unit_cost: 0, txn_date: todayIso() }));
   const form = useForm<Movement, Lists>(blank, {
     fields: FIELDS,
     context: lists,

@@ -1,6 +1,6 @@
 import { Gavel, ListTodo, RefreshCw, Sunrise } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import './landing.css';
 import './day-planner.css';
 import { api } from '../../api.ts';
@@ -21,10 +21,10 @@ import { useNarrowWindow } from './window-width.ts';
 
 /** Today's date. At midnight all data is refetched, since due dates have moved. */
 function useToday(): string {
-  const [today, setToday] = useState(() => toIsoDate(new Date()));
+  const [today, setToday] = useState(todayIso);
   useEffect(() => {
     const look = () => {
-      const now = toIsoDate(new Date());
+      const now = todayIso();
       if (now === today) return;
       setToday(now);
       void readAgain();

@@ -1,6 +1,6 @@
 import { Printer, Scale } from 'lucide-react';
 import { lienLawProfile } from '../../../rules/law/jurisdictions.ts';
-import { addDaysIso, mediumDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import { Banner, choice, company, date, FormPanel, formatCurrency, money, printTable, register, text } from '../../kit/index.ts';
@@ -53,7 +53,7 @@ export const LienRegister = register(
       text('notes', 'Notes', { rows: 2 }),
     ],
     blank: { status: 'filed' },
-    checks: lienChecks(() => toIsoDate(new Date())),
+    checks: lienChecks(todayIso),
     extra: ({ draft, problems, context }) => (
       <>
         {problems.length > 0 && (

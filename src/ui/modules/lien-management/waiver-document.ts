@@ -1,6 +1,6 @@
 import { DATA_NAME } from '../../../data/product.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
@@ -76,7 +76,7 @@ h1 { margin-top: 10px; }
 `;
 
 export function lienWaiverDocument(printed: PrintedWaiver): PrintDocument {
-  const { waiver, project, settings, today = toIsoDate(new Date()) } = printed;
+  const { waiver, project, settings, today = todayIso() } = printed;
   const [title, badge, colour] = isConditional(waiver)
     ? ['CONDITIONAL LIEN WAIVER', '⚠ Conditional — Upon Clearance of Cheque', '#fef3c7']
     : ['UNCONDITIONAL LIEN WAIVER', '✓ Unconditional — Payment Received', '#dcfce7'];

@@ -1,4 +1,4 @@
-import { plainDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { plainDate, todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { Badge, choice, date, option, recordScreen, register, text, time, useAppContext, useRead } from '../../kit/index.ts';
 import { ACTION_PRIORITIES, ACTION_STATUSES, MEETING_STATUSES, MEETING_TYPES } from './choices.ts';
@@ -7,7 +7,6 @@ import { attendeeCount, isActionOpen, isActionOverdue, meetingFigures } from './
 const TEXTS = { added: 'Created', notLoaded: 'Failed to load meetings data' };
 const REQUIRED = 'Date and Title are required';
 
-const today = () => toIsoDate(new Date());
 const deleteQuestion = (title: string) => ({ title, message: 'This cannot be undone.', confirmLabel: 'Delete', danger: true });
 
 const meetings = register(
@@ -37,7 +36,7 @@ const meetings = register(
       { label: 'Actions', align: 'right', value: (meeting, { items }) => items.filter(item => item.meeting_id === meeting.id).length },
       'status',
     ],
-    figures: ({ rows, items }) => meetingFigures(rows, items, today()),
+    figures: ({ rows, items }) => meetingFigures(rows, items, todayIso()),
     search: ['title', 'chair', 'location'],
     csv: { name: 'meetings', columns: 'stored' },
     print: { name: 'Meeting Register', columns: ['date', 'title', 'type', 'location', 'chair', 'status'] },
@@ -83,7 +82,7 @@ const actionItems = register(
       'priority',
       'status',
     ],
-    figures: ({ meetings, rows }) => meetingFigures(meetings, rows, today()),
+    figures: ({ meetings, rows }) => meetingFigures(meetings, rows, todayIso()),
     search: ['description', 'assigned_to'],
     filters: {
       status: 'All Statuses',
@@ -93,7 +92,7 @@ const actionItems = register(
         keep: (item, name) => item.assigned_to === name,
       },
     },
-    tint: item => (isActionOverdue(item, today()) ? 'red' : undefined),
+    tint: item => (isActionOverdue(item, todayIso()) ? 'red' : undefined),
     csv: { name: 'action-items', columns: 'stored' },
     print: { name: 'Action Items', columns: ['description', 'assigned_to', 'due_date', 'priority', 'status'] },
     texts: {

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import type { BudgetLine } from '../../../contract/cost.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { Chart, type Project } from '../../kit/index.ts';
 import { formatAmount } from '../../shared/cost/formats.ts';
 import { inThousands } from './formats.ts';
@@ -39,7 +39,7 @@ interface SCurvePanelProps {
 export function SCurvePanel({ project, budget, snapshots, view }: SCurvePanelProps) {
   const { scope, bac, ev, ac } = view;
   const rows = useMemo(
-    () => buildSCurveData(spanOf(project, budget, scope), { scope, bac, ev, ac }, snapshots, toIsoDate(new Date())),
+    () => buildSCurveData(spanOf(project, budget, scope), { scope, bac, ev, ac }, snapshots, todayIso()),
     [project, budget, snapshots, scope, bac, ev, ac],
   );
   return (

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { Id } from '../../../contract/operation.ts';
 import { calcEVM, type ProjectFinancials } from '../../../rules/cost/earned-value.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, readAgainOnly, toast } from '../../kit/index.ts';
@@ -15,7 +15,7 @@ const OVERWRITE = {
 
 /** Stores the figures of the whole project, whatever the view; one snapshot a day. */
 export async function recordSnapshot(project_id: Id, model: ProjectFinancials, snapshots: readonly Row<'evm_snapshots'>[]): Promise<void> {
-  const snapshot_date = toIsoDate(new Date());
+  const snapshot_date = todayIso();
   const existing = snapshots.find(snapshot => snapshot.snapshot_date === snapshot_date);
   const { bac, pv, ev, ac, cpi, spi } = calcEVM(model);
   await act(() => api.saveEvmSnapshot({ id: existing?.id, project_id, snapshot_date, bac, pv, ev, ac, cpi, spi }), {

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { choice, date, FormPanel, formatCurrency, lines, money, number, register, shown, text } from '../../kit/index.ts';
 import { REQUISITION_STATUSES, REQUISITION_UNITS } from './choices.ts';
@@ -39,7 +39,7 @@ export const MaterialRequisitions = register(
         Estimated Total <strong>{formatCurrency(requisitionTotal(form.draft.items))}</strong>
       </output>
     ),
-    blank: () => ({ req_number: `REQ-${String(Date.now()).slice(-6)}`, date_requested: toIsoDate(new Date()), status: 'pending' }),
+    blank: () => ({ req_number: `REQ-${String(Date.now()).slice(-6)}`, date_requested: todayIso(), status: 'pending' }),
     checks: [
       [({ items }) => parseRequisitionItems(items).length > 0, 'Add at least one item'],
       [({ items }) => describedLines(items).length > 0, 'Add item descriptions'],

@@ -2,7 +2,7 @@ import { Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Settlements } from '../../../contract/billing.ts';
 import { claimSettlement, DOCUMENT_LINKS, type DocumentKind, entriesOf, invoiceSettlement } from '../../../rules/billing/settlement.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { addMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -167,7 +167,7 @@ function Settlement({ kind, doc, settlements }: { kind: DocumentKind; doc: Settl
     ? claimSettlement(doc, payments, creditNotes)
     : invoiceSettlement(withTotal(doc), payments, creditNotes);
   const history = historyOf(kind, doc, settlements);
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const link = {
     project_id: doc.project_id!,
     [DOCUMENT_LINKS[kind]]: doc.id,

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { formatMoneyShort } from '../../../rules/values/money.ts';
 import { aboveZero, type Key, type ReportColumn } from '../../kit/index.ts';
 import { gainTone } from '../../shared/reports/tones.ts';
@@ -21,4 +21,4 @@ export const positiveOrDash = aboveZero(formatMoneyShort);
 
 export const nonZeroOrDash = (value: unknown): string => (value ? formatMoneyShort(value) : '—');
 
-export const generatedToday = (): string => `Generated: ${toIsoDate(new Date())}`;
+export const generatedToday = (): string => `Generated: ${todayIso()}`;

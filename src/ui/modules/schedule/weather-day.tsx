@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { Id } from '../../../contract/operation.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -17,7 +17,7 @@ const FIELDS: Field<WeatherDay>[] = [
 
 export function WeatherDayDialog({ projectId, onClose }: { projectId: Id; onClose: () => void }) {
   const form = useForm<WeatherDay>(
-    { weather_date: toIsoDate(new Date()), impact_days: 1 },
+    { weather_date: todayIso(), impact_days: 1 },
     {
       fields: FIELDS,
       closed: onClose,

@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { choice, choices, date, number, type Question, recordScreen, register, Tick, text } from '../../kit/index.ts';
 
@@ -20,7 +20,6 @@ const ACCEPTED = {
 
 /** A stored zero shows as an empty field. */
 const measure = { write: (value: unknown) => String(value || '') };
-const today = () => toIsoDate(new Date());
 
 const pours = register(
   { list: api.getConcretePours, save: api.saveConcretePour, remove: api.deleteConcretePour },
@@ -43,7 +42,7 @@ const pours = register(
       number('test_cylinder_count', 'Test cylinders count', { short: 'Cyls', whole: true, empty: 0 }),
       text('notes', 'Notes', { rows: 2 }),
     ],
-    blank: () => ({ pour_date: today(), test_cylinder_count: 0 }),
+    blank: () => ({ pour_date: todayIso(), test_cylinder_count: 0 }),
     columns: [
       'pour_date',
       'location',
@@ -82,7 +81,7 @@ const welds = register(
       choice('accepted', 'Accepted', choices({ 0: 'Pending / Rejected', 1: 'Accepted' })),
       text('notes', 'Notes', { rows: 2 }),
     ],
-    blank: () => ({ weld_date: today(), accepted: 0 }),
+    blank: () => ({ weld_date: todayIso(), accepted: 0 }),
     columns: [
       'weld_date',
       'joint_id',
@@ -120,7 +119,7 @@ const embeds = register(
       choice('accepted', 'Accepted', choices({ 0: 'Pending / Out of tolerance', 1: 'Accepted' })),
       text('notes', 'Notes', { rows: 2 }),
     ],
-    blank: () => ({ installed_date: today(), accepted: 0 }),
+    blank: () => ({ installed_date: todayIso(), accepted: 0 }),
     columns: [
       'installed_date',
       'embed_tag',

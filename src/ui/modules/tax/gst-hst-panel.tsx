@@ -2,7 +2,7 @@ import { Download, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { GstHstFigures, GstHstPeriod } from '../../../contract/accounting.ts';
-import { quarterStart, toIsoDate } from '../../../rules/values/dates.ts';
+import { quarterStart, todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
@@ -53,7 +53,7 @@ const COLUMNS: Column<Month, GstHstFigures>[] = [
 ];
 
 function thisQuarter(): GstHstPeriod {
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   return { fromDate: quarterStart(today)!, toDate: today, accountingBasis: 'accrual' };
 }
 

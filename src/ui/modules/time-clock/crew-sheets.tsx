@@ -1,6 +1,6 @@
 import { Plus, Send, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { addDaysIso, toIsoDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
@@ -49,7 +49,7 @@ const FIELDS: Field<Sheet>[] = [
 
 /** The next line keeps what a crew has in common with the one before it. */
 const nextLine = (last?: Sheet): Partial<Sheet> => ({
-  work_date: last?.work_date ?? toIsoDate(new Date()),
+  work_date: last?.work_date ?? todayIso(),
   worker_role: 'journeyman',
   trade: last?.trade ?? '',
   regular_hours: 8,
@@ -137,7 +137,7 @@ function AddEntry({ project, last, onAdded }: { project: number; last?: Sheet; o
 function ProjectSheets({ projectId }: { projectId: number }) {
   const { mayWrite } = useAppContext();
   const [fromDate, setFromDate] = useState(() => addDaysIso(new Date(), -14)!);
-  const [toDate, setToDate] = useState(() => toIsoDate(new Date()));
+  const [toDate, setToDate] = useState(todayIso);
   const [last, setLast] = useState<Sheet>();
   const period = { projectId, fromDate, toDate };
   const { data: sheets, error } = useRead(api.listCrewTimeSheets, period);

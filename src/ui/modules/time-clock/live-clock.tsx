@@ -1,7 +1,7 @@
 import { Clock, FileSpreadsheet, MapPin } from 'lucide-react';
 import type { Punch } from '../../../contract/labour.ts';
 import { breakMinutes, formatDuration, isOpenPunch, punchDate, workedMinutes } from '../../../rules/labour/punches.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso, toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, sumOf } from '../../../rules/values/values.ts';
 import {
   choices,
@@ -133,7 +133,7 @@ export const LiveClock = register(
     csv: {
       name: 'time-clock',
       label: 'CSV',
-      file: () => `time-clock-${toIsoDate(new Date())}.csv`,
+      file: () => `time-clock-${todayIso()}.csv`,
       form: { quote: 'needed', lineEnd: '\n' },
       columns: [
         { key: 'worker_name', label: 'Worker' },

@@ -1,5 +1,5 @@
 import { CalendarClock } from 'lucide-react';
-import { parseIsoDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { parseIsoDate, todayIso } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
@@ -55,7 +55,7 @@ function ShiftPresets({ value, form }: OwnProps<Shift>) {
 }
 
 function shiftFigures(shifts: readonly Shift[], shown: readonly Shift[]): Figure[] {
-  const today = shifts.filter(shift => shift.shift_date === toIsoDate(new Date()));
+  const today = shifts.filter(shift => shift.shift_date === todayIso());
   const absent = countOf(today, shift => shift.status === 'absent');
   return [
     figure("Today's Headcount", today.length),
@@ -101,7 +101,7 @@ export const shifts = register(
       choice('status', 'Status', SHIFT_STATUSES),
       text('notes', 'Notes', { wide: true }),
     ],
-    blank: () => ({ ...DAY_SHIFT, trade: 'Laborer', shift_date: toIsoDate(new Date()), status: 'scheduled' }),
+    blank: () => ({ ...DAY_SHIFT, trade: 'Laborer', shift_date: todayIso(), status: 'scheduled' }),
     columns: [
       { key: 'shift_date', as: shiftDay },
       'worker_name',

@@ -1,7 +1,7 @@
 import { claimHoldbackPct, claimTaxLines, claimTotals, invoiceDueDate, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
@@ -34,7 +34,7 @@ td { font-size: 8.5pt; }
 .fine { margin-top: 14px; }
 `;
 
-export function buildClaimInvoiceHtml({ claim, lines, project, settings, today = toIsoDate(new Date()) }: PrintedClaim): PrintDocument {
+export function buildClaimInvoiceHtml({ claim, lines, project, settings, today = todayIso() }: PrintedClaim): PrintDocument {
   const holdbackPct = claimHoldbackPct(claim);
   const { work, tax, gross, holdback, net } = claimTotals(linesWork(lines), holdbackPct, num(claim.tax_amount));
   const taxRows = claimTaxLines(tax, taxPlaceOf(project, settings)).map(({ label, amount }): SumRow => [label, money(amount)]);

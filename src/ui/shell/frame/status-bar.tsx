@@ -1,6 +1,6 @@
 import { Activity, Save, TriangleAlert } from 'lucide-react';
 import { DISPLAY_NAME } from '../../../data/product.ts';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { useConnection } from '../../api.ts';
 import { moduleName } from '../navigation/registry.ts';
 import { openDialog } from '../navigation/state.ts';
@@ -38,7 +38,7 @@ export function StatusBar() {
         </span>
       )}
       <span>{moduleName(activeModule)}</span>
-      <span>{toIsoDate(new Date())}</span>
+      <span>{todayIso()}</span>
     </footer>
   );
 }

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { outcomeOf } from '../../kit/data/outcome.ts';
 import { stored } from '../../kit/data/stored.ts';
@@ -11,7 +11,7 @@ const SHOWN = 'hbk:my-day-notified';
 
 /** Shows each alert once a day. */
 function showNew(alerts: Alert[]): void {
-  const date = toIsoDate(new Date());
+  const date = todayIso();
   const kept = stored.get<{ date?: string; ids?: Record<string, number> } | null>(SHOWN, null);
   const ids = (kept?.date === date && kept.ids) || {};
   const fresh = alerts.filter(({ id }) => !ids[id]);
@@ -38,7 +38,7 @@ async function check(): Promise<void> {
     const { tasks } = stored.get<{ tasks?: unknown }>('hbk:my-day-v1', {}) ?? {};
     showNew(taskAlerts(Array.isArray(tasks) ? tasks : [], new Date()));
     const bids = outcomeOf(await api.getBidTracker());
-    if (bids.ok) showNew(bidAlerts(bids.value, toIsoDate(new Date())));
+    if (bids.ok) showNew(bidAlerts(bids.value, todayIso()));
   } catch {
     // The next round tries again.
   }

@@ -8,7 +8,7 @@ import {
   type StatementEntry,
   statementPeriod,
 } from '../../../../rules/accounting/bank-reconciliation.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../../rules/values/money.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
@@ -42,7 +42,7 @@ interface NewReconciliationProps {
 }
 
 const entryOf = (draft?: Reconciliation): Entry => ({
-  date: draft?.statement_date ?? toIsoDate(new Date()),
+  date: draft?.statement_date ?? todayIso(),
   ending: draft?.statement_balance ?? null,
   opening: draft?.opening_balance ?? 0,
   ticked: new Set(draft ? clearedItems(draft).map(item => item.key) : []),

@@ -1,5 +1,5 @@
 import { Lightbulb, Sparkles } from 'lucide-react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { idInWords } from '../../../../rules/values/text.ts';
 import { countOf } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -74,7 +74,7 @@ export function SmartInsightsTab() {
   const { data: projects, error } = useRead(api.getProjects, {});
   if (error) return <ReadFailure title="Failed to load portfolio data." error={error} />;
   if (!projects) return <ReportNote>Analysing portfolio…</ReportNote>;
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   return (
     <>
       <PortfolioRiskCard projects={projects.filter(({ is_demo }) => !is_demo)} today={today} />

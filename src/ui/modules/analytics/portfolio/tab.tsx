@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { useMemo } from 'react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
@@ -36,7 +36,7 @@ const CSV_COLUMNS = Object.entries({
 
 function exportCsv(records: PortfolioRecord[]): void {
   const inCents = records.map(record => ({ ...record, budget: roundMoney(record.budget), variance: roundMoney(record.variance) }));
-  downloadCsv(inCents, CSV_COLUMNS, `Portfolio_${toIsoDate(new Date())}.csv`);
+  downloadCsv(inCents, CSV_COLUMNS, `Portfolio_${todayIso()}.csv`);
 }
 
 const variance = (amount: number | null) =>

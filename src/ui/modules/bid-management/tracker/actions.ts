@@ -1,5 +1,5 @@
 import type { Bid } from '../../../../contract/bids.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, confirm, type Outcome, type Question } from '../../../kit/index.ts';
@@ -8,7 +8,7 @@ export const exportWorkbook = (bids: readonly Bid[]) =>
   act(
     async () => {
       const { generateBidTrackerExcel } = await import('./workbook.ts');
-      return api.saveExcel({ buffer: await generateBidTrackerExcel(bids), filename: `Bid-Tracker-${toIsoDate(new Date())}` });
+      return api.saveExcel({ buffer: await generateBidTrackerExcel(bids), filename: `Bid-Tracker-${todayIso()}` });
     },
     { busy: 'Building Excel…', done: `Exported ${plural(bids.length, 'bid')}`, failed: 'Excel export failed' },
   );

@@ -2,7 +2,7 @@ import { ArrowLeftRight, Undo2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import type { Id } from '../../../../contract/operation.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { num } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
@@ -91,7 +91,7 @@ function reverse(transfer: Transfer, { labelOf }: History) {
     to_line_id: from_line_id,
     amount,
     reason: `Reversal of transfer #${id}: ${reason}`,
-    transfer_date: toIsoDate(new Date()),
+    transfer_date: todayIso(),
     reverses_id: id,
   };
   return act(() => api.saveBudgetTransfer(reversal), {
@@ -135,7 +135,7 @@ const COLUMNS: Column<Transfer, History>[] = [
 export function BudgetTransfersDialog({ project, budget, onClose }: DialogProps) {
   const { data: transfers, error } = useRead(api.getBudgetTransfers, project.id);
   // After a transfer a new form starts from the same lines and date.
-  const [next, setNext] = useState<{ after?: Id; start: Partial<Transfer> }>({ start: { transfer_date: toIsoDate(new Date()) } });
+  const [next, setNext] = useState<{ after?: Id; start: Partial<Transfer> }>({ start: { transfer_date: todayIso() } });
   const unsaved = useUnsavedPart();
   const history = useMemo<History>(
     () => ({

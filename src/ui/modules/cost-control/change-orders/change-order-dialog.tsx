@@ -1,4 +1,4 @@
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { isApprovedCo } from '../../../../rules/values/statuses.ts';
 import { sameText } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
@@ -10,7 +10,6 @@ import type { ChangeOrder, DialogProps } from '../commands.ts';
 
 type Draft = Partial<ChangeOrder>;
 
-const today = () => toIsoDate(new Date());
 const hasValue = (changeOrder: Draft) => !sameText(changeOrder.type, 'No Change');
 
 const FIELDS: Field<ChangeOrder>[] = [
@@ -33,7 +32,7 @@ const FIELDS: Field<ChangeOrder>[] = [
   date('approved_date', 'Approved Date', {
     when: changeOrder => isApprovedCo(changeOrder),
     hint: 'Auto-set to today. Change if needed.',
-    write: approved => String(approved || today()),
+    write: approved => String(approved || todayIso()),
   }),
 ];
 
@@ -41,8 +40,8 @@ const recordOf = (changes: Draft, draft: Draft): Draft => ({
   ...changes,
   id: draft.id,
   co_value: hasValue(draft) ? num(draft.co_value) : 0,
-  submitted_date: draft.submitted_date || today(),
-  ...(isApprovedCo(draft) && { approved_date: draft.approved_date || today() }),
+  submitted_date: draft.submitted_date || todayIso(),
+  ...(isApprovedCo(draft) && { approved_date: draft.approved_date || todayIso() }),
 });
 
 interface ChangeOrderDialogProps extends DialogProps {

@@ -5,7 +5,7 @@ import type { Id } from '../../../../contract/operation.ts';
 import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { divisionForScope } from '../../../../rules/cost/costs.ts';
 import { formatTaxLabel } from '../../../../rules/law/tax.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../../rules/values/money.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -168,7 +168,7 @@ const blankEntry = (project_id: Id, scope = ''): Draft => ({
   description: '',
   division_id: '',
   tax_amount: 0,
-  entry_date: toIsoDate(new Date()),
+  entry_date: todayIso(),
   invoice_number: '',
   notes: '',
 });

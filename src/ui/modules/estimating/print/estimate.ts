@@ -4,7 +4,7 @@ import { type ComponentLine, shownQuantity } from '../../../../rules/estimating/
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Assembly, type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
 import { isState } from '../../../../rules/law/tax.ts';
-import { daysBetween, toIsoDate } from '../../../../rules/values/dates.ts';
+import { daysBetween, todayIso } from '../../../../rules/values/dates.ts';
 import { formatCad, numberFormat } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
@@ -41,7 +41,7 @@ interface Company {
 }
 
 const NO_COMPANY = '[Your Company Name]';
-const dateOf = (estimate: Estimate) => estimate.estimate_date || toIsoDate(new Date());
+const dateOf = (estimate: Estimate) => estimate.estimate_date || todayIso();
 
 function cover(estimate: Estimate, summary: Summary, company: Company) {
   const facts = Object.entries({

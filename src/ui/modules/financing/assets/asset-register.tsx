@@ -1,7 +1,7 @@
 import { Truck } from 'lucide-react';
 import { type Depreciation, decliningRate } from '../../../../rules/accounting/depreciation.ts';
 import { formatRateFixed } from '../../../../rules/law/tax.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
@@ -113,7 +113,7 @@ export const AssetRegister = register(
     blank: () => ({
       category: 'Equipment',
       status: 'Active',
-      purchase_date: toIsoDate(new Date()),
+      purchase_date: todayIso(),
       purchase_cost: 0,
       salvage_value: 0,
       useful_life_months: 60,

@@ -8,7 +8,7 @@ import {
   postingAmount,
 } from '../../../../rules/accounting/depreciation.ts';
 import { formatRateFixed } from '../../../../rules/law/tax.ts';
-import { monthKey, toIsoDate } from '../../../../rules/values/dates.ts';
+import { monthKey, todayIso } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad, formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
@@ -16,7 +16,7 @@ import { api } from '../../../api.ts';
 import { ActionButton, act, Banner, Card, useMayWrite } from '../../../kit/index.ts';
 import { CCA_CLASSES } from '../choices.ts';
 
-export const depreciationToday = (asset: AssetFields) => computeDepreciation(asset, toIsoDate(new Date()));
+export const depreciationToday = (asset: AssetFields) => computeDepreciation(asset, todayIso());
 
 const postMonthlyDepreciation = (project: Id) =>
   act(() => api.postMonthlyDepreciation(project), {
@@ -26,7 +26,7 @@ const postMonthlyDepreciation = (project: Id) =>
 
 export function PostingBanner({ project, assets }: { project: Id; assets: readonly AssetFields[] }) {
   const mayWrite = useMayWrite();
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const month = monthKey(today);
   const active = assets.filter(asset => isDepreciating(asset, today));
   // An asset that was added after the posting opens the month again, for itself alone.

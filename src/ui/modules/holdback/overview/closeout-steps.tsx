@@ -1,6 +1,6 @@
 import { Circle, CircleCheck } from 'lucide-react';
 import { useState } from 'react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, Banner, Input, ProgressBar, useMayWrite, useRead } from '../../../kit/index.ts';
@@ -19,9 +19,7 @@ function Step({ step, outOfSequence }: { step: CloseoutStep; outOfSequence: bool
     setTyped(day);
     if (!(await save({ target_date: day || null })).ok) setTyped(undefined);
   };
-  const toggled = completed_date
-    ? { completed_date: null, completed_by: null }
-    : { completed_date: toIsoDate(new Date()), completed_by: 'user' };
+  const toggled = completed_date ? { completed_date: null, completed_by: null } : { completed_date: todayIso(), completed_by: 'user' };
   return (
     <li>
       <ActionButton

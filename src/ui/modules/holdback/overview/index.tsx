@@ -2,7 +2,7 @@ import { Plus, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
 import { formatRatePercent } from '../../../../rules/law/tax.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -26,7 +26,7 @@ import { SubstantialPerformancePanel } from './substantial-performance.tsx';
 import { LienReleaseTimeline } from './timeline.tsx';
 
 const newRelease = (): Partial<HoldbackRelease> => ({
-  release_date: toIsoDate(new Date()),
+  release_date: todayIso(),
   release_type: 'Partial',
   basis: 'Substantial Performance',
   statutory_declaration: 0,

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { spRuleCitation } from '../../../../data/holdback/sp-citations.ts';
 import { spThresholdBreakdown, substantialPerformanceTest } from '../../../../rules/holdback/holdback.ts';
 import { lienPeriodEnd, lienWindowDays } from '../../../../rules/law/jurisdictions.ts';
-import { daysBetween, toIsoDate } from '../../../../rules/values/dates.ts';
+import { daysBetween, todayIso } from '../../../../rules/values/dates.ts';
 import { dollars } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, FormField, NumberInput, type Project, useMayWrite } from '../../../kit/index.ts';
@@ -20,7 +20,7 @@ function certify(project: Project, province: string, today: string) {
 export function SubstantialPerformancePanel({ project, province }: { project: Project; province: string }) {
   const mayWrite = useMayWrite();
   const [cost, setCost] = useState<number | null>(null);
-  const today = toIsoDate(new Date());
+  const today = todayIso();
   const days = lienWindowDays(province);
   const certified = project.substantial_performance_date;
   const closes = lienPeriodEnd(certified, province);

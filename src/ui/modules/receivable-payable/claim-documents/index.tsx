@@ -8,7 +8,7 @@ import {
   type UnitItem,
   unitItemAmount,
 } from '../../../../rules/billing/claim-documents.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -111,7 +111,7 @@ export const ClaimDocumentRegister = register(
         { ...ofType('unit-price'), add: 'Add Item', newLine: () => ({ description: '', unit: 'ea', qty_completed: 0, unit_rate: 0 }) },
       ),
     ],
-    blank: ({ rows, project }) => newClaimDocument(rows.length + 1, num(project?.contract_value), toIsoDate(new Date())),
+    blank: ({ rows, project }) => newClaimDocument(rows.length + 1, num(project?.contract_value), todayIso()),
     extra: ({ draft, context: { project, settings } }) => (
       <section aria-label="Live summary">
         <div className="amounts">

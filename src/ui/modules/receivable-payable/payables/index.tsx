@@ -1,6 +1,6 @@
 import { Check, Download, HandCoins, Paperclip, Printer, X } from 'lucide-react';
 import { useState } from 'react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
@@ -106,7 +106,7 @@ const Bills = register(
       text('notes', 'Notes', { rows: 2, placeholder: 'Internal notes…' }),
       own('file_path', 'Invoice Document', InvoiceDocument, { wide: true }),
     ],
-    blank: () => ({ status: 'pending', received_date: toIsoDate(new Date()) }),
+    blank: () => ({ status: 'pending', received_date: todayIso() }),
     checks: [[bill => num(bill.amount) > 0, 'Amount must be greater than 0']],
     send: (changes, bill) => (num(bill.total) ? changes : { ...changes, total: billTotal(bill) }),
     figures: ({ rows, settlements: { payments = [], creditNotes = [] } }) => {

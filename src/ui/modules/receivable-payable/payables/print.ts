@@ -1,5 +1,5 @@
 import type { SettlementEntry } from '../../../../rules/billing/settlement.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad, sumMoney } from '../../../../rules/values/money.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
@@ -31,7 +31,7 @@ export function accountsPayable({
   creditNotes = [],
   settings,
   project,
-  today = toIsoDate(new Date()),
+  today = todayIso(),
 }: Payables): PrintDocument {
   const { owing } = payableTotals(invoices, payments, creditNotes, today);
   return page({ title: 'Accounts Payable', settings, project, topic: 'invoice' }, [

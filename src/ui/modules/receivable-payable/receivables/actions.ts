@@ -10,7 +10,7 @@ import {
 } from '../../../../rules/billing/sov-lines.ts';
 import { approvedCoTotal, isChangeOrderLine } from '../../../../rules/changes/change-orders.ts';
 import { contractPriceOf } from '../../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { sumMoney } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, deliver, formatCurrency, type Outcome, type PrintDocument, type Project, toast } from '../../../kit/index.ts';
@@ -50,7 +50,7 @@ export async function startNewClaim(project: Project, claims: readonly ProgressC
   // Change orders may have been approved before the first claim.
   if (lines.every(isChangeOrderLine)) lines.unshift(...(await linesFromBudget(project, sumMoney(lines.map(line => line.scheduled_value)))));
   if (lines.length === 0) lines.push(newSovLine());
-  return { start: { ...blankClaim(claims, project, toIsoDate(new Date())), lines: numbered(lines) }, locked: false };
+  return { start: { ...blankClaim(claims, project, todayIso()), lines: numbered(lines) }, locked: false };
 }
 
 export async function openClaimForEdit(

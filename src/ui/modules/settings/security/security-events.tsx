@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, Badge, Banner, type Column, csvText, StatusBadge, Table } from '../../../kit/index.ts';
 import { cloudErrorText, complianceApi, useAuth } from '../../../shell/index.ts';
@@ -22,7 +22,7 @@ function eventsCsv(events: SecurityEvent[]): string {
 
 async function exportEvents(events: SecurityEvent[]): Promise<void> {
   const failed = () => 'Export failed';
-  const dialog = { defaultPath: `security-events-${toIsoDate(new Date())}.csv`, filters: [{ name: 'CSV', extensions: ['csv'] }] };
+  const dialog = { defaultPath: `security-events-${todayIso()}.csv`, filters: [{ name: 'CSV', extensions: ['csv'] }] };
   const chosen = await act(() => api.fileSaveDialog(dialog), { failed });
   const path = chosen.ok && chosen.value;
   if (path) await act(() => api.writeTextFile(path, eventsCsv(events)), { done: 'Security events exported', failed });

@@ -1,7 +1,7 @@
 import { Check, Copy, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { create } from 'zustand';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { ActionButton, Badge, copyToClipboard, FormField, Input, Modal, Textarea, toast, useAppContext } from '../../../kit/index.ts';
 import { buildRfiDraftText, draftedRfi, referencesIn } from './draft.ts';
 import type { RfiRecord } from './rules.ts';
@@ -25,8 +25,7 @@ export function RfiDraftDialog({ rfiNumber, onClose }: { rfiNumber: string; onCl
     onChange: (event: { target: { value: string } }) => useDraft.setState({ [key]: event.target.value }),
   });
 
-  const generate = () =>
-    useDraft.setState({ generated: buildRfiDraftText({ ...draft, project: project?.name, references }, toIsoDate(new Date())) });
+  const generate = () => useDraft.setState({ generated: buildRfiDraftText({ ...draft, project: project?.name, references }, todayIso()) });
   const apply = () => state.generated.trim() && onClose(draftedRfi(draft));
   const copy = async () => {
     if (!(await copyToClipboard(state.generated))) return void toast.error('Clipboard access denied');

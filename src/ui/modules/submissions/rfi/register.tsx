@@ -1,5 +1,5 @@
 import { CircleAlert, CircleQuestionMark, Eye, FilePen, Sparkles } from 'lucide-react';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
@@ -21,8 +21,6 @@ import {
   storedItemsJson,
   withFirstItem,
 } from './rules.ts';
-
-const today = () => toIsoDate(new Date());
 
 function Questions({ count }: { count: number }) {
   return (
@@ -47,7 +45,7 @@ function BallInCourt({ rfi }: { rfi: Rfi }) {
 }
 
 function DueDate({ rfi }: { rfi: Rfi }) {
-  if (!isRfiDueLate(rfi, today())) return rfi.due_date || '—';
+  if (!isRfiDueLate(rfi, todayIso())) return rfi.due_date || '—';
   return (
     <span className="named strong text-red">
       <CircleAlert aria-label="Late" />
@@ -61,7 +59,7 @@ export const rfis = register(
   {
     title: 'RFIs',
     fields: RFI_FIELDS,
-    blank: ({ rows, settings }) => newRfi(rows, settings, today()),
+    blank: ({ rows, settings }) => newRfi(rows, settings, todayIso()),
     start: rfi => withFirstItem({ ...rfi, category: rfi.category || 'Clarification' }),
     send(changes, draft, { rows }) {
       const items_json = storedItemsJson(draft);
@@ -82,9 +80,9 @@ export const rfis = register(
       { key: 'cost_impact', as: amount => formatWholeDollars(amount, 'nothing') },
       'schedule_impact',
     ],
-    figures: ({ rows }) => rfiFigures(rows, today()),
+    figures: ({ rows }) => rfiFigures(rows, todayIso()),
     search: ['rfi_number', 'subject', 'submitted_to'],
-    tint: rfi => (isRfiOverdue(rfi, today()) ? 'red' : undefined),
+    tint: rfi => (isRfiOverdue(rfi, todayIso()) ? 'red' : undefined),
     click: previewRfi,
     csv: { name: 'rfis', columns: 'stored' },
     print: {

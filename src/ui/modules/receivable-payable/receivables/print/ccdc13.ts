@@ -2,7 +2,7 @@ import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
@@ -70,7 +70,7 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
 
 /** `lines` is the whole schedule of values. */
 export function buildCcdc13ApplicationHtml(application: PaymentApplication): PrintDocument {
-  const { claim, claims, lines, project, settings, coTotal, today = toIsoDate(new Date()) } = application;
+  const { claim, claims, lines, project, settings, coTotal, today = todayIso() } = application;
   const original = contractPriceOf(project, coTotal);
   const contractSum = addMoney(original, coTotal);
   const { completed, retained, retainedPct, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);

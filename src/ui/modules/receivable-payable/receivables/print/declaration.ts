@@ -2,7 +2,7 @@ import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { newestFirst } from '../../../../../rules/billing/claim-amounts.ts';
 import type { SettlementState } from '../../../../../rules/billing/settlement.ts';
 import { clientOf } from '../../../../../rules/projects/projects.ts';
-import { longDate, toIsoDate } from '../../../../../rules/values/dates.ts';
+import { longDate, todayIso } from '../../../../../rules/values/dates.ts';
 import { formatLedgerCad as money } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { normalized } from '../../../../../rules/values/values.ts';
@@ -38,7 +38,7 @@ export interface Declaration extends Pick<PrintedClaim, 'project' | 'settings' |
 }
 
 export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDocument {
-  const { claims, settlementOf, project, settings, today = toIsoDate(new Date()) } = declaration;
+  const { claims, settlementOf, project, settings, today = todayIso() } = declaration;
   const [claim, prior] = newestFirst(claims);
   const [company, city] = [settings['company_name'], settings['company_city']];
   const name = settings['company_signatory_name'] || company;

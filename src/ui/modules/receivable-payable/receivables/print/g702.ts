@@ -2,7 +2,7 @@ import { claimPosition, claimWork } from '../../../../../rules/billing/claim-amo
 import { billedToDate, lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
-import { toIsoDate } from '../../../../../rules/values/dates.ts';
+import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
@@ -85,7 +85,7 @@ const labelled = (label: string, value: unknown, below?: unknown) =>
 
 /** The application for payment and, on a new page, its continuation sheet. No sales tax enters either. */
 export function buildG702G703Html(application: PaymentApplication): PrintDocument {
-  const { claim, claims, lines, project, settings, coTotal, today = toIsoDate(new Date()) } = application;
+  const { claim, claims, lines, project, settings, coTotal, today = todayIso() } = application;
   const baseLines = coTotal ? lines.filter(line => !isChangeOrderLine(line)) : lines;
   const original = contractPriceOf(project, coTotal) || sumMoney(baseLines.map(line => line.scheduled_value));
   const baseline = num(project.contract_baseline_amount);
