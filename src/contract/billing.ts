@@ -102,7 +102,7 @@ export interface ScheduleOfValues extends EditedLines {
 export const billing = {
   ...claims,
   /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
-  saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: EditedLines) => { id: Id }>(),
+  saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: Required<EditedLines>) => { id: Id }>(),
   ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
   saveSOV: write<(lines: Saved<'schedule_of_values'> | ScheduleOfValues) => { id: Id } | { id: Id }[]>(),
   pushEstimateToSov:

@@ -82,6 +82,19 @@ describe('progress claims', () => {
       expect(await schedule()).toMatchObject([{ prev_billed: 120_005.33, this_period: 7 }, { prev_billed: 10 }]);
     });
 
+    it('are refused when another window has billed on them since they were opened', async () => {
+      const stale = refused(expect.stringContaining('has changed what was billed on this project since you opened this claim'));
+      const first = await billed([100]);
+      const [next, sameNext] = [await bill([60]), await bill([70])];
+      const second = (await data(next.save())).id;
+      expect(await sameNext.save()).toEqual(stale);
+      const opened = await bill([65], second);
+      await billed([90], first);
+      expect(await opened.save()).toEqual(stale);
+      await billed([65], second);
+      expect(await schedule()).toMatchObject([{ prev_billed: 90, this_period: 65 }]);
+    });
+
     it('are not corrected when a later claim has lost the line', async () => {
       const first = await billed([100, 50]);
       await billed([5]);

@@ -53,6 +53,13 @@ test.each([
 test.each([
   ['the latest with its credits', latest, schedule, undefined, ['billed', 'credit']],
   ['an earlier one', earlier, schedule, undefined, ['Progress claim #1 — work this period']],
+  [
+    'an earlier one that was given the highest number',
+    { ...earlier, claim_number: 3 },
+    schedule,
+    undefined,
+    ['Progress claim #3 — work this period'],
+  ],
   ['an earlier one from the editor', earlier, schedule, [line('own', 800)], ['own']],
   ['lines that miss the work', latest, [line('billed', 800.02)], undefined, ['Progress claim #2 — work this period']],
   ['unsaved edits', latest, schedule, [line('typed', 5)], ['Progress claim #2 — work this period']],

@@ -120,8 +120,8 @@ export function withChangeOrdersSince(lines: readonly SovLine[], loaded: readonl
 }
 
 /**
- * The lines of a printed claim: the editor's when given, else, for the project's highest claim number, the schedule lines billed this
- * period, credits included. If they do not add up to the claim's work, one summary line replaces them.
+ * The lines of a printed claim: the editor's when given, else, for the latest claim, the schedule lines billed this period, credits
+ * included. If they do not add up to the claim's work, one summary line replaces them.
  */
 export function claimPrintLines(
   claim: ClaimAmounts,
@@ -129,8 +129,8 @@ export function claimPrintLines(
   schedule: readonly SovLine[],
   edited?: readonly SovLine[],
 ): SovLine[] {
-  const isHighest = claims.every(other => num(other.claim_number) <= num(claim.claim_number));
-  const lines = edited ?? (isHighest ? schedule.filter(line => num(line.this_period) !== 0) : []);
+  const isLatest = laterClaims(claim, claims).length === 0;
+  const lines = edited ?? (isLatest ? schedule.filter(line => num(line.this_period) !== 0) : []);
   if (addUpTo(lines, claim)) return lines.map(line => ({ ...line, pct_complete: Math.min(100, pctComplete(line)) }));
   const description = `Progress claim #${claim.claim_number ?? ''} — work this period`;
   return [{ ...newSovLine(), description, this_period: claimWork(claim) }];

@@ -1,7 +1,15 @@
 import type { billing, EditedLines, ScheduleOfValues } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { laterClaims } from '../../rules/billing/claim-amounts.ts';
-import { billedDifferences, snapshotOf, withChangeOrdersSince, withEarlierBilling } from '../../rules/billing/sov-lines.ts';
+import {
+  billedDifferences,
+  billedToDate,
+  linesOfClaim,
+  type SovLine,
+  snapshotOf,
+  withChangeOrdersSince,
+  withEarlierBilling,
+} from '../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -31,6 +39,15 @@ const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfVal
     );
   });
 
+/** Two claims that were opened from the same billing would both bill the same work. `current` is what the claim would open with now. */
+function assertBillingUnchanged(loaded: readonly SovLine[], current: readonly SovLine[]): void {
+  const billed = (lines: readonly SovLine[]) => lines.map(line => ({ ...line, this_period: billedToDate(line) }));
+  if (billedDifferences(billed(loaded), billed(current)).length === 0) return;
+  throw new Error(
+    'Another window or computer has changed what was billed on this project since you opened this claim. Note what you typed, cancel, and start again from the new amounts.',
+  );
+}
+
 /**
  * What follows from the lines of a saved claim. Those of the latest claim become the schedule of values. When an earlier
  * one is corrected, the schedule and the later claims take the difference over as billed before. The ids of the lines are
@@ -39,10 +56,12 @@ const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfVal
 export function followClaim(
   claim: Row<'progress_claims'>,
   stored: Row<'progress_claims'> | undefined,
-  { rows: lines, loaded = [] }: EditedLines,
+  { rows: lines, loaded }: Required<EditedLines>,
 ) {
   const project_id = claim.project_id!;
   const after = rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ? and id > ?', project_id, claim.id);
+  const schedule = scheduleOf(project_id);
+  assertBillingUnchanged(loaded, stored ? linesOfClaim(stored, after, schedule).lines : schedule);
   const later = laterClaims(claim, after);
   if (later.length === 0) {
     // The service would take a position for a row id, and tie the line to another one's change order.
@@ -55,7 +74,7 @@ export function followClaim(
   const before = snapshotOf(stored ?? {});
   const differences = billedDifferences(before.length > 0 ? before : loaded, named);
   if (differences.length === 0) return;
-  for (const { prev_billed, pct_complete, id } of withEarlierBilling(scheduleOf(project_id), differences)) {
+  for (const { prev_billed, pct_complete, id } of withEarlierBilling(schedule, differences)) {
     updateRow('schedule_of_values', id!, { prev_billed, pct_complete });
   }
   for (const other of later) {
