@@ -62,6 +62,11 @@ const repairs: Repair[] = [
     `update documents set status = 'Complete' where status = 'For Construction'
      and type in ('As-Built', 'Manual', 'Inspection Report', 'Test Report', 'Subcontractor', 'Training')`,
   ),
+  // A claim set back from paid once kept its paid date, which hid it from the overdue claims.
+  always(
+    'paid dates of unpaid claims not removed:',
+    `update progress_claims set paid_date = null where paid_date <> '' and lower(status) in ('draft', 'submitted', 'disputed')`,
+  ),
   once('legacy-addcol-batch-0'),
   once('2026-05-08-audit-chain-hash'),
   once('2026-05-08-estimating-wastage-and-optional'),

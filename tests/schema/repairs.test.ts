@@ -74,6 +74,15 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
     ],
   },
   {
+    what: 'a claim that was set back from paid is owed again',
+    stored: `insert into progress_claims (status, paid_date) values ('Submitted', '2026-09-28'), ('paid', '2026-09-28')`,
+    read: 'select status, paid_date from progress_claims',
+    repaired: [
+      ['Submitted', null],
+      ['paid', '2026-09-28'],
+    ],
+  },
+  {
     what: 'percentages stored as fractions become whole numbers, but for bonds',
     stored: `insert into projects (id, name) values (1, 'Mill');
       insert into estimates (project_id, name, overhead_pct, profit_pct, contingency_pct, bond_pct) values (1, 'A', 0.12, 10, 0, 0.5);

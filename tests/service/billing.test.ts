@@ -83,7 +83,7 @@ describe('progress claims', () => {
     });
 
     it('are refused when another window has billed on them since they were opened', async () => {
-      const stale = refused(expect.stringContaining('has changed what was billed on this project since you opened this claim'));
+      const stale = refused(expect.stringContaining('has billed work on this project since you opened this claim'));
       const first = await billed([100]);
       const [next, sameNext] = [await bill([60]), await bill([70])];
       const second = (await data(next.save())).id;

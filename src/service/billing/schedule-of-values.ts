@@ -44,7 +44,7 @@ function assertBillingUnchanged(loaded: readonly SovLine[], current: readonly So
   const billed = (lines: readonly SovLine[]) => lines.map(line => ({ ...line, this_period: billedToDate(line) }));
   if (billedDifferences(billed(loaded), billed(current)).length === 0) return;
   throw new Error(
-    'Another window or computer has changed what was billed on this project since you opened this claim. Note what you typed, cancel, and start again from the new amounts.',
+    'Another window or computer has billed work on this project since you opened this claim. Note what you typed, cancel and start again.',
   );
 }
 

@@ -46,7 +46,11 @@ export function TaxAndTotals({ form: { draft, set }, project, place, stored }: T
               <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
             </dt>
             {/* A click takes the amount over as typed. Tabbing through on the way to Save must not, or the tax would stop following the lines. */}
-            <dd onPointerDown={() => override === null && set({ tax_override: tax })}>
+            <dd
+              onPointerDown={({ currentTarget }) =>
+                override === null && !currentTarget.matches('fieldset:disabled *') && set({ tax_override: tax })
+              }
+            >
               <NumberInput live prefix="$" ariaLabel={taxLabel} value={tax} onChange={tax_override => set({ tax_override })} />
             </dd>
           </dl>
