@@ -58,7 +58,6 @@ async function unpack({ size, open }: ZipEntry, path: string): Promise<void> {
   const unfinished = `${path}.restore-tmp`;
   try {
     if (!(await hasRoomFor(size, desktop().folders.userData))) throw new Error('the disk is full');
-    await mkdir(dirname(path), { recursive: true });
     await pipeline(await open(), createWriteStream(unfinished));
     await rename(unfinished, path);
   } catch (error) {
@@ -75,6 +74,7 @@ async function unpackMissing(backup: string, moved: Set<string>): Promise<Unpack
     if (!inside) continue;
     const natural = join(desktop().folders.userData, inside);
     try {
+      await mkdir(dirname(natural), { recursive: true });
       const place = await underFreeName(dirname(natural), basename(natural), async path => {
         const there = statSync(path, { throwIfNoEntry: false });
         if (there && there.size !== entry.size && moved.has(entry.name)) throw Object.assign(new Error('taken'), { code: 'EEXIST' });
