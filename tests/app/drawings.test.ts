@@ -170,6 +170,7 @@ describe('the register', () => {
     await area.evaluate(element => element.scrollTo(0, 0));
     await expect.poll(() => sheet.colourAt([300, 150])).not.toBe('white');
     await page.getByTitle('Click to edit markups on this sheet').click();
+    expect(await page.getByLabel('Page number').inputValue()).toBe('1');
     await button('Back').click();
     await button('Delete "A-101"').click();
     await dialog('Delete "A-101"?').getByRole('button', { name: 'Delete' }).click();

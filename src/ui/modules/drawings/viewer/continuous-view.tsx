@@ -103,6 +103,14 @@ function boxAtMiddle(column: HTMLElement, area: Element): number {
   return distances.indexOf(Math.min(...distances));
 }
 
+/** The page of the active sheet that is being read, counted from 1: of several small ones in view, the topmost. */
+export function pageInView(area: Element): number {
+  const pages = [...area.querySelectorAll('[aria-current=true] .sheet-page')].map(page => page.getBoundingClientRect());
+  const { top, height } = area.getBoundingClientRect();
+  const line = top + Math.min(height, ...pages.map(page => page.height)) / 2;
+  return pages.findLastIndex(page => page.top <= line) + 1;
+}
+
 interface ViewProps {
   sheets: Sheet[];
   scale: number;

@@ -7,7 +7,7 @@ import { ActionButton, EmptyState, isTyping, useKeys } from '../../../kit/index.
 import { ToolButton } from '../tool-button.tsx';
 import { unlessTyping } from '../unless-typing.ts';
 import { CommentsPanel } from './comments-panel.tsx';
-import { ContinuousSheetView } from './continuous-view.tsx';
+import { ContinuousSheetView, pageInView } from './continuous-view.tsx';
 import { usePdfPage, usePrefetchedPages, usePrefetchedSheets, useSheetDocument } from './documents.ts';
 import { MarkedPage } from './marked-page.tsx';
 import { MarkupLayer } from './markup-layer.tsx';
@@ -77,6 +77,11 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
   const error = documentError ?? pageError;
   const isLoading = !error && !isContinuous && (!page || page !== drawnPage);
 
+  const switchView = () => {
+    if (isContinuous) turnTo(pageInView(area.current!));
+    change({ isContinuous: !isContinuous });
+  };
+
   const index = sheets.findIndex(({ id }) => id === sheet.id);
   // In the continuous view, a key that has nowhere to go is left to scroll.
   const step = (by: number) => () => (sheets[index + by] ? onNavigate(sheets[index + by]!) : !isContinuous);
@@ -119,7 +124,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
           label={isContinuous ? 'Continuous' : 'Single'}
           icon={isContinuous ? <Files /> : <File />}
           hint={isContinuous ? 'Switch to single-sheet view (for markup editing)' : 'Switch to continuous scroll (browse all sheets)'}
-          run={() => change({ isContinuous: !isContinuous })}
+          run={switchView}
         />
         <MarkControls marks={marks} settings={settings} change={change} />
         <b className="sheet-name cut" title={name}>
@@ -136,7 +141,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
               activeSheetId={sheet.id}
               activePage={pageNumber}
               onSelectSheet={selected => {
-                change({ isContinuous: false });
+                switchView();
                 onNavigate(selected);
               }}
             />
