@@ -3,7 +3,7 @@ import { sumByKey, sumOf, wholePercent } from '../../../rules/values/values.ts';
 export interface Slice {
   name: string;
   value: number;
-  /** A whole percent of all slices. */
+  /** Share of all slices, in whole percent. */
   pct: number;
   fill: string;
 }

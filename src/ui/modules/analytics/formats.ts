@@ -3,7 +3,7 @@ import { band, type Tone } from '../../kit/data/choices.ts';
 import { formatCurrency } from '../../kit/data/formats.ts';
 import { isGain } from '../../shared/reports/tones.ts';
 
-/** In cents: a forecast is a quotient, and would show a third decimal. */
+/** Rounded to cents: a forecast is a quotient, and `formatCurrency` would show a third decimal. */
 export const money = (amount: unknown): string => formatCurrency(roundMoney(amount));
 
 export const signedMoney = (amount: unknown): string => `${isGain(Number(amount)) ? '+' : ''}${money(amount)}`;

@@ -51,7 +51,7 @@ export const COLOURS = {
 
 export const gainColours = (amount: number): Colours => (isGain(amount) ? COLOURS.green : COLOURS.red);
 
-/** For what is still to be collected or closed. */
+/** Colours for an outstanding amount or a count of open items. */
 export const openColours = (amount: number): Colours => (roundMoney(amount) > 0 ? COLOURS.amber : COLOURS.green);
 
 export type Money = (amount: unknown) => string;
@@ -68,7 +68,7 @@ export const reportSectionHeading = (title: string, subtitle = '', colour = NAVY
 
 export const notice = (text: string): Html => html`<p class="notice">${text}</p>`;
 
-/** A longer value is set smaller, so that four cards fit across an upright page. */
+/** Characters beyond which a value is set in smaller type, so that four cards fit across a portrait page. */
 const LONG_VALUE = 12;
 
 export function reportKpiCard(

@@ -40,12 +40,12 @@ export const ProjectDot = ({ colour }: { colour: string | null }) => (
   <span className="swatch dot" style={{ backgroundColor: colour || '#3b82f6' }} />
 );
 
-/** A smaller slice has no room for its label. */
+/** Slices below this percentage have no room for a label. */
 const LABELLED_SLICE = 6;
 
 interface PieBreakdownProps {
   slices: Slice[];
-  /** Of the name, the value and, where it is shown, the share. */
+  /** Column headings for the name, the value and the share. The share is shown only if it has a heading. */
   heads: [string, string, string?];
   as?: (value: number) => string;
   tooltip?: (slice: Slice) => string;

@@ -77,7 +77,6 @@ async function exportCsv(entries: readonly Entry[]): Promise<void> {
   });
 }
 
-/** What was changed in the company's records, when and by whom. */
 export default function AuditTrail() {
   const { project } = useAppContext();
   return project ? (

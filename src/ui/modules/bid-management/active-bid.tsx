@@ -74,7 +74,7 @@ export function ActiveBidBar() {
 
 export interface BidRecord<Stored, Draft> {
   read: (bid: Id) => Promise<Answer<Stored | null>>;
-  /** What is edited, from the stored record or from none. */
+  /** Makes the draft to edit, from the stored record if there is one. */
   draftOf: (stored?: Stored) => Draft;
   save: (draft: Draft, bid: Id) => Promise<Answer<unknown>>;
   delay: number;

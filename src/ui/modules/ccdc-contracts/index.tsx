@@ -88,7 +88,7 @@ const savePdf = (contract: Contract) =>
     failed: () => 'PDF export failed',
   });
 
-/** Draws nothing: opens the form on a contract that another module handed over, each time this one comes into view. */
+/** Renders nothing. Whenever this module becomes visible, opens the form with a contract handed over by another module. */
 function HandOver({ list }: { list: Pick<RecordList<Contract>, 'add'> }) {
   const isVisible = useContext(ModuleVisible);
   useEffect(() => {

@@ -150,7 +150,10 @@ ${block.clauses(clauses)}
   return barePage({ title, css: CCDC_PARTICULARS_CSS + PROPOSAL_BASE_CSS, paper: 'a4', bodyClass: 'std' }, body);
 }
 
-/** A word processor drops empty elements, so lines to write on and check boxes become characters; and it has no use for the screen's desk. */
+/**
+ * A word processor drops empty elements, so lines to write on and check boxes become characters. The styles for the screen, a grey
+ * background around the page, are removed.
+ */
 export const forWordProcessor = (sheet: PrintDocument): PrintDocument =>
   sheet
     .replace(/<span class="fill" style="min-width:(\d+)pt"><\/span>/g, (_blank, width) => '_'.repeat(Math.round(width / 5.5)))

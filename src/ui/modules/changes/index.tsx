@@ -33,7 +33,7 @@ type ChangeOrder = Row<'change_orders'>;
 const PENCIL = <Pencil className="in-text" aria-label="pencil" />;
 const WAITING = ['pending', 'submitted', 'on hold'];
 
-/** The form enters a new change order; of a stored one it edits the reasoning. */
+/** The form has all fields for a new change order, but only the reasoning for a stored one. */
 const isNew = (changeOrder: Partial<ChangeOrder>) => !changeOrder.id;
 const NEW = { when: isNew };
 const STORED = { when: (changeOrder: Partial<ChangeOrder>) => !isNew(changeOrder) };

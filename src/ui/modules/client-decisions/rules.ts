@@ -21,8 +21,8 @@ export const dayText = (value: unknown): string => (value ? mediumDate(storedMom
 export const costImpact = ({ selected_cost, allowance }: Partial<Selection>): number => num(selected_cost) - num(allowance);
 
 /**
- * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. Once made, it is
- * written again only for a new price (`repriced`): a note must not undo what was changed, approved or deleted in Cost Control.
+ * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. An existing one
+ * is written again only after a price change (`repriced`): saving a note must not undo a change, approval or deletion made in Cost Control.
  */
 export function bridgeToChangeOrder(
   selection: Partial<Selection>,

@@ -23,7 +23,7 @@ const LIEN_ACTS: Record<string, string | undefined> = {
   PE: "PEI Mechanics' Lien Act",
 };
 
-/** How the two items begin that are worded after the province. */
+/** The start of the two labels whose wording depends on the province. */
 const HOLDBACK_RELEASED = 'Holdback released (';
 const LIEN_PERIOD_CLEAR = 'Lien period clear (';
 
@@ -124,7 +124,7 @@ export const closeoutSections = (province: string): Section[] => [
   },
 ];
 
-/** The two items worded after the province are known by their beginning, so that their ticks survive another province or lien period. */
+/** Two labels contain values of the province. They are matched by their start, so that a tick survives a change of these values. */
 export const itemIdentity = (label: string | null) =>
   [HOLDBACK_RELEASED, LIEN_PERIOD_CLEAR].find(start => label?.startsWith(start)) ?? label;
 

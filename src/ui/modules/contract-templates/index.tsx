@@ -66,7 +66,7 @@ export default function ContractTemplates() {
   const clauses = mergeClauseList(ownClauses.data ?? []);
   const [typed, setTyped] = useState('');
   const [{ tab, selected, editing }, setView] = useState<View>({ tab: TYPES, selected: CONTRACT_TYPES[0]!.code });
-  // Each change of the view starts the pane's form afresh.
+  // A React key that resets the pane's form at every change of the view.
   const [turn, setTurn] = useState(0);
   const unsaved = useUnsavedPart();
 

@@ -22,7 +22,7 @@ export function storedVariables(variables: string | null): string[] {
   return Array.isArray(names) ? names.map(String) : [];
 }
 
-/** A field may be named like something that every object has, such as "constructor". */
+/** A field may have the name of an inherited property, such as "constructor". */
 export const valueOfField = (values: FillValues, name: string) => (Object.hasOwn(values, name) ? values[name] : undefined);
 
 /** A field without a value reads "[NAME]". A dollar sign before a field and one in its value print as one. */

@@ -54,7 +54,7 @@ const askToRemove = (scope: string, items: readonly string[]) =>
     typeToConfirm: 'DELETE',
   });
 
-/** Lines without a scope share no name with other records, so only they go. */
+/** No scope name links other records to these lines, so only the lines are deleted. */
 async function removeLinesWithoutScope(lines: readonly BudgetLine[]): Promise<void> {
   if (!(await askToRemove('No Scope', [plural(lines.length, 'budget line')]))) return;
   for (const { id } of lines) if (!(await act(() => api.deleteBudget(id))).ok) return;

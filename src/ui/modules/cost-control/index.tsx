@@ -231,7 +231,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
   );
 }
 
-/** Another project starts afresh on the same tab: its forms close and nothing typed for the former one remains. */
+/** The `key` resets the screen when the project changes, so that no open form or typed text is carried over. The tab stays. */
 export default function CostControl() {
   const { project } = useAppContext();
   const [tab, setTab] = useState(BUDGET);

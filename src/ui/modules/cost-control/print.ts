@@ -27,7 +27,7 @@ export interface CostReport {
   changeOrders: readonly ChangeOrder[];
   commitments: readonly ScopedCommitment[];
   financials: ProjectFinancials;
-  /** What the sales tax is called here. */
+  /** The name of the sales tax in the project's province. */
   taxLabel?: string;
   sections?: readonly Section[];
 }
@@ -300,7 +300,7 @@ const TITLES: Partial<Record<Section, string>> = {
   changeorders: 'Change Order Register',
 };
 
-/** A report of one section, be it under the summary, is named after it. */
+/** A report of a single section, with or without the summary, is named after that section. */
 function titleOf(sections: readonly Section[]): string {
   const [first, second] = sections;
   const only = sections.length === 1 ? first : sections.length === 2 && first === 'summary' ? second : undefined;

@@ -134,7 +134,7 @@ interface EditableProps {
 }
 
 function Editable({ project, label, value, hint, Editor }: EditableProps) {
-  // False once it was edited: the focus then returns to the value.
+  // Undefined until the first edit. After one it is false, and the value takes the focus back.
   const [editing, setEditing] = useState<boolean>();
   const mayWrite = useMayWrite();
   if (editing) return <Editor project={project} onClose={() => setEditing(false)} />;

@@ -16,11 +16,11 @@ interface Records {
 export interface ScopeGroup {
   scope: string;
   lines: readonly BudgetLine[];
-  /** The approved ones. */
+  /** Approved change orders only. */
   changes: readonly Row<'change_orders'>[];
-  /** All of them, whether they count as cost or not. */
+  /** All cost entries, also those that do not count as actual cost. */
   entries: readonly Row<'cost_entries'>[];
-  /** Vendor bills that no entry carries. */
+  /** Vendor bills without a cost entry. */
   billed: number;
   original: number;
   transferred: number;
@@ -28,8 +28,8 @@ export interface ScopeGroup {
 }
 
 /**
- * The budget by scope, by name. Costs and change orders of a scope that has no budget, and vendor bills that no entry
- * carries, stand under "No Scope", which comes last: so the scopes add up to the project.
+ * The budget by scope, sorted by name. Costs and change orders of a scope without a budget, and vendor bills without a cost
+ * entry, are grouped under "No Scope" at the end, so that the scopes add up to the project's total.
  */
 export function scopeGroups({ budget, entries, changeOrders, financials }: Records): ScopeGroup[] {
   const known = new Set(budget.map(line => scopeKey(line.scope)));

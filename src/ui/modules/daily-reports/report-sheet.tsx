@@ -46,7 +46,6 @@ function Section({ title, warning, children }: { title: string; warning?: Tone; 
   );
 }
 
-/** A report as it is read and printed. */
 export function DailyReportView({ report, projectName }: { report: Report; projectName: string }) {
   const { temperature_high: high, temperature_low: low } = report;
   const [delays, incidents] = [report.delays?.trim(), report.incidents?.trim()];

@@ -17,7 +17,7 @@ export const addressLine = ({ address, city, province, postal_code }: Contact) =
 export const searchText = ({ first_name, last_name, company, email, phone, mobile, title }: Contact) =>
   joined(' ', first_name, last_name, company, email, phone, mobile, title);
 
-/** None for an address that would run something or open a file. */
+/** Undefined for an address that would run a script or open a local file. */
 export function normaliseWebsiteUrl(website: string | null): string | undefined {
   const text = website?.trim();
   if (!text || /^(javascript|data|vbscript|file):/i.test(text)) return undefined;

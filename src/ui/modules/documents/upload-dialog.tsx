@@ -54,7 +54,7 @@ const FIELDS: Field<Upload>[] = [
 
 const BLANK: Partial<Upload> = { file: null, uploadedBy: '', version: 1, tags: '', notes: '' };
 
-/** The copy in the project's folder. None when the service refused; the picked file itself when the call did not get through. */
+/** Returns the copy in the project's folder, undefined if the service refuses, or the picked file itself if the call throws. */
 async function copyToProject(file: PickedFile, { project, folder }: Destination): Promise<PickedFile | undefined> {
   try {
     const copied = outcomeOf(await api.copyToProject(file.path, project, folder));
@@ -78,7 +78,7 @@ async function addDocument(
     project_id: destination.project,
     folder: destination.folder,
     type: handoverType || destination.folder,
-    // The handover package counts on it; other documents keep the table's default.
+    // The handover package needs this status to show a category as complete; other documents keep the table's default.
     status: handoverType ? 'Complete' : undefined,
     title: copy.name,
     filename: copy.name,

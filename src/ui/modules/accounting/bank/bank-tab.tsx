@@ -67,7 +67,7 @@ const undoReconciliation = (reconciliation: Reconciliation) =>
     done: 'Reconciliation undone',
   });
 
-/** The context is the one reconciliation that may be undone. */
+/** The table's context is the last reconciliation, the only one that can be undone. */
 const COMPLETED_COLUMNS: Column<Reconciliation, Reconciliation | undefined>[] = [
   { key: 'statement_date', label: 'Statement date' },
   { key: 'opening_balance', label: 'Opening', align: 'right', as: formatLedgerCad },
@@ -100,7 +100,7 @@ export function BankReconciliationTab() {
   const lines = useMemo(() => bankLedgerLines(ledger), [ledger]);
   const completed = useMemo(() => completedReconciliations(stored ?? []), [stored]);
   const newestFirst = useMemo(() => completed.toReversed(), [completed]);
-  // Lines that could not be read have not been deleted.
+  // After a failed read, missing lines must not be reported as deleted.
   const changes = useMemo(() => (complete ? reconciledItemChanges(lines, completed) : []), [complete, lines, completed]);
 
   const failure = <ReadFailure error={error} text="Could not load the reconciliations" />;

@@ -28,7 +28,7 @@ function TickAll() {
 
 function TickLine({ line }: { line: BankLine }) {
   const { ticked, onChange } = useContext(Ticks);
-  // The row is the stop of the Tab key: the arrows move between rows and Space ticks.
+  // Tab stops at the row, not at its checkbox: the arrow keys move between rows and Space ticks.
   return (
     <input
       type="checkbox"

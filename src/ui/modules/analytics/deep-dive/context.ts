@@ -7,13 +7,13 @@ import { percentShare } from '../../../../rules/values/values.ts';
 import { type Cell, type Html, html, type Key, type PrintedColumn } from '../../../kit/index.ts';
 import { type Money, moneyIn, percentText } from '../paper.ts';
 
-/** The records of the project, and what is fixed once for the whole document. Every section is a function of it. */
+/** The project's records with the financial model, currency and dates that all sections share. */
 export function deepDiveOf(bundle: ReportBundle, now: Date) {
   const { project, settings } = bundle;
   const currency = project.currency || settings['currency'] || 'CAD';
-  // Without the budget typed for the project: where there are no budget lines, the contract stands in.
+  // Leaves out `project.budget`, so that the contract value stands in where there are no budget lines.
   const { contract_value, start_date, end_date } = project;
-  // With their change orders the lines weigh what they weigh on the screens, which gives the same forecast.
+  // Change orders count in the weight of a budget line, as on the screens. Without them the forecast would differ.
   const budget = rollUpBudget(bundle.budget, bundle.changeOrders, [], [], []);
   return {
     ...bundle,
@@ -32,7 +32,7 @@ export function deepDiveOf(bundle: ReportBundle, now: Date) {
 
 export type DeepDive = ReturnType<typeof deepDiveOf>;
 
-/** False: it has nothing to show, and leaves no trace. */
+/** Returns false to leave the section out of the report. */
 export type Section = (report: DeepDive) => Html | false;
 
 export const CHART_SIZE = { width: 540, height: 220 };
@@ -41,7 +41,7 @@ export const day = (value: Cell): string => String(value ?? '').slice(0, 10) || 
 
 export const caption = (text: string): Html => html`<h3>${text}</h3>`;
 
-/** "42.0% paid"; no note of nothing. */
+/** "42.0% paid", or false when the whole is 0. */
 export const shareNote = (part: number, whole: number, word: string): string | false =>
   whole > 0 && `${percentText(percentShare(part, whole))} ${word}`;
 

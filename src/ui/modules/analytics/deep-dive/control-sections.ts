@@ -16,7 +16,7 @@ type WithStatus = { status?: Stored };
 const withStatus = (records: readonly WithStatus[], ...statuses: string[]) =>
   countOf(records, record => statuses.includes(normalized(record.status)));
 
-/** How many have none of the statuses that end a record. */
+/** Counts the records that have none of the `final` statuses. */
 const stillOpen = (records: readonly WithStatus[], ...final: string[]) => records.length - withStatus(records, ...final);
 
 const allEmpty = (...lists: unknown[][]) => lists.every(list => list.length === 0);

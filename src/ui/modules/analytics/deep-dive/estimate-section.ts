@@ -15,7 +15,7 @@ const TITLE = 'Estimate Financial Breakdown';
 const METHOD =
   'Labour = quantity × labour rate × (1 + labour wastage); material = quantity × material rate × (1 + material wastage). Wastage stands for labour productivity loss and material yield loss. Markup order: overhead on direct cost plus labour burden; contingency on these, overhead and the provincial tax on material; profit on all of that.';
 
-/** Labour and material, from the components alone. The markups and `final` are the estimate's own. */
+/** Labour and material are the sum of the components. The markups are calculated for the whole estimate; `final` is its stored total. */
 function estimateFigures(estimate: StoredEstimate, projectProvince: string | null) {
   const assemblies = new Map(estimate.assemblies.map(assembly => [assembly.id, assembly]));
   const lines = estimate.components.filter(isCounted).map(component => {
@@ -54,7 +54,7 @@ function estimateFigures(estimate: StoredEstimate, projectProvince: string | nul
   };
 }
 
-/** The stored prices hold the markup, so each is a share of their own sum: of the cost subtotal they would pass 100 %. */
+/** The stored prices include markup. As shares of the cost subtotal they would exceed 100 %, so they are shares of their own sum. */
 function scopeTable(estimate: StoredEstimate, money: Money): Html | false {
   const rows = Object.entries(safeJsonParse<object>(estimate.scope_totals_json, {}))
     .map(([name, price]) => ({ name, value: num(price) }))

@@ -3,7 +3,7 @@ import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import { deepDiveFileName, generateProjectReport, NOT_LOADED } from './document.ts';
 
-/** Asks where to save the project's deep dive, and opens it. The answer holds its path, or nothing when the dialog was closed. */
+/** Saves the deep dive as a PDF and opens it. Answers with its path, or with nothing when the save dialog was cancelled. */
 export async function exportProjectReportPDF(project: Id) {
   const bundle = await api.getProjectReportBundle(project, { sumsOnly: true });
   if (!bundle.success || !bundle.data) throw new Error(NOT_LOADED);

@@ -29,7 +29,7 @@ const MOST_RELEASES = 6;
 
 /** Only scopes with a budget line have a row; the total also holds the costs and change orders of the others. */
 function budgetByScope({ budget, changeOrders, actualCostsByLine }: DeepDive) {
-  // Here a line without a scope is unscoped, whatever its division.
+  // `scopeCosts` would list a line without a scope under its division; here it counts as unscoped.
   const lines = budget.map(line => ({ ...line, division_name: null }));
   const budgeted = new Set(lines.map(line => scopeRowName(line.scope)));
   const scopes = scopeCosts({ budget: lines, changeOrders, costEntries: actualCostsByLine });
@@ -102,7 +102,7 @@ const WIP_METHOD =
 
 const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
 
-/** Its cost is the financial model's, which adds the vendor bills that are no cost entry yet. */
+/** The cost comes from the financial model, which includes vendor bills without a cost entry. */
 export const renderWipSchedule: Section = ({ project, model, progressClaims, payments, creditNotes, holdbackReleases, money }) => {
   const figures = wip({
     project,

@@ -56,7 +56,7 @@ ${cardRow(tile('Contract Value', money(contract)), tile('% Complete', complete),
 export const renderExecutiveSummary: Section = report => {
   const { model, money } = report;
   const { contract, hasBudget, bac, revised, forecast, cpi, cpiText, complete } = headlineFigures(report);
-  // The forecast holds the change orders, so it is measured against the budget that does.
+  // The forecast includes change orders, so it is compared with the revised budget.
   const vac = revised - forecast;
   const missing = [
     !hasBudget && 'No budget is set: the forecast and its variance cannot be relied on.',

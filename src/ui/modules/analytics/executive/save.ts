@@ -4,7 +4,7 @@ import { api } from '../../../api.ts';
 import { appContext } from '../../../kit/index.ts';
 import { buildExecutiveSummaryHtml } from './summary.ts';
 
-/** A summary of records that were not read would show zeros as figures. */
+/** Throws on a failed read, or the summary would print zeros as if they were figures. */
 async function required<Value>(what: string, call: Promise<Answer<Value>>): Promise<Value> {
   const answer = await call;
   if (!answer.success) throw new Error(`Could not load the ${what} (${answer.error})`);

@@ -9,7 +9,7 @@ export interface BudgetVarianceItem {
   actual: number;
 }
 
-/** Positive is a saving. In cents, so that an item spent to its budget is neither over nor under. */
+/** Positive is a saving. Rounded to cents, so that an item spent to its budget is neither over nor under. */
 function varianceOf(budget: number, actual: number) {
   const variance = roundMoney(budget - actual);
   return { variance, variancePct: budget > 0 ? (variance * 100) / budget : 0 };

@@ -50,7 +50,7 @@ const ItemList = ({ title, items, most, word, tone }: ItemListProps) =>
 function Analysis({ project, items, today }: { project: Project; items: BudgetVarianceItem[]; today: string }) {
   const { totalBudget, totalActual, totalVariance, variancePct, status, insights, overItems, underItems } = analyseBudgetVariance(items);
   const { score, level, summary } = scoreScheduleRisk(project, items, today);
-  // Costs without any budget have no variance percent, and are not healthy for that.
+  // Without a budget the variance is 0 %, which would count as "healthy".
   const [tone, word]: [Tone, string] = totalBudget === 0 ? ['gray', 'no budget'] : [STATUS_TONES[status], status];
   return (
     <>

@@ -22,7 +22,7 @@ const WORKING_STATUSES = [
   'preconstruction',
 ];
 
-/** The company's own projects. The budget of each is that of its lines with the change orders that its contract holds, else the one typed for it. */
+/** All but the demo project. `budget` sums the budget lines and the change orders in the contract value, else it is the project's own. */
 export function portfolioRecords(projects: readonly Project[], aggregates: Record<Id, FinancialAggregates | undefined>) {
   return projects
     .filter(project => !project.is_demo)

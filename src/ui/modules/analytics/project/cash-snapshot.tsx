@@ -18,7 +18,7 @@ const SIDES = [
   { key: 'ap', title: 'Accounts Payable', flow: 'Total → Paid', settled: 'Paid', open: 'Open', share: 'settled', tones: ['blue', 'red'] },
 ] as const;
 
-/** A segment that takes less of its track has no room for its amount. */
+/** Segments below this share of the bar have no room for their amount. */
 const LABELLED_SEGMENT = 0.18;
 
 const Segment = ({ amount, scale, tone }: { amount: number; scale: number; tone: Tone }) => (

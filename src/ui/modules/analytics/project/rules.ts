@@ -113,7 +113,7 @@ const scopeTotals = (lines: readonly SummaryLine[]) =>
       actual,
       sumOf(own, line => line.forecast_cost_live),
     );
-    // A line without a reported percent counts as far as its budget is spent.
+    // Without a reported percentage, the spent share of the line's budget counts as its progress.
     const done = sumOf(own, line => (num(line.original_budget) * (num(line.percent_complete) || line.pct_spent)) / 100);
     return {
       name,
@@ -130,7 +130,7 @@ const scopeTotals = (lines: readonly SummaryLine[]) =>
 
 export type ScopeTotals = ReturnType<typeof scopeTotals>[number];
 
-/** The budget lines by scope, three ways. Progress and variance know only lines with an original budget. */
+/** The budget lines by scope. `progress` and `variance` leave out lines without an original budget. */
 export function scopeViews(lines: readonly SummaryLine[]) {
   const budgeted = scopeTotals(lines.filter(line => num(line.original_budget) > 0));
   return {
@@ -152,7 +152,7 @@ export const costsByCategory = (entries: readonly { category?: string | null; am
     .sort(largestFirst)
     .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
 
-/** Both sides are less their credit notes, and settled as far as they were paid. */
+/** Receivables (`ar`) and payables (`ap`), less their credit notes. `settled` is the part that was paid. */
 export function cashSnapshot(
   claims: readonly BilledClaim[],
   settlements: SettlementRecords,

@@ -34,7 +34,7 @@ interface Editor {
   saved: BidDocument;
   /** The stored document that a save updates, and the bid that was active when it was opened. */
   identity?: { id: Id; bidId: Id | undefined };
-  /** Counts the documents opened, so that each starts with its cover alone unfolded. */
+  /** Counts the documents opened. As a React key it resets the sections: only the cover starts unfolded. */
   opening: number;
 }
 

@@ -82,7 +82,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   }
   function addOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter') return;
-    // Keeps the dialog from sending.
+    // Enter would also submit the dialog.
     event.preventDefault();
     addAddress();
   }
@@ -92,7 +92,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
-  // Messages that are going out go on when the dialog is closed.
+  // No question while sending: closing the dialog does not stop the messages.
   const close = async () => {
     if (sending || !edited || (await mayLeave())) onClose();
   };

@@ -1,7 +1,7 @@
 import type { QuoteItem } from '../../../../contract/bids.ts';
 import { addMoney, sumMoney } from '../../../../rules/values/money.ts';
 
-/** Follows a sign that begins an amount, so that blanks between groups of three digits are part of it: "$79 000.00". */
+/** Used only after a "$" or a separator, so that blanks between groups of three digits belong to the amount: "$79 000.00". */
 const AMOUNT = String.raw`(\d{1,3}(?:[ \u00a0\u202f]\d{3})+(?:[.,]\d{1,2})?|,*\d[\d,]*(?:\.\d{1,2})?)$`;
 
 /** "-$500", "$-500", or "-500" in a column of its own. A dash that stands apart or touches the description is only a separator. */

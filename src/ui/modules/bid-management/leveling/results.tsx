@@ -28,7 +28,7 @@ function columnsOf(leveled: LeveledBids): Column<Row>[] {
   ];
 }
 
-/** Not drawn again while a quote above it is typed. */
+/** Memoised, so that typing in a quote above does not render the table again. */
 export const LeveledComparison = memo(function LeveledComparison({ leveled, byLowBid }: { leveled: LeveledBids; byLowBid: boolean }) {
   const columns = useMemo(() => columnsOf(leveled), [leveled]);
   const rows = useMemo(() => {

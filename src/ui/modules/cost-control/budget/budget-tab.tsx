@@ -28,7 +28,7 @@ function EarnedValueStrip({ financials }: { financials: Financials }) {
           : { label: 'Original Budget', value: formatAmount(revisedBudget), hint: 'No budget lines yet — using the project budget' },
         { label: 'Approved COs', value: approvedCOCount > 0 ? withSign(formatAmount)(totalCOAmount) : '—' },
         { label: 'Revised (BAC)', value: formatAmount(revisedBudget) },
-        // Vendor bills are actual cost without any entry.
+        // Vendor bills count as actual cost even without a cost entry.
         { label: 'Actual (AC)', value: costEntryCount > 0 || actualCost !== 0 ? formatAmount(actualCost) : '—' },
         { label: 'Planned (PV)', value: aboveZero(formatAmount)(pv), hint: `Planned Value — ${PV_SOURCES[pvSource]}` },
         { label: 'Earned (EV)', value: aboveZero(formatAmount)(ev), hint: 'BAC × % complete (qty-weighted)' },

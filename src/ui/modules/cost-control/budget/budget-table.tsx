@@ -63,7 +63,7 @@ function Actions({ row, commands }: { row: BudgetRow; commands: Commands }) {
 
 const signedAmount = withSign(formatAmount);
 const AMOUNT = { align: 'right', as: orDash(formatCurrency) } as const;
-/** Columns whose figures belong to the scope as a whole. */
+/** Columns whose figures exist only for the whole scope, not for its rows. */
 const OF_SCOPE = { align: 'right', value: () => null } as const;
 
 const COLUMNS: Column<BudgetRow, Commands>[] = [
@@ -153,7 +153,7 @@ const COLUMNS: Column<BudgetRow, Commands>[] = [
 const NEEDS_BUDGET =
   'This scope has Actual Cost or Change Orders but no Budget Line — add a budget so EVM / EAC / Variance can be calculated.';
 
-/** Digits are all of one width, so only their number counts. */
+/** All digits are equally wide, so groups with the same number of digits need to be measured only once. */
 function shapeOf(group: Group<BudgetRow>): string {
   const { original, approvedCos, pendingCos, revised, transfers, percent, actual, remaining, eac, variance } = rollUpOf(group);
   const amounts = [original, approvedCos, pendingCos, revised, transfers, actual, remaining, eac, variance];

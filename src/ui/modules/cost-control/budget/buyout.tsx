@@ -63,7 +63,7 @@ const COLUMNS: Column<Trade>[] = [
   },
 ];
 
-/** In a lower window the card starts folded, or it would push the budget out of sight. */
+/** Below this window height the card starts folded, or it would push the budget out of view. */
 const TALL_WINDOW = 900;
 
 const TITLE = (

@@ -33,7 +33,7 @@ import type { CostEntry, DialogProps } from '../commands.ts';
 import { BudgetScopeCombobox, DivisionCombobox } from '../fields.tsx';
 import { budgetWarningText, splitTypedAmount, taxParts } from './rules.ts';
 
-/** A cost entry with the switches of its form, which are never sent. */
+/** A cost entry with the form's own flags, which are not sent to the service. */
 type EntryDraft = CostEntry & {
   scopeLocked: boolean;
   taxManual: boolean;

@@ -12,7 +12,7 @@ export const isActualCategory = (entry: CostEntry): boolean => ACTUAL_COST_CATEG
 export const directActualCost = (entries: readonly CostEntry[]): number =>
   sumOf(entries, entry => (isActualCategory(entry) && ['approved', 'paid'].includes(normalized(entry.status)) ? num(entry.amount) : 0));
 
-/** The cost and the sales tax in a typed amount. A credit gets no tax by itself, but gives back what it includes. */
+/** Splits a typed amount into cost and sales tax. No tax is added to a credit, but tax that it includes is split off. */
 export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined, province: string): { net: number; tax: number } {
   const rate = getTaxRate(province);
   if (!taxIncluded) return { net: typed, tax: typed > 0 ? roundMoney(typed * rate) : 0 };
@@ -20,13 +20,13 @@ export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined
   return { net, tax: roundMoney(typed - net) };
 }
 
-/** Only the federal part of an entry's tax comes back on the GST/HST return; PST, RST and QST stand apart. */
+/** Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. */
 export function taxParts(tax: number, province: string) {
   const tax_amount_gst_hst = roundMoney((tax * federalReturnRate(province)) / getTaxRate(province));
   return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
 }
 
-/** None for a warning that could not name its line or its percent. */
+/** Undefined when the name or the percentage is missing. */
 export function budgetWarningText({ code, label, pct, level }: BudgetWarning): string | undefined {
   const names = [...new Set([code.trim(), label.trim()])].filter(Boolean);
   if (names.length === 0 || !Number.isFinite(pct)) return undefined;

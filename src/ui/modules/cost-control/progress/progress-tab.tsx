@@ -28,7 +28,7 @@ import type { TabProps } from '../commands.ts';
 import { byScope, Toned } from '../scope-table.tsx';
 
 type Quantities = Partial<Pick<BudgetLine, 'total_qty' | 'completed_qty' | 'qty_unit'>>;
-/** A line with what was typed in place of what is stored. */
+/** A stored line, overlaid with the quantities that were typed but not saved yet. */
 type Row = BudgetLine & { edits?: Quantities };
 
 interface Editor {
@@ -37,7 +37,7 @@ interface Editor {
   save(line: Row): Promise<void>;
 }
 
-/** Weighted by the original budget: transfers and change orders do not weigh. */
+/** Weighted by the original budget, without transfers and change orders. */
 function progressOf(lines: readonly BudgetLine[]) {
   const budget = sumOf(lines, line => num(line.original_budget));
   const earned = sumOf(lines, line => (num(line.original_budget) * linePercent(line)) / 100);
