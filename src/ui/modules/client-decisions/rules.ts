@@ -21,8 +21,9 @@ export const dayText = (value: unknown): string => (value ? mediumDate(storedMom
 export const costImpact = ({ selected_cost, allowance }: Partial<Selection>): number => num(selected_cost) - num(allowance);
 
 /**
- * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. An existing one
- * is written again only after a price change (`repriced`): saving a note must not undo a change, approval or deletion made in Cost Control.
+ * Finds the change order of an approved selection, by link or by source, and returns the record to save, if any. An existing change
+ * order is written again only after a price change (`repriced`): saving a note must not undo a change, approval or deletion made in
+ * Cost Control.
  */
 export function bridgeToChangeOrder(
   selection: Partial<Selection>,

@@ -7,7 +7,7 @@ interface ToolButtonProps {
   run(): unknown;
   /** The tooltip, where it says more than the label. */
   hint?: string;
-  /** Given for a button that stays on or off. */
+  /** Makes it a toggle button. */
   pressed?: boolean;
   disabled?: boolean;
   children?: ReactNode;

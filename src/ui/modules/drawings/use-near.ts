@@ -5,7 +5,7 @@ interface NearOptions {
   margin: number;
   /** A selector for the enclosing element that scrolls. */
   within: string;
-  /** Once near, it stays so. */
+  /** Stays true after the first time. */
   once?: true;
 }
 

@@ -6,7 +6,7 @@ import { act, confirm, type Outcome, stored, toast } from '../../kit/index.ts';
 
 type Allocation = Row<'equipment_allocations'>;
 
-/** Whether a save changes nothing that the posted cost depends on. What it cost and the unit's name are sent with every save. */
+/** Whether a save changes nothing that the posted cost depends on. `cost` and `equipment_name` are ignored: every save sends them. */
 function changesNotesOnly({ id, cost, equipment_name, notes, operator, ...charged }: Saved<'equipment_allocations'>): boolean {
   return (notes !== undefined || operator !== undefined) && Object.keys(charged).length === 0;
 }
@@ -57,7 +57,7 @@ async function migrate(): Promise<void> {
       },
     });
     if (!saved.ok) failed.push(row);
-    // After every row, so that no later start stores one again.
+    // Updated after every row, so that an interrupted migration never stores a row twice.
     const left = [...failed, ...legacy.slice(index + 1)];
     stored.set(LEGACY_KEY, left.length > 0 ? left : undefined);
   }

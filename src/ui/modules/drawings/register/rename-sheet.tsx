@@ -3,7 +3,7 @@ import { api } from '../../../api.ts';
 import { act, choice, choices, type Field, Fields, FormDialog, Input, type OwnProps, own, text, useForm } from '../../../kit/index.ts';
 
 type Sheet = Row<'drawing_sheets'>;
-/** The form knows records by a number, and a sheet's id is a text: the id stays out of it. */
+/** `useForm` expects a numeric id, but a sheet's id is a string, so the draft leaves it out. */
 type Naming = Pick<Sheet, 'sheet_number' | 'sheet_title' | 'discipline'> & { id: number };
 
 const DISCIPLINES = choices(['Architectural', 'Structural', 'Mechanical', 'Electrical', 'Civil', 'Landscape', 'Other']);

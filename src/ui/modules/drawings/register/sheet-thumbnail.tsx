@@ -7,10 +7,10 @@ import { loadSheetPdf } from '../viewer/documents.ts';
 const THUMBNAIL_CACHE_LIMIT = 200;
 const WIDEST_PX = 220;
 
-/** PNG data addresses by sheet id, in the order in which they were made. */
+/** PNG data URLs by sheet id. The oldest is evicted first. */
 const thumbnailCache = new Map<string, string>();
 
-/** The document is the preview's own and is closed at once: a grid must not push the viewer's documents out of their cache. */
+/** Does not use the viewer's document cache, since a grid of previews would evict the sheets that are being read. */
 async function makeThumbnail(sheetId: string): Promise<string> {
   const pdf = await loadSheetPdf(sheetId);
   try {

@@ -14,17 +14,17 @@ const SHOW_DONE_MS = 400;
 
 const DIALOG = { title: 'Select Drawing PDF', filters: [{ name: 'PDF', extensions: ['pdf'] }] };
 
-/** `progress` is there while an upload runs. `onUploaded` gets the new set's id. */
+/** `progress` is undefined unless an upload runs. `onUploaded` gets the new set's id. */
 export function useUpload(project: Id, onUploaded: (setId: string) => void) {
   const [progress, setProgress] = useState<Progress>();
 
   async function send(path: string): Promise<void> {
-    // A failure after the copy comes as a notice, and again in the answer.
-    let isTold = false;
+    // A failure after the file was copied is reported twice, as an event and in the answer, but must be shown once.
+    let isShown = false;
     const subscriptions = [
       api.drawings.onProgress(setProgress),
       api.drawings.onError(({ error }) => {
-        isTold = true;
+        isShown = true;
         toast.error(`Drawing upload failed: ${error || 'Unknown error'}`, { duration: 6000 });
       }),
     ];
@@ -34,7 +34,7 @@ export function useUpload(project: Id, onUploaded: (setId: string) => void) {
         setProgress({ current: 1, total: 1, done: true });
         onUploaded(answer.setId);
         await new Promise(resolve => setTimeout(resolve, SHOW_DONE_MS));
-      } else if (!isTold) {
+      } else if (!isShown) {
         toast.error(`Upload failed: ${answer.error || 'Unknown error'}`);
       }
     } catch (error) {

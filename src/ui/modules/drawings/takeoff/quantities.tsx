@@ -5,7 +5,10 @@ import { getMeasurementLabel, summariseByCondition } from './plane/measurements.
 import { useEngine } from './use-engine.ts';
 import type { TileEngine } from './view/engine.ts';
 
-/** The page's totals by condition, each with the objects behind it. Choosing a condition measures under it; choosing it again ends that, or takes up its tool again. */
+/**
+ * The page's totals by condition, each with its objects. A click on a condition activates it, and new objects count towards it.
+ * A second click deactivates it, or selects its tool again if another one was chosen meanwhile.
+ */
 export function Quantities({ engine }: { engine: TileEngine }) {
   const mayWrite = useMayWrite();
   const objects = useEngine(engine, () => engine.objects);

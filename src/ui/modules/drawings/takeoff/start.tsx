@@ -87,7 +87,7 @@ async function openProject(path: string | null): Promise<void> {
   if (path) await act(() => api.tile.openProject(path));
 }
 
-/** While no takeoff project is open. */
+/** Shown while no takeoff project is open. */
 export function Start({ recents }: { recents: RecentProject[] }) {
   const mayWrite = useMayWrite();
   return (

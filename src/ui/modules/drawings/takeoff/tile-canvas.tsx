@@ -7,11 +7,11 @@ import { TileEngine } from './view/engine.ts';
 interface TileCanvasProps {
   projectKey: string;
   pageId?: number;
-  /** Must keep its identity: another function makes another engine. */
+  /** Must be a stable reference: a new function would create a new engine. */
   onEngine(engine: TileEngine | undefined): void;
 }
 
-/** The engine's two canvases. The engine lives as long as this is mounted; a new project needs a new mount. */
+/** The engine and its two canvases. Mount it anew for another project, or it would look for a page in the closed one. */
 export function TileCanvas({ projectKey, pageId, onEngine }: TileCanvasProps) {
   const host = useRef<HTMLDivElement>(null);
   const [engine, setEngine] = useState<TileEngine>();

@@ -48,7 +48,7 @@ export function Workspace({ project, pages, isPopOut }: WorkspaceProps) {
     if (!mayWrite) engine?.setActiveTool('pan');
   }, [engine, mayWrite]);
 
-  // After the mouse has worked a control, Enter and the tool letters are meant for the drawing again. The keyboard keeps its place.
+  // A mouse click on a control returns the focus to the drawing, for Enter and the tool letters. With the keyboard the focus stays.
   const returnFocus = ({ type, target }: SyntheticEvent) => {
     const control = type === 'click' ? 'button:not([type=submit]), [type=checkbox]' : '.drawing-toolbar select';
     if (usesMouse.current && (target as Element).closest(control)) root.current!.querySelector<HTMLElement>('.tile-canvas')?.focus();

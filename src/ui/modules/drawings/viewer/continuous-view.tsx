@@ -22,14 +22,14 @@ interface PageProps {
   error?: string;
 }
 
-/** A page holds pixels only while it is near the view, so memory follows the screen and not the length of the set. */
+/** A page is rendered only while it is near the view, so memory use does not grow with the number of pages. */
 function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale }: PageProps) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useNear(box, { margin: 300, within: AREA });
   const { page, error: pageError } = usePdfPage(isNear ? pdf : undefined, number);
   const { markups, pins } = usePageMarks(pdf && sheet.id, number);
   const [renderError, setRenderError] = useState<Error>();
-  // Until it has been near, a page is taken to be as large as the first.
+  // Until it is loaded, a page is assumed to be as large as the first.
   const [points, setPoints] = useState(sheet.width_pt && sheet.height_pt ? { width: sheet.width_pt, height: sheet.height_pt } : undefined);
   useLayoutEffect(() => page && setPoints(page.getViewport({ scale: 1 })), [page]);
 
@@ -49,7 +49,7 @@ function ContinuousPage({ sheet, index, pdf, number, error: documentError, scale
   );
 }
 
-/** Scrolls the area at once, and nothing around it. */
+/** Unlike `scrollIntoView`, does not scroll the elements around the area. */
 function scrollToTop(element: Element): void {
   const area = element.closest(AREA)!;
   area.scrollTop += element.getBoundingClientRect().top - area.getBoundingClientRect().top;
@@ -73,7 +73,7 @@ function ContinuousSheetItem({ total, isActive, firstPage, onClick, ...rest }: I
   const box = useRef<HTMLElement>(null);
   const isWanted = useNear(box, { margin: 1500, within: AREA, once: true });
   const { pdf, error } = useSheetDocument(isWanted ? sheet.id : undefined);
-  // The pages are there once the document is.
+  // The page elements exist only after the document has loaded.
   useLayoutEffect(() => {
     const start = pdf && firstPage && box.current!.querySelectorAll('.sheet-page')[firstPage - 1];
     if (start) scrollToTop(start);
@@ -130,7 +130,7 @@ export function ContinuousSheetView({ sheets, scale, activeSheetId, activePage, 
     const area = element.closest(AREA)!;
     const active = element.querySelector('[aria-current=true]');
     if (active) scrollToTop(active);
-    // The browser sends at most one scroll event a frame.
+    // Needs no throttling: the browser sends at most one scroll event per frame.
     const follow = () => setCurrent(boxAtMiddle(element, area));
     follow();
     area.addEventListener('scroll', follow, { passive: true });

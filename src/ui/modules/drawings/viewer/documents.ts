@@ -10,7 +10,7 @@ const PREFETCH_SHEETS_AFTER_MS = 1500;
 /** The sheet or its file is gone. */
 export class NoPdfData extends Error {}
 
-/** A document of the caller's own, which it must destroy. */
+/** Loads the document without the cache. The caller must destroy it. */
 export async function loadSheetPdf(sheetId: string): Promise<PDFDocumentProxy> {
   const bytes = await readSheetPdf(sheetId);
   if (!bytes) throw new NoPdfData('No PDF data returned for this sheet.');
@@ -66,7 +66,7 @@ export function usePdfPage(pdf: PDFDocumentProxy | undefined, number: number): {
     );
     return () => {
       isWanted = false;
-      // What a page was drawn from is tens of megabytes for a scan, and would stay for every page ever seen.
+      // Frees the decoded images, which are tens of megabytes for a scan and would be kept for every page seen.
       loading?.then(
         page => page.cleanup(),
         () => {},
@@ -96,7 +96,7 @@ export function usePrefetchedSheets(sheets: { id: string }[], index: number): vo
   }, [neighbours]);
 }
 
-/** Has the pages around the one shown parsed in idle time. */
+/** Parses the neighbouring pages in idle time. */
 export function usePrefetchedPages(pdf: PDFDocumentProxy | undefined, number: number): void {
   useEffect(() => {
     if (!pdf) return;

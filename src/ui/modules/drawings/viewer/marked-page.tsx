@@ -7,7 +7,7 @@ const DRAW_AFTER_MS = 150;
 
 type MarkedPageProps = PagePictureProps & Omit<MarksCanvasProps, 'size'>;
 
-/** Fills its parent with a page and its marks. A run of zoom steps stretches both, and they are drawn anew only where it ends. */
+/** Fills its parent with a page and its marks. Rendering is debounced: while the zoom changes, both are only stretched. */
 export function MarkedPage({ page, zoom, fast, onSettled, ...marks }: MarkedPageProps) {
   const [drawnZoom, setDrawnZoom] = useState(zoom);
   useEffect(() => {

@@ -11,7 +11,7 @@ export interface MarksCanvasProps {
   selectedId?: string;
 }
 
-/** Markups and pins over a page. A page without any costs no pixels. */
+/** Markups and pins over a page. Without any, the canvas has size 0 to save memory. */
 export function MarksCanvas({ size: { width, height }, markups, pins, selectedId }: MarksCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {

@@ -33,7 +33,7 @@ interface TextEntryProps {
 /** Enter or leaving the field saves, Escape discards. A text that is refused stays in the field. */
 function TextEntry({ place, color, save, close }: TextEntryProps) {
   const [text, setText] = useState('');
-  // The field loses the focus as it goes, which must not save it.
+  // Removing the field fires a blur event, which must not save the text.
   const isClosed = useRef(false);
   const end = () => {
     isClosed.current = true;
@@ -56,7 +56,7 @@ function TextEntry({ place, color, save, close }: TextEntryProps) {
   );
 }
 
-/** The drag as it goes. An SVG, so that a mouse move does not repaint a canvas as large as the page. */
+/** Previews the shape being dragged. An SVG, so that a mouse move does not repaint a canvas as large as the page. */
 function Draft({ tool, places, color }: { tool: MarkupTool; places: Place[]; color: string }) {
   const [start, end] = [places[0]!, places.at(-1)!];
   const outline = tool === 'rect' ? [start, { x: end.x, y: start.y }, end, { x: start.x, y: end.y }, start] : places;
@@ -77,7 +77,7 @@ interface MarkupLayerProps {
   marks: Marks;
   tool: MarkupTool;
   color: string;
-  /** Where a pinned deficiency belongs. */
+  /** The project and location of a deficiency that is entered with a pin. */
   origin: Saved<'deficiency_items'>;
   onComment(): void;
 }
@@ -95,7 +95,8 @@ export function MarkupLayer({ marks, tool, color, origin, onComment }: MarkupLay
   }
 
   function press(event: MouseEvent): void {
-    // A press beside an open text entry only ends it, and one after a release outside the page goes on with that drag.
+    // With a text field open, a press only closes it. If a drag is still set, the button was released outside the page, and this
+    // press continues the drag.
     if (event.button !== 0 || textPlace || drag) return;
     const place = placeOf(event);
     if (tool === 'pointer') marks.select(markupAt(marks.markups, place)?.id);

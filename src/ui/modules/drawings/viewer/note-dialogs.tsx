@@ -45,7 +45,7 @@ export const CommentDialog = ({ save, close }: Pick<NoteDialogProps, 'save' | 'c
 );
 
 interface PinDialogProps {
-  /** The project and location of the deficiency that a description makes. */
+  /** The project and location of a deficiency that is entered with the pin. */
   origin: Saved<'deficiency_items'>;
   pin(deficiency: Id | undefined): Promise<boolean>;
   close(): void;

@@ -26,7 +26,7 @@ async function renderPdfPage(page: PDFPageProxy, pixels: Size, signal: AbortSign
 export interface PagePictureProps {
   page: PDFPageProxy;
   zoom: number;
-  /** Draws first at one pixel a layout pixel, which is quicker on a dense screen, and then sharp. */
+  /** On a high-density screen, draws first at one pixel per CSS pixel, which is quicker, and then in full resolution. */
   fast?: true;
   /** After the first picture, or with the reason why there is none. */
   onSettled?(error?: Error): void;
@@ -49,7 +49,7 @@ export function PagePicture({ page, zoom, fast, onSettled }: PagePictureProps) {
       settle();
     };
     const draw = async () => {
-      // The sharp pass is also the second try of a quick one that has failed.
+      // A failed quick pass is ignored, since the sharp one follows.
       if (fast && quick.width < sharp.width) await show(quick).catch(() => {});
       if (!abort.signal.aborted) await show(sharp);
     };

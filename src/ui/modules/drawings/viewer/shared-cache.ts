@@ -9,8 +9,8 @@ export interface Lease<Value> {
 }
 
 /**
- * Keeps the last `limit` values that were loaded, for several users at once. A value that has been pushed out is closed as
- * soon as its last user has released it. A load that fails is not kept.
+ * A reference-counted cache of the last `limit` values that were loaded. An evicted value is closed as soon as its last user
+ * has released it. A failed load is not kept.
  */
 export function sharedCache<Value>(limit: number, load: (key: string) => Promise<Value>, close: (value: Value) => unknown) {
   const entries = new Map<string, Entry<Value>>();

@@ -83,7 +83,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
   };
 
   const index = sheets.findIndex(({ id }) => id === sheet.id);
-  // In the continuous view, a key that has nowhere to go is left to scroll.
+  // In the continuous view, a key without a next or previous sheet is left to the browser, which scrolls.
   const step = (by: number) => () => (sheets[index + by] ? onNavigate(sheets[index + by]!) : !isContinuous);
   const turn = (by: number) => () => !isContinuous && turnTo(pageNumber + by);
   const [zoomIn, zoomOut, zoomToFit] = [() => setZoom(zoom + ZOOM_STEP), () => setZoom(zoom - ZOOM_STEP), () => setZoom(fit)];

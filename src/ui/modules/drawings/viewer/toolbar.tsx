@@ -7,7 +7,7 @@ import { MARKUP_TOOLS, type MarkupTool } from './markup-layer.tsx';
 import { MARKUP_COLORS } from './markups.ts';
 import type { Marks } from './use-marks.ts';
 
-/** What stays as it is from sheet to sheet. */
+/** Settings that are kept when another sheet is opened. */
 export interface ViewerSettings {
   tool: MarkupTool;
   color: string;

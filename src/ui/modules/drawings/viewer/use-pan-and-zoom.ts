@@ -77,7 +77,7 @@ export function usePan(area: RefObject<HTMLElement | null>, onSpaceTap: () => vo
 
   return {
     'data-pan': isPanning ? 'grabbing' : isSpaceHeld ? 'grab' : undefined,
-    // On the way down, so that a press that pans never reaches the markup tools.
+    // In the capture phase, so that a press that pans never reaches the markup tools.
     onMouseDownCapture(event: MouseEvent) {
       if (event.button !== MIDDLE && !(event.button === LEFT && isSpaceHeld)) return;
       event.preventDefault();

@@ -3,7 +3,7 @@ export interface Size {
   height: number;
 }
 
-/** Beyond these the browser gives a blank canvas, or loses the window. */
+/** Canvas limits. Above them the browser shows a blank canvas or crashes the window. */
 const MOST_PIXELS = 32_000_000;
 const LONGEST_SIDE = 16_384;
 const FIT_PADDING = 12;

@@ -32,5 +32,5 @@ export const SCALE_PRESETS: ScalePreset[] = [
 
 export const presetOf = (upf: number): ScalePreset | undefined => SCALE_PRESETS.find(preset => Math.abs(preset.upf / upf - 1) < 1e-6);
 
-/** A measured scale as a ratio, "1:48.2", by which a slip in the calibration shows. */
+/** A measured scale as a ratio, such as "1:48.2". An odd ratio shows the user that the calibration was inaccurate. */
 export const ratioText = (upf: number): string => `1:${Number((POINTS_PER_FOOT / upf).toFixed(1))}`;

@@ -23,7 +23,7 @@ interface SnapContext {
 const SNAP_RADIUS_PX = 12;
 const ANGLE_SNAP = Math.PI / 4;
 
-/** Ends and middles compete by distance alone; of equally near ones the first stays. */
+/** The nearest end point or midpoint; on a tie, the first. */
 function nearestFeature(raw: Point, radius: number, { objects, currentPts, settings }: SnapContext): Snap | undefined {
   let best: Snap | undefined;
   let bestDistance = Number.POSITIVE_INFINITY;
@@ -41,7 +41,7 @@ function nearestFeature(raw: Point, radius: number, { objects, currentPts, setti
   return best;
 }
 
-/** The foot of `raw` on the line through `b` at right angles to the segment from `a` to `b`. */
+/** Projects `raw` onto the line through `b` that is perpendicular to the segment from `a` to `b`. */
 function perpendicular(raw: Point, a: Point, b: Point): Point | undefined {
   const length = dist(a, b);
   if (length < 1e-9) return undefined;
@@ -50,14 +50,14 @@ function perpendicular(raw: Point, a: Point, b: Point): Point | undefined {
   return { x: b.x + along * normal.x, y: b.y + along * normal.y };
 }
 
-/** `raw` swung about `origin` onto the nearest multiple of 45°. */
+/** Rotates `raw` about `origin` to the nearest multiple of 45°. */
 function swung(raw: Point, origin: Point): Point {
   const direction = Math.round(Math.atan2(raw.y - origin.y, raw.x - origin.x) / ANGLE_SNAP) * ANGLE_SNAP;
   const length = dist(origin, raw);
   return { x: origin.x + length * Math.cos(direction), y: origin.y + length * Math.sin(direction) };
 }
 
-/** In order of precedence: ends and middles, the perpendicular, 45° directions, the grid. Undefined when nothing is near. */
+/** In order of precedence: end points and midpoints, the perpendicular, 45° directions, the grid. Undefined when nothing is near. */
 export function computeSnap(raw: Point, context: SnapContext): Snap | undefined {
   const { cam, currentPts, settings } = context;
   const radius = worldDistance(SNAP_RADIUS_PX, cam);

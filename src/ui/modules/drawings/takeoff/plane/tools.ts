@@ -21,7 +21,7 @@ export interface ToolHost {
   readonly cam: Camera;
   readonly lockedIds: ReadonlySet<number>;
   setSelected(id: number | null): void;
-  /** Shows a drag as it goes; nothing is stored. Without points the object shows as it is stored. */
+  /** Previews a drag without storing it. Without `points` the object is shown as stored again. */
   patchObjectLocal(id: number, points?: Point[]): void;
   commitObjectChange(id: number, points: Point[]): unknown;
   /** Resolves to undefined when the store refuses. */
@@ -45,9 +45,9 @@ interface ObjectDrag {
   points?: Point[];
 }
 
-/** A hand that clicks moves a little. That must not shift a measured point. */
+/** A shorter movement is a click: an unsteady hand must not shift a measured point. */
 const DRAG_THRESHOLD_PX = 3;
-/** A last point this close to the one before is a double tap, which a touch screen does not count. In PDF points. */
+/** A last point this close to the one before comes from a double tap, since touch events have no click count. In PDF points. */
 const DOUBLE_CLICK_DISTANCE = 2;
 
 /** Turns presses, drags and commands into objects, changes and calibrations. It neither draws nor stores. */
@@ -100,8 +100,8 @@ export class ToolController {
       case 'linear':
       case 'area':
       case 'volume':
-        // A footprint that waits for its depth must not be lost to the next one. The second press of a double click adds
-        // nothing: where the first has snapped away from the pointer, it would add a leg back to it.
+        // A volume's outline that waits for its depth must not be overwritten. The second press of a double click is ignored: if
+        // the first one snapped to another point, it would add a segment back to the pointer.
         if (!this.pending && clickCount <= 1) this.currentPts = [...this.currentPts, point];
         return;
       default:

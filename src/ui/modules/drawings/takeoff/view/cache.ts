@@ -19,10 +19,10 @@ interface Entry<Texture> {
   lastUsedAt: number;
 }
 
-/** Tiles by their address, which names the project's opening too: no tile of another drawing can come from here. */
+/** An LRU cache of tiles by URL. The URL contains a new key each time a project is opened, so it never returns another drawing's tile. */
 export class TileCache<Texture> {
   private readonly entries = new Map<string, Entry<Texture>>();
-  /** Replaced at each new generation, by which a fetch knows that it is no longer wanted. */
+  /** URLs being fetched. `flushPending` replaces the set, by which a running fetch sees that its tile is no longer wanted. */
   private pending = new Set<string>();
   private pinned: ReadonlySet<string> = new Set();
   private gpuBytes = 0;
@@ -38,7 +38,7 @@ export class TileCache<Texture> {
     this.pinned = new Set(pinned);
   }
 
-  /** The tile's texture; else undefined for this frame, and its fetch or upload is on its way. */
+  /** The tile's texture, or undefined while it is fetched or uploaded. `onDirty` then tells when to ask again. */
   get(url: string): Texture | undefined {
     const entry = this.entries.get(url);
     if (!entry) {

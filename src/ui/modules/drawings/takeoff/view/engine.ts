@@ -37,7 +37,7 @@ const PASTE_OFFSET = 10;
 const DUPLICATE_OFFSET = 12;
 const NO_OBJECTS: TakeoffObject[] = [];
 
-/** Shows one page of a takeoff project and measures on it. React sees no frame: panels subscribe and read what they show. */
+/** Shows one page of a takeoff project and measures on it. It draws outside React; panels subscribe to what they show. */
 export class TileEngine implements ToolHost {
   cam = makeCamera();
   viewport: Size = { w: 0, h: 0 };
@@ -72,7 +72,7 @@ export class TileEngine implements ToolHost {
     this.tiles = new TileLayer(options.tileCanvas, options.projectKey, () => this.redrawTiles());
     this.overlay = new Overlay(options.overlayCanvas);
     options.overlayCanvas.addEventListener('contextrestored', () => this.requestFrame(), { signal: this.lifetime.signal });
-    // What this canvas shows can be read only in the task in which it was drawn.
+    // Without `preserveDrawingBuffer`, a WebGL canvas can be copied only in the task that drew it.
     options.tileCanvas.addEventListener(BEFORE_COPY, () => this.drawNow(), { signal: this.lifetime.signal });
     this.resizeObserver.observe(options.host);
     installInputHandlers(options.host, this, this.lifetime.signal);
@@ -171,7 +171,7 @@ export class TileEngine implements ToolHost {
 
   // Tools and settings
 
-  /** A condition stays active only with a tool that measures what it totals: the corners of a line are no doors. */
+  /** A measuring tool of another type deactivates the condition, or the corners of a line would be counted as doors. */
   setActiveTool(tool: Tool): void {
     const measures = tool !== 'select' && tool !== 'pan' && tool !== 'calibrate' && traitsOf(tool).measures;
     if (measures && this.activeCondition?.type !== tool) this.activeCondition = null;
@@ -194,7 +194,7 @@ export class TileEngine implements ToolHost {
     this.changed();
   }
 
-  /** Moves the cursor to a screen point and snaps it. A dragged object is no candidate, or it would stick to itself. */
+  /** Moves the cursor to a screen point and snaps it. The dragged object is left out, or it would snap to itself. */
   moveCursor(screen: Point): Cursor {
     const { cam, tools, snapSettings: settings } = this;
     const raw = worldFromScreen(screen, cam);
@@ -285,7 +285,7 @@ export class TileEngine implements ToolHost {
 
   private drawFrame(): void {
     const { cam, viewport, tilesDirty, dragged, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit } = this;
-    // First, so that whatever changes while this frame draws gets another.
+    // Reset before drawing, so that a change during this frame requests another one.
     this.frame = undefined;
     this.tilesDirty = false;
     if (viewport.w === 0) return;

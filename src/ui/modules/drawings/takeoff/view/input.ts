@@ -9,7 +9,7 @@ export function installInputHandlers(host: HTMLElement, engine: TileEngine, sign
   const { tools } = engine;
   /** Where the pointer was last, while it pans. */
   let panFrom: Point | undefined;
-  /** A press of the mouse that waits for its click count. */
+  /** Where `pointerdown` was, until `mousedown` brings the click count. */
   let press: Point | undefined;
 
   const on = <Name extends keyof HTMLElementEventMap>(name: Name, listener: (event: HTMLElementEventMap[Name]) => void) =>
@@ -35,7 +35,7 @@ export function installInputHandlers(host: HTMLElement, engine: TileEngine, sign
     const isPan = event.button === MIDDLE || tools.activeTool === 'pan';
     if (!isPan && event.button !== PRIMARY) return;
     host.setPointerCapture(event.pointerId);
-    // Enter and Delete belong to the drawing now, not to the button clicked last. A question that is open keeps the focus.
+    // Takes the focus from the last clicked button, so that Enter and Delete act on the drawing. An open prompt keeps it.
     if (!tools.pending) host.focus({ preventScroll: true });
     if (isPan) panFrom = screenPoint(event);
     else if (event.pointerType === 'mouse') press = screenPoint(event);

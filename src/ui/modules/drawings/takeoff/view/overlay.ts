@@ -42,7 +42,7 @@ const RUBBER_BANDS: Record<string, Style> = {
   rect: { stroke: '#2563eb', fill: '#2563eb22' },
 };
 
-/** Paints the takeoff on a 2D canvas above the tiles. Points are taken to the screen first, so all sizes here are layout pixels. */
+/** Paints the takeoff on a 2D canvas above the tiles. Points are converted to the screen first, so all sizes are CSS pixels. */
 export class Overlay {
   private readonly context: CanvasRenderingContext2D;
   private toScreen = (point: Point) => point;
@@ -120,7 +120,7 @@ export class Overlay {
     const markers = (points: Point[], stroke: string) => {
       for (const point of points) this.disc(point, 3.5, { fill: '#fff', stroke });
     };
-    // A footprint stays in sight while its depth is typed.
+    // A volume's outline stays visible while its depth is typed.
     const points = pending?.asks === 'depth' ? pending.points : currentPts;
     if (points.length > 0) {
       const isPolygon = activeTool === 'area' || activeTool === 'volume';

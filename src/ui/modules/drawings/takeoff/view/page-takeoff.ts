@@ -42,8 +42,8 @@ async function accepted(call: Promise<Answer<unknown>>): Promise<void> {
 }
 
 /**
- * The objects, calibration and undo history of one page, kept equal to what the store holds. Every opening of a page has
- * its own, so a write that is still waiting when the user turns the page lands where it was made.
+ * The objects, calibration and undo history of one page, kept in sync with the store. Each opening of a page
+ * creates a new instance, so a write that is still queued when the user turns the page goes to the page where it was made.
  */
 export class PageTakeoff {
   /** Oldest first. Replaced on every change, never changed in place. */
@@ -62,7 +62,10 @@ export class PageTakeoff {
     return this.write(() => this.append(shape));
   }
 
-  /** A page holds one growing count for each condition. It is looked up in turn, so quick presses find the one that the first has made. */
+  /**
+   * All presses for one condition extend the same count object. The lookup runs inside the queue, so that a quick second press finds
+   * the object that the first one created.
+   */
   addCountPoint(point: Point, condition: Condition | null): Promise<unknown> {
     return this.write<unknown>(() => {
       const count = condition && this.objects.find(({ kind, meta }) => kind === 'count' && meta.conditionId === condition.id);
@@ -89,7 +92,7 @@ export class PageTakeoff {
   undo = () => this.write(() => this.reconcile(this.history.undo()));
   redo = () => this.write(() => this.reconcile(this.history.redo()));
 
-  /** Resolves to the new calibration, or to undefined when the store refuses. It is no undo step. */
+  /** Resolves to the new calibration, or to undefined when the store refuses. Undo does not revert it. */
   calibrate(calibration: NewCalibration): Promise<Calibration | undefined> {
     const { store, projectKey, pageId } = this.options;
     return this.write(async () => {
@@ -103,7 +106,7 @@ export class PageTakeoff {
     return this.objects.find(object => object.id === id);
   }
 
-  /** A refused write must not look done: its reason is shown, and the page as the store has it. */
+  /** A refused write must not look saved: shows the reason and reads the page from the store again. */
   private write<Result>(change: () => Promise<Result>): Promise<Result | undefined> {
     return this.options.queue(async () => {
       try {
@@ -124,7 +127,7 @@ export class PageTakeoff {
     this.calibration = calibration && { upf: calibration.units_per_foot, unit: calibration.unit_system || 'ft' };
     const objects = rows.map(rowToObject);
     const isUnchanged = objects.length === this.objects.length && objects.every(object => this.isHeld(object));
-    // The history outlives a read that finds nothing new, as after another window's work on another page.
+    // Keeps the undo history if the read found no change, for example after another window edited another page.
     if (!isUnchanged) this.history = new History(objects);
     this.objects = objects;
     this.options.onChange();
@@ -178,11 +181,11 @@ export class PageTakeoff {
         objects.push(stored ? object : await this.insert(object));
       }
     } catch (error) {
-      // The history has moved and the store has not followed.
+      // The history is one step ahead of the store, so it starts anew.
       this.history = new History(this.objects);
       throw error;
     }
-    // The other states follow the new ids, or every later step would delete and insert these objects again.
+    // Applies the new ids to the other states too, or every later step would delete and insert these objects again.
     const newIds = new Map(target.map(({ id }, index) => [id, objects[index]!.id]));
     const renamed = (object: TakeoffObject) => ({ ...object, id: newIds.get(object.id) ?? object.id });
     if (target.some(({ id }) => newIds.get(id) !== id)) this.history.rewrite(state => state.map(renamed));

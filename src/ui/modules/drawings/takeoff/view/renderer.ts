@@ -109,7 +109,7 @@ export class GLRenderer {
     this.gl.deleteTexture(texture);
   }
 
-  /** Gives up the context with all it holds: a page may only have a few. */
+  /** Releases the WebGL context now: browsers allow only a few per page. */
   dispose(): void {
     this.listeners.abort();
     this.uniforms = undefined;
@@ -129,7 +129,7 @@ export class GLRenderer {
       gl.clearColor(...DESK_COLOUR);
       this.uniforms = { view: gl.getUniformLocation(program, 'u_view'), tile: gl.getUniformLocation(program, 'u_tile') };
     } catch (error) {
-      // A context that is lost while it is being set up comes back, and is set up then.
+      // If the context was lost during the setup, `restore` runs the setup again.
       if (!gl.isContextLost()) throw error;
     }
   }
