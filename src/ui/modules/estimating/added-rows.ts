@@ -18,7 +18,6 @@ import { act, confirm, toast } from '../../kit/index.ts';
 import { addAssemblies, addComponents, addSheetTemplate, addTrade, type Edit, type NewAssembly } from './edits.ts';
 import { activeScopeOf, type Editor } from './store.ts';
 
-/** Adds the trade unless the tree has it already. */
 const ensureTrade =
   (trade: Trade): Edit =>
   tree =>
@@ -27,7 +26,7 @@ const ensureTrade =
 /** A row of the rate library, or an equipment preset. */
 type LibraryRow = Saved<'component_library'> & { name: string; subcategory?: string };
 
-/** Into the open scope, else the first one. Equipment collects in an add-on assembly of its own. */
+/** Adds the row to the open scope, else to the first one. Equipment goes into a separate add-on assembly. */
 export function insertLibraryComponent(editor: Editor, row: LibraryRow): void {
   const state = editor.getState();
   const isEquipment = sameText(row.subcategory, 'equipment');

@@ -111,7 +111,7 @@ function BidOutcomeDialog({ estimate, details, onDetails, onClose }: DialogProps
 /** How the bid ended. It is saved at once, without the rest of the estimate. */
 export function BidOutcomeBadge({ estimate }: { estimate: Estimate }) {
   const [isOpen, setOpen] = useState(false);
-  // Kept here, since a press beside the dialog closes it.
+  // Kept outside the dialog, since a click on the backdrop closes it and must not lose what was typed.
   const [details, setDetails] = useState<Details>({ actualCost: estimate.actual_cost, notes: estimate.outcome_notes ?? '' });
   const mayWrite = useMayWrite();
   const outcome = normalized(estimate.bid_outcome);

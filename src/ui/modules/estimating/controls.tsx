@@ -8,7 +8,7 @@ interface ChoiceProps {
   value: string | number;
   options: readonly Option[];
   onChange: (value: string) => void;
-  /** How a stored value reads that is not among the options. */
+  /** The label of a stored value that is not among the options. */
   labelOf?: (value: string | number) => string;
   id?: string;
   title?: string;
@@ -64,8 +64,8 @@ export const IconButton = ({ label, title = label, danger, pressed, ...rest }: I
 );
 
 /**
- * Controls that change the estimate; disabled for a role that may only read. It takes no part in the layout.
- * They get a form of their own, because at every change of focus the browser's autofill reads all fields of the same form, or of the page.
+ * Wraps controls that change the estimate, and disables them for a role that may only read. Has no box (`display: contents`).
+ * It is a form because, at every change of focus, the browser's autofill reads all fields of the form, or else of the whole page.
  */
 export const Editable = ({ children }: { children: ReactNode }) =>
   useMayWrite() ? (

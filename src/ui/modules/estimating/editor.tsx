@@ -58,7 +58,7 @@ async function askAboutChanges(editor: Editor): Promise<boolean> {
   return answer === 'save' ? saveIfUnsaved(editor) : answer === 'discard';
 }
 
-/** A number reaches the tree only when its field is left, and closing the window does not leave it. */
+/** A number field changes the tree only on blur. Closing the window causes none, so digits being typed count as unsaved. */
 function useIsTypingNumber(): boolean {
   const [isTyping, setTyping] = useState(false);
   useEffect(() => {
@@ -74,7 +74,7 @@ function useIsTypingNumber(): boolean {
   return isTyping;
 }
 
-/** Draws nothing: saving by key and by timer, and the question before unsaved changes are dropped. */
+/** Renders nothing. Handles Ctrl+S and autosave, and asks before unsaved changes are discarded. */
 function SaveGuard({ mayLeaveRef, unsavedView }: { mayLeaveRef: MayLeaveRef; unsavedView: ReturnType<typeof useUnsavedPart> }) {
   const editor = useEditor();
   const question = useRef<Promise<boolean>>(undefined);
@@ -88,7 +88,7 @@ function SaveGuard({ mayLeaveRef, unsavedView }: { mayLeaveRef: MayLeaveRef; uns
   useImperativeHandle(mayLeaveRef, () => async () => (await unsavedView.mayLeave()) && mayLeave());
   const isTyping = useIsTypingNumber();
   useUnsaved(useEditorState(isUnsaved) || isTyping, { ask: mayLeave });
-  // Changes that the user is about to discard must not be saved behind the question.
+  // No autosave while the user is being asked whether to discard the changes.
   useAutosave(
     editor,
     useCallback(() => question.current !== undefined, []),
@@ -205,7 +205,7 @@ interface EstimateEditorProps {
 export function EstimateEditor({ project, request, mayLeaveRef, onBack }: EstimateEditorProps) {
   const [editor, setEditor] = useState<Editor>();
   const [failure, setFailure] = useState<string>();
-  // What a view holds beside the tree, such as an edited proposal.
+  // Unsaved input that is not part of the tree, such as an edited proposal.
   const unsavedView = useUnsavedPart();
   const open = useEffectEvent(async () => {
     const tree = await (request.id ? loadTree(request.id) : blankTree(project));

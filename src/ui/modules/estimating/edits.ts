@@ -74,7 +74,6 @@ export const addTrade =
   (trade: Trade): Edit =>
   tree => ({ ...tree, trades: [...tree.trades, { ...trade, sort_order: nextSortOrder(tree.trades) }] });
 
-/** A trade with all that hangs from it. */
 export function rowsOfTrade(tree: EstimateTree, trade: Trade) {
   const assemblies = assembliesOf(tree, trade.client_id);
   const keys = new Set<string | null>(assemblies.map(assembly => assembly.client_id));
@@ -102,7 +101,7 @@ export const restoreTrade =
 export interface NewAssembly {
   /** From `newAssembly`. */
   assembly: Assembly;
-  /** Taken as they come, in this order. */
+  /** Kept as they are, without the defaults of `addComponents`. */
   components?: Partial<Component>[];
 }
 

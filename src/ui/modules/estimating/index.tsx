@@ -7,7 +7,7 @@ import { EstimateHistory } from './history.tsx';
 import { ProjectPicker } from './project-picker.tsx';
 import './estimating.css';
 
-/** Each opening has a number of its own, so that a new estimate can follow a new estimate. */
+/** `opening` is the editor's React key. Without it, a second new estimate would reuse the editor of the first. */
 type Screen = 'history' | 'comparison' | (EditorRequest & { opening: number });
 
 function ProjectEstimates({ project }: { project: Project }) {
@@ -16,7 +16,7 @@ function ProjectEstimates({ project }: { project: Project }) {
   const openings = useRef(0);
   const wanted = useRef<Screen>(screen);
 
-  /** Of requests that come while the editor is asking about its changes, the last one holds. */
+  /** If several requests arrive while the editor asks about unsaved changes, the last one wins. */
   async function show(next: Screen) {
     wanted.current = next;
     if ((await mayLeaveEditor.current?.()) !== false) setScreen(wanted.current);

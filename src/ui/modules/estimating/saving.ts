@@ -68,7 +68,7 @@ function saveTree(editor: Editor): Promise<Outcome<Id>> {
   return save;
 }
 
-/** A number is committed when its field is left; Ctrl+S does not leave it. */
+/** A number field commits on blur, which Ctrl+S does not cause. */
 function commitFocusedField(): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement) || field.type !== 'text') return;
@@ -130,8 +130,8 @@ export function autosaveTimes(setting: unknown): { interval: number; debounce: n
 const autosaveSetting = () => autosaveTimes(stored.get<unknown>(AUTOSAVE_KEY, ''));
 
 /**
- * Saves after a pause in editing, and at an interval for edits that never pause. `isHeld` is asked before each save.
- * Times are those of the opening, but a user who turns autosave off must not have a trial stored over the estimate.
+ * Saves after a pause in editing (debounce), and at an interval for edits that never pause, but not while `isHeld` returns true.
+ * The times are read once. Whether autosave is on is checked before each save: a user may turn it off to try something out.
  */
 export function useAutosave(editor: Editor, isHeld: () => boolean): void {
   useEffect(() => {

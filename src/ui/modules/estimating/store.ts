@@ -47,7 +47,7 @@ function foldKey(tree: EstimateTree, { id, base_assembly_id, client_trade_id, na
   return `hbk.asm.collapsed.${id ?? base_assembly_id ?? `unsaved.${byKey(tree.trades, client_trade_id)?.name ?? ''}.${name}`}`;
 }
 
-/** Assemblies that are new to the editor start as they were last left. */
+/** Adds the stored folded state of assemblies that are new in the tree. */
 function withStoredFolds(folded: EditorState['folded'], tree: EstimateTree): EditorState['folded'] {
   const added = tree.assemblies.filter(assembly => !(assembly.client_id in folded));
   if (added.length === 0) return folded;
@@ -76,7 +76,7 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
   return {
     ...store,
 
-    /** The one way to change the tree. One act of the user is one call, however many edits it takes. */
+    /** The only way to change the tree. All edits of one user action go into one call. */
     change(...edits: Edit[]): void {
       if (!appContext().mayWrite) {
         toast.error('Your role can view estimates, but not change them');

@@ -124,8 +124,8 @@ const showDocuments = (project: Project) =>
     </Modal>
   ));
 
-/** The name, and what the estimate's status offers. */
-function Standing({ mayWrite }: { mayWrite: boolean }) {
+/** With the actions that the status allows. */
+function NameAndStatus({ mayWrite }: { mayWrite: boolean }) {
   const editor = useEditor();
   const estimate = useEditorState(state => state.tree.estimate);
   const isApproved = estimate.status === 'Approved';
@@ -181,7 +181,7 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
         <SaveState />
       </span>
       {mayWrite && <AutosaveChoice />}
-      <Standing mayWrite={mayWrite} />
+      <NameAndStatus mayWrite={mayWrite} />
       <div className="estimate-actions">
         <MenuButton
           label="Tools"

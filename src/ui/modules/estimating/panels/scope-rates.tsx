@@ -18,7 +18,7 @@ const Amounts = ({ of }: { of: Record<string, string> }) => (
   </dl>
 );
 
-/** Plain values only: every edit gives all scopes new totals, and just those whose figures changed are redrawn. */
+/** Returns plain values, so that `memo` renders only scopes whose figures changed: every edit creates new totals for all of them. */
 function ratesOf(scope: TradeTotals, bidPrice: number) {
   const unit = scope.primaryUnit || 'unit';
   const quantity = scope.dominantQty;

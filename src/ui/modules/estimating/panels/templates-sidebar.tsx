@@ -73,7 +73,10 @@ function BlankTradeField({ onAdd }: { onAdd: (name: string, color: string) => vo
   );
 }
 
-/** Groups start folded if they are presets. A trade that matches the open scope starts open, and keeps a fold of its own for those times. */
+/**
+ * Presets start folded, except a trade that matches the open scope. Whether the user folds a trade is remembered separately for when it
+ * matches and when it does not.
+ */
 function useFolds(matching: ReadonlySet<string>) {
   const [folds, setFolds] = useState<{ all?: boolean; toggled: ReadonlyMap<string, boolean> }>({ toggled: new Map() });
   const keyOf = ({ name }: TemplateGroup) => `${matching.has(name)} ${name}`;

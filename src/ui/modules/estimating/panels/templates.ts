@@ -15,7 +15,7 @@ const nameKey = (name: string) =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
 
-/** The trades whose templates go into this scope in place of opening a new one. */
+/** The trades whose templates are added to this scope instead of creating a new one. */
 export function matchingTradeNames(
   templates: readonly TemplateHead[],
   scope: Pick<Trade, 'name' | 'template_id'> | undefined,

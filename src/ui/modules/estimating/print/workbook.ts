@@ -45,7 +45,7 @@ const band = (value: string, fill: string, { size = 10, height = 18, span = 9 } 
   isBand: true,
 });
 
-/** The first `textColumns` stand left, the others over their amounts. */
+/** The first `textColumns` are aligned left, the others right, like their amounts. */
 const headings = (labels: string[], textColumns: number): SheetRow => ({
   cells: labels.map((value, index) => ({ value, ...ON_NAVY, size: 9, align: index < textColumns ? 'left' : 'right' })),
   height: 18,
@@ -75,7 +75,7 @@ function sheetOf(name: string, widths: number[], orientation: 'landscape' | 'por
   };
 }
 
-/** Labour, material and their sum, of the scope's lines: its own equipment is not among them. */
+/** Labour, material and their sum over the lines, without the equipment entered for the scope as a whole. */
 function lineSums(...scopes: TradeTotals[]): [labour: number, material: number, total: number] {
   const labour = sumOf(scopes, scope => scope.labour);
   const material = sumOf(scopes, scope => scope.material - scope.equipmentAmount);

@@ -12,8 +12,8 @@ import { coveringMail, type ProposalDraft, proposalRow } from './rules.ts';
 const nameOf = ({ estimate, project }: ProposalDraft) => estimate.name || project.name || 'estimate';
 
 /**
- * The register and the covering mail take their figures from the settings, which a document no longer follows once it was edited or
- * loaded. Asks before such a document goes out beside other figures than its own.
+ * The register and the covering mail take their figures from the settings, but an edited or loaded document no longer follows these.
+ * Asks before a document is stored or sent together with figures that it does not contain.
  */
 export async function mayOffer({ totals, choices }: ProposalDraft, html: string, { byMail }: { byMail: boolean }): Promise<boolean> {
   const text = new DOMParser().parseFromString(html, 'text/html').body.textContent.replace(/\s+/g, ' ');
@@ -36,8 +36,8 @@ export async function mayOffer({ totals, choices }: ProposalDraft, html: string,
 }
 
 /**
- * The row as the register is to hold it, or nothing when the user keeps the one that is there. An estimate has one row. What a client
- * was sent or has accepted is not replaced by another document unasked, and what replaces it was neither sent nor accepted.
+ * The row to store in the register, or undefined if the user keeps the present one. An estimate has one row. Asks before another
+ * document replaces a sent or accepted proposal; the new one does not take over that status.
  */
 async function rowToRecord(draft: ProposalDraft, html: string, sentTo?: string): Promise<Saved<'proposals'> | undefined> {
   const row = proposalRow(draft, html);

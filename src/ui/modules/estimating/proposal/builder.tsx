@@ -48,7 +48,7 @@ function useDraft(project: Project) {
   const selectedScopes = useEditorState(state => state.proposalScopes);
   const [choices, setChoices] = useState(() => initialChoices(estimate));
   const [storedExtras, setExtras] = useStored<Partial<DocumentExtras>>(`hbk.proposalDocs.${estimate.id ?? 'none'}`, NO_EXTRAS);
-  // What was typed over the letterhead holds until the settings change.
+  // Company details typed here override the settings until these change.
   const [typed, setTyped] = useState({ over: settings, company: {} as Partial<Company> });
   const company = useMemo(() => ({ ...companyOf(settings), ...(typed.over === settings && typed.company) }), [settings, typed]);
 
@@ -79,7 +79,7 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
   const [isPanelShown, setPanelShown] = useState(true);
   const [isFlagged, setFlagged] = useState(false);
 
-  // Counts the changes that only a saved proposal keeps. One made while a save is on its way stays unsaved.
+  // Counts the changes that are lost unless the proposal is saved. One made while a save is running stays unsaved.
   const revision = useRef(0);
   const [isUnrecorded, setUnrecorded] = useState(false);
   const markUnrecorded = () => {

@@ -45,13 +45,16 @@ const LISTS: { placeholder: string; title: string; command: string; entries: [la
   { placeholder: 'Size…', title: 'Font size', command: 'fontSize', entries: SIZES.map(size => [size, size]) },
 ];
 
-/** The browser's command knows only seven steps of its own. The largest one marks the text, which then gets the size that was picked. */
+/**
+ * `execCommand('fontSize')` knows only seven fixed sizes. The largest serves as a marker, which is then replaced by the size that was
+ * picked.
+ */
 function setFontSize(frame: Document, size: string): void {
   const unmark = (sizeOf: (element: Element) => string) => {
     for (const element of frame.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) element.style.fontSize = sizeOf(element);
   };
   unmark(element => getComputedStyle(element).fontSize);
-  // With nothing selected, the mark comes with the next letter that is typed.
+  // With nothing selected, the marker appears with the next character that is typed.
   frame.oninput = () => {
     unmark(() => size);
     frame.oninput = null;

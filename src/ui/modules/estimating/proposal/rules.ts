@@ -12,7 +12,7 @@ import { proposalBidNumber, proposalClient } from '../../../shared/proposals/con
 import type { LineItem, ProposalEstimate, ProposalInput, ProposalType } from '../../../shared/proposals/input.ts';
 import { formatCadCents, salutation } from '../../../shared/proposals/parts.ts';
 
-/** The scopes that have lines, the dearest first. */
+/** The scopes that have lines, by descending price. */
 export const pickableScopes = (totals: EstimateTotals) =>
   [...scopeBidPrices(totals)]
     .map(([scope, bidPrice]) => ({
@@ -66,7 +66,7 @@ export const lineItemsOf = ({ tradeTotals }: EstimateTotals): LineItem[] =>
     return items.length === 0 && scope.total !== 0 ? [{ trade: scope.name, description: 'Scope equipment' }] : items;
   });
 
-/** The head of the estimate with the figures of these totals. The stored scope totals are those of the last save, and of all scopes. */
+/** The estimate with the figures of these totals. Its stored scope totals are those of the last save and include all scopes. */
 export function pricedEstimate(estimate: Estimate, totals: EstimateTotals): ProposalEstimate {
   const { summary } = totals;
   const scope_bids = scopePrices(totals);

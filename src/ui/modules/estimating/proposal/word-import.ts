@@ -5,7 +5,7 @@ import { AMBER, MUTED, RULE } from '../../../shared/proposals/styles.ts';
 
 export const WORD_FILES = '.docx,application/vnd.openxmlformats-officedocument.wordprocessingml.document';
 
-/** Unpacked. The conversion runs in the window, which a larger document would freeze along with the unsaved estimate. */
+/** Limit of the unpacked size. The conversion runs on the main thread, so a larger document would freeze the window. */
 const MOST_MEGABYTES = 50;
 
 const STYLE_MAP = [

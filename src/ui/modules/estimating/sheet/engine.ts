@@ -1,4 +1,4 @@
-/** A grid of cell contents and their values. A value is worked out when it is asked for, and all are forgotten at every change. */
+/** A grid of cell contents and their values. Values are calculated on demand and cached; every change clears the cache. */
 import { type AstExpression, type CallExpression, parse, parseA1Ref, tokenize } from '@borgar/fx';
 import { callFunction } from './functions.ts';
 import {
@@ -27,7 +27,7 @@ export interface Address {
   col: number;
 }
 
-/** Its edges belong to it. */
+/** Inclusive on all sides. */
 export interface Area {
   top: number;
   left: number;
@@ -45,7 +45,7 @@ export function parseFormula(formula: string): AstExpression | undefined {
   }
 }
 
-/** Amounts that cancel out give 0, and not the noise of their last digits. */
+/** Amounts that cancel out give exactly 0, without a floating-point remainder. */
 const add = (a: number, b: number) => (withoutNoise(a) === -withoutNoise(b) ? 0 : a + b);
 
 const ARITHMETIC: Record<string, (a: number, b: number) => Value> = {
@@ -71,9 +71,9 @@ const UNARY_OPERATORS: Record<string, (value: Value) => Value> = {
   '%': value => toNumber(value) / 100,
 };
 
-/** Formulas that wait for one another on the call stack. A longer chain is worked off in pieces, from its far end. */
+/** Recursion limit for formulas that refer to one another. A longer chain is calculated in pieces, from its far end. */
 const MAX_DEPTH = 100;
-/** A larger range ends at the edge of the grid, as whole rows and columns do. */
+/** A larger range is cut off at the edge of the grid, like whole rows and columns. */
 const MAX_RANGE_CELLS = 10_000;
 
 export class SheetEngine {
@@ -81,7 +81,7 @@ export class SheetEngine {
   readonly #cols: number;
   readonly #formulas = new Map<string, AstExpression | undefined>();
   readonly #areas = new Map<string, Area>();
-  /** By `#keyOf`: what formulas read from a cell. */
+  /** Cache of the values that formulas read from cells, by `#keyOf`. */
   readonly #values = new Map<number, Value | Uncomputable>();
   readonly #inProgress = new Set<number>();
 

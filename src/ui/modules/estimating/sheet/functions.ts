@@ -90,7 +90,7 @@ function characterCount(value: Value): number {
   return count;
 }
 
-/** These see errors as values, and decide themselves what becomes of them. */
+/** These receive error values as ordinary arguments. */
 const VALUE_FUNCTIONS: Record<string, ValueFunction> = {
   IF: (test, then, otherwise = false) => (toBoolean(test) ? then : otherwise),
   IFERROR: (value, fallback) => (isError(value) ? fallback : value),
@@ -164,7 +164,7 @@ function truthsOf(args: Operand[]): boolean[] {
   return values.map(toBoolean);
 }
 
-/** The first and the last place that a number takes in a range. */
+/** The first and the last rank of a number in a range, which differ if it occurs more than once. */
 function placesOf(value: Operand, range: Operand, isAscending: Operand = false): number[] {
   const numbers = numbersOf([range]).sort((a, b) => (toBoolean(single(isAscending)) ? a - b : b - a));
   const number = toNumber(single(value));
@@ -172,7 +172,7 @@ function placesOf(value: Operand, range: Operand, isAscending: Operand = false):
   return [numbers.indexOf(number) + 1, numbers.lastIndexOf(number) + 1];
 }
 
-/** Where a value stands among the numbers, from 0 to 1 and cut to `digits`. A margin of 1 keeps the two ends off 0 and 1. */
+/** The relative rank of a value, from 0 to 1, truncated to `digits`. With a margin of 1, 0 and 1 are excluded. */
 const percentRank =
   (margin: 0 | 1): SheetFunction =>
   (range, value, digits = 3) => {

@@ -169,7 +169,7 @@ function define(list: string, make: (name: string) => SheetFunction): void {
   for (const name of names(list)) LIBRARY_FUNCTIONS[name] = make(name);
 }
 
-/** Puts `mend` between the library's function and the sheet. */
+/** Passes the results of the listed library functions through `mend`. */
 function correct(list: string, mend: (result: Operand, args: Operand[]) => Operand): void {
   define(list, name => {
     const apply = LIBRARY_FUNCTIONS[name];

@@ -45,7 +45,7 @@ function testOf(criterion: Value): Test {
 
 const isSameSize = (a: Matrix, b: Matrix) => a.length === b.length && a[0].length === b[0].length;
 
-/** `reduce` gets the cells of `source` whose neighbours meet all conditions, which are ranges and criteria in turn. */
+/** `reduce` gets the cells of `source` for which all conditions hold. `conditions` alternates between ranges and criteria. */
 function whereAll(source: Operand, conditions: Operand[], reduce: (values: Value[]) => Value): Operand {
   const ranges = conditions.filter((_, index) => index % 2 === 0).map(toMatrix);
   const criteria = conditions.filter((_, index) => index % 2 === 1);

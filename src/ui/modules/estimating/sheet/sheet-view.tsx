@@ -92,7 +92,7 @@ export default function SheetView() {
     setSheet(newSheet(contents, file.name));
     setSelection(FIRST_CELL);
     setUnsaved(false);
-    // A sum over cells that were left out is no longer the workbook's.
+    // Sums over cells that were left out differ from those in the workbook.
     const warning = { description: `Left out: ${plural(cellsLeftOut, 'cell')} beyond row 100 or column Z.`, duration: 8000 };
     toast.success(`Imported ${file.name} — ${rows} rows × ${cols} cols`, cellsLeftOut > 0 ? warning : undefined);
   }

@@ -6,7 +6,10 @@ import { type Content, isFormula, parseFormula, type SheetEngine } from './engin
 import { emptyGrid, gridOf } from './grid.ts';
 import { dayNumberOf, errors, isError, readEntry, type Value, withoutNoise } from './values.ts';
 
-/** A filled-down cell only names the first of its kind. The reader's own translation would also turn a text "P1" into "P2". */
+/**
+ * A filled-down cell stores only the address of the cell that holds the shared formula. exceljs's own translation would also change
+ * the text "P1" in a formula to "P2".
+ */
 function formulaOf(cell: Cell): string | undefined {
   const { formula, sharedFormula } = cell.value as { formula?: string; sharedFormula?: string };
   if (!sharedFormula) return formula && `=${formula}`;
@@ -63,7 +66,10 @@ function storedResult(value: Value) {
   return { error: (value === errors.error ? errors.value : value).message } as CellErrorValue;
 }
 
-/** Typed numbers, amounts and dates go out as numbers. A formula that cannot be read goes out as text: it would spoil the whole file. */
+/**
+ * Typed numbers, amounts and dates are exported as numbers. A formula that cannot be parsed is exported as text, or the whole file would
+ * be unreadable.
+ */
 export const worksheetOf = (engine: SheetEngine): Worksheet => ({
   name: 'Estimate',
   rows: [],

@@ -71,7 +71,6 @@ function addOverheadLine(editor: Editor): void {
   focusField(editor, line.client_id, NAME_FIELD);
 }
 
-/** The overhead of the whole estimate, line by line. */
 export function OverheadPanel({ totals: { overheadLines, tradeTotals, summary } }: { totals: EstimateTotals }) {
   const editor = useEditor();
   const { change } = editor;

@@ -79,10 +79,10 @@ function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: Estimat
   );
 }
 
-/** Milliseconds without an edit after which a summary that is out of sight catches up. */
+/** Debounce in milliseconds before a summary that is out of view follows the edits. */
 const TYPING_PAUSE = 300;
 
-/** The editor's state. While the element is out of sight, edits of the lines wait for a pause: redrawing it costs a third of a key. */
+/** The editor's state. Out of view, updates after line edits are debounced: rendering takes a third of the time of a keystroke. */
 function useStateWhenSeen(element: RefObject<HTMLElement | null>): EditorState {
   const editor = useEditor();
   const [state, setState] = useState(editor.getState);

@@ -16,10 +16,10 @@ import { addAssemblies, addComponents, addTrade, deleteAssembly, deleteTrade, re
 import { ALL_SCOPES, type Editor } from '../store.ts';
 import { NAME_FIELD } from './rows.ts';
 
-/** Draws the row if it is out of view, and gives the focus to its field of this label. */
+/** Focuses the field with this label in the row. A row out of view is rendered first. */
 export function focusField(editor: Editor, rowKey: string, label: string): void {
   const find = () => document.querySelector<HTMLInputElement>(`[data-row="${rowKey}"] [aria-label="${label}"]`);
-  // Only when needed: drawing before the focus moves means drawing and laying out twice for one key.
+  // Only when needed: `flushSync` costs a second render and layout for the same keystroke.
   if (!find()) flushSync(() => editor.setState({ focusedRow: rowKey }));
   const field = find();
   field?.focus({ preventScroll: true });

@@ -5,7 +5,7 @@ import { num } from '../../../../rules/values/values.ts';
 /** Pixels of a digit in the worksheet's type; a comma or a point takes half. */
 const DIGIT = 7;
 
-// Counted, not formatted: this runs for every line at every key.
+// Calculated without formatting the number: this runs for every line at every keystroke.
 const wholeDigits = (value: number) => Math.floor(Math.log10(Math.max(1, Math.abs(value)))) + 1;
 
 function decimalsOf(value: number): number {
@@ -21,7 +21,7 @@ function moneyWidth(value: number, decimals = 2): number {
 
 const rateWidth = (rate: number) => moneyWidth(rate, Math.max(2, decimalsOf(rate)));
 
-/** Of a number that is shown as typed. */
+/** Without thousands separators. */
 function plainWidth(value: number): number {
   const decimals = decimalsOf(value);
   return (Number(value < 0) + wholeDigits(value) + (decimals && decimals + 0.5)) * DIGIT;

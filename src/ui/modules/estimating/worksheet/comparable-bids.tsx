@@ -6,7 +6,7 @@ import { api } from '../../../api.ts';
 import { act, Banner, DropDown } from '../../../kit/index.ts';
 import { useEditorState } from '../store.ts';
 
-/** Milliseconds without a change of the scope's name before the service is asked. */
+/** Debounce in milliseconds while the scope's name is typed. */
 const TYPING_PAUSE = 300;
 
 /** Not `useRead`, which would ask again after every autosave. */
@@ -38,7 +38,7 @@ export function ComparableBidsBadge({ tradeName, unit, rateOf }: BadgeProps) {
   const cohort = useComparableBids(tradeName, unit);
   if (!cohort?.median || cohort.count < 2) return null;
   const rate = rateOf();
-  // Cut, so that floating point does not push exactly 20 % over the threshold.
+  // Rounded, so that floating point does not push exactly 20 % over the threshold.
   const deviation = rate > 0 ? Number((rate / cohort.median - 1).toFixed(9)) : 0;
   const percent = Math.round(deviation * 100);
   const signedPercent = `${percent > 0 ? '+' : ''}${percent}%`;

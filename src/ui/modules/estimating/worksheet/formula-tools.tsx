@@ -19,7 +19,7 @@ export const NO_FORMULA = { calc_mode: null, calc_factor: 1, stud_spacing_in: nu
 interface Mode {
   label: string;
   hint: string;
-  /** Of the modes that are formulas. */
+  /** Only for the modes that are formulas. */
   unit?: string;
   preview?: (factor: number) => string;
   /** Factors to pick, with their titles. A formula without them asks for a spacing. */
@@ -268,7 +268,7 @@ export function FormulaButtons({ enabled, ...tool }: LineTool & { enabled: boole
   const { component, assembly, onPatch } = tool;
   const { calc_mode: mode } = component;
   const isEquipment = lineKind(component, assembly) === 'equipment';
-  // A line that the picker made equipment keeps the picker, as its way back.
+  // A line that was set to equipment in the picker keeps the picker, so that this can be reversed.
   if (isEquipment && component.is_equipment !== 1) return null;
   const isTrack = mode === 'length_div' && component.calc_factor === 10;
   const isOtherFormula = !!mode && !isTrack && !isStudMode(mode);

@@ -1,6 +1,6 @@
 /**
- * The keys of a line. Tab stops at cells only, so that a line is typed blind and a blank in a name never presses a button;
- * the left and right arrows reach the buttons.
+ * The keyboard control of a line. Tab skips the buttons, so that a line can be typed without looking and a space in a name never
+ * presses one; the left and right arrows reach them.
  */
 import type { KeyboardEvent } from 'react';
 import { byKey, moveComponent } from '../edits.ts';
@@ -15,7 +15,7 @@ const HORIZONTAL: Partial<Record<string, Step>> = { ArrowLeft: -1, ArrowRight: 1
 
 const isTextField = (control: Element) => control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement;
 
-/** Whether an arrow has no text left to move through. */
+/** Whether the caret is at the end of the text in this direction. */
 const isCaretAtEdge = (control: Element, step: Step): boolean =>
   !isTextField(control) || (step === 1 ? control.selectionStart === control.value.length : control.selectionEnd === 0);
 
@@ -35,7 +35,7 @@ export function handleLineKey(editor: Editor, rows: readonly WorksheetRow[], lin
   const isPlain = !(event.altKey || event.ctrlKey || event.metaKey || event.shiftKey);
   const vertical = VERTICAL[event.key];
   const horizontal = HORIZONTAL[event.key];
-  // A name can have several lines of its own.
+  // The name can wrap: up and down move within its text first.
   const leavesName = (step: Step) => label === NAME_FIELD && (isAllSelected(control) || isCaretAtEdge(control, step));
 
   if (event.key === 'Enter' && isNumber) {

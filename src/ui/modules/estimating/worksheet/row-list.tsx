@@ -147,7 +147,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
     }
   }
 
-  // Events of a pop-over arrive here too, from outside any row.
+  // React events of a pop-over bubble here too, although it is outside any row.
   const rowKeyOf = ({ target }: FocusEvent | KeyboardEvent) => (target as HTMLElement).closest<HTMLElement>('[data-row]')?.dataset.row;
 
   function onKeyDown(event: KeyboardEvent) {

@@ -1,4 +1,4 @@
-/** The open scope as one flat list of rows, so that only those in view are drawn. A card is only a look. */
+/** The open scope as one flat list of rows, so that only those in view are drawn. The cards around them exist only in CSS. */
 import { type AssemblyTotals, measuredAssemblies, type TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { type ComponentLine, lineKind, netPrimaryQuantity, rateLayout } from '../../../../rules/estimating/lines.ts';
 import { type Assembly, type Component, familyKey } from '../../../../rules/estimating/tree.ts';

@@ -10,7 +10,7 @@ import { formatAmount } from '../formats.ts';
 import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 
-/** Of the assemblies, add-ons too, that share the unit of the first. */
+/** The total quantity of all assemblies, add-ons included, that have the unit of the first. */
 function measuredText(scope: TradeTotals): string {
   const assemblies = scope.assemblies.map(totals => totals.assembly);
   const unit = assemblies.find(assembly => assembly.primary_unit)?.primary_unit;
