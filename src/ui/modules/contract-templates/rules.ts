@@ -82,7 +82,7 @@ export const clausesByCategory = (entries: readonly ClauseEntry[]) =>
     ({ items }) => items.length > 0,
   );
 
-/** The body with the clause as a paragraph of its own at the cursor, and where the cursor goes: behind it. */
+/** Inserts the clause as a separate paragraph at the cursor. Returns the new text and the cursor position after the clause. */
 export function insertClause(body: string, cursor: number, clause: Pick<ClauseEntry, 'title' | 'body'>): { body: string; cursor: number } {
   const [before, after] = [body.slice(0, cursor), body.slice(cursor)];
   const gapBefore = !before || before.endsWith('\n\n') ? '' : before.endsWith('\n') ? '\n' : '\n\n';

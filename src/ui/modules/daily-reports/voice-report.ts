@@ -50,7 +50,7 @@ function workPerformed(transcript: string): string {
   return work.length > 5 ? work : '';
 }
 
-/** The rest of the sentence after a phrase; where a colon follows, what stands after that. */
+/** The rest of the sentence after a phrase, or after the colon if there is one. */
 function listedAfter(pattern: RegExp, text: string): string {
   const rest = pattern.exec(text)?.[1] ?? '';
   return rest.slice(rest.indexOf(':') + 1);

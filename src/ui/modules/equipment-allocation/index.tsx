@@ -46,7 +46,7 @@ const oneDecimal = (value: unknown) => num(value).toFixed(1);
 const unitOf = (allocation: Draft, { units }: Lists) => units.find(unit => unit.id === allocation.equipment_id);
 const unitName = (allocation: Draft, lists: Lists) => unitOf(allocation, lists)?.name;
 const projectName = (allocation: Draft, { projects }: Lists) => projects.find(project => project.id === allocation.project_id)?.name;
-/** At the unit's present rates. */
+/** At the unit's current rates. */
 const costOf = (allocation: Draft, lists: Lists) => allocationCost(allocation, unitOf(allocation, lists));
 
 const totalsOf = (allocations: readonly Allocation[], lists: Lists) => ({

@@ -68,7 +68,7 @@ const ESSENTIAL: Members = {
   scheduleTasks: 'schedule',
 };
 
-/** Without one of these the report is still of use, and its cover says what it lacks. */
+/** Without these the report is still made, and its cover lists what is missing. */
 const DISPENSABLE: Members = {
   estimates: 'estimates',
   estimate: 'estimate',

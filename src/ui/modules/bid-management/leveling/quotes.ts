@@ -43,7 +43,7 @@ function readLine(text: string): QuoteItem {
 }
 
 /**
- * The line items of a quote that was pasted as plain text, one to a line. A total is also known by its amount, when it is the sum of
+ * The line items of a quote that was pasted as plain text, one to a line. A total is also recognised by its amount, when it is the sum of
  * all lines above it or of its section. A total with no price above it is the price itself, unless its breakdown follows.
  */
 export function parseQuoteText(text: string): QuoteItem[] {

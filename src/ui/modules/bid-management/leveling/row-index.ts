@@ -58,7 +58,7 @@ export function rowIndex() {
       let remaining = words.length;
       for (const { groups } of words.toSorted((a, b) => a.rowCount - b.rowCount)) {
         for (const { size, rows } of groups) {
-          // Rarest words first: a row not met so far can share only the remaining ones. This spares the long lists of "supply" and "install".
+          // Rarest words first: a row not found so far can share only the remaining ones. Skips the long lists of common words ("supply").
           if (overlapOf(Math.min(size, remaining), size, words.length) < highest) continue;
           for (const row of rows) {
             const overlap = overlapOf(sharedWords(row), size, words.length);

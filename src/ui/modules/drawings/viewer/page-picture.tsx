@@ -32,7 +32,7 @@ export interface PagePictureProps {
   onSettled?(error?: Error): void;
 }
 
-/** Fills its parent with a page. The former picture stays, stretched, until that of a new zoom is finished. */
+/** Fills its parent with a page. After a change of zoom, the old picture stays, stretched, until the new one is rendered. */
 export function PagePicture({ page, zoom, fast, onSettled }: PagePictureProps) {
   const holder = useRef<HTMLDivElement>(null);
   const settle = useEffectEvent((error?: Error) => onSettled?.(error));

@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
 import { frameDocument, showInPaperFont } from '../../../kit/index.ts';
 
-/** Puts a document in place of the frame's, without loading it anew: the scroll position stays and nothing flickers. */
+/** Replaces the frame's document without reloading the frame, which would flicker and lose the scroll position. */
 function show(frame: Document, html: string): void {
   const { scrollTop } = frame.documentElement;
   frame.documentElement.replaceWith(new DOMParser().parseFromString(html, 'text/html').documentElement);
@@ -12,7 +12,7 @@ function show(frame: Document, html: string): void {
 
 const EDITING_KEYS = 'abciuvxyz';
 
-/** Keys pressed in a frame do not reach the window around it. Shortcuts that are not for editing are handed on, such as Ctrl+S. */
+/** Keys pressed in a frame do not reach the window around it. Shortcuts that are not for editing, such as Ctrl+S, are forwarded. */
 function forwardShortcut(event: KeyboardEvent): void {
   const key = event.key.toLowerCase();
   const isShortcut =

@@ -195,7 +195,7 @@ export class SheetEngine {
 
   #call({ callee, arguments: args }: CallExpression, cell: Address, depth: number): Operand {
     const name = callee.type === 'Identifier' ? callee.name.toUpperCase().replace(/^(_XL(FN|WS)\.)+/, '') : '';
-    // These three need to know where a range lies, and not only what it holds.
+    // ROW, COLUMN and SUBTOTAL need the addresses of a range, not only its values.
     if (name === 'ROW' || name === 'COLUMN') {
       const numberOf = ({ row, col }: Address) => (name === 'ROW' ? row : col) + 1;
       if (!args[0]) return numberOf(cell);

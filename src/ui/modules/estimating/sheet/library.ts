@@ -36,7 +36,7 @@ export function libraryCall(name: string, ...args: unknown[]): Operand {
 
 export const names = (list: string) => list.trim().split(/\s+/);
 export const cellsOf = (args: Operand[]) => args.flatMap(operand => toMatrix(operand).flat());
-/** Of ranges only the numbers count. */
+/** Ignores everything but numbers in ranges. */
 export const numbersOf = (args: Operand[]) =>
   args.flatMap(operand => (Array.isArray(operand) ? numbersAmong(operand.flat()) : toNumber(operand)));
 
@@ -196,7 +196,7 @@ define(
       libraryCall(name, number(single(rate)), numbersOf(flows)),
 );
 
-// Of two ranges only the pairs of two numbers count.
+// Uses only the positions at which both ranges hold a number.
 define('CORREL PEARSON RSQ SLOPE INTERCEPT FORECAST STEYX COVARIANCE.P COVARIANCE.S SUMX2MY2 SUMX2PY2 SUMXMY2', name => (...args) => {
   const [first, second] = args.slice(-2).map(range => cellsOf([range]).map(VALUE_KINDS['value']));
   if (first.length !== second.length) return errors.na;
@@ -239,7 +239,7 @@ const METRE_PREFIXES: Record<string, number> = { m: 1e-3, c: 1e-2, d: 0.1, k: 1e
 /** The library takes a cm3 for a hundredth of a m3: it does not raise the prefix to the unit's power. */
 function baseUnit(unit: Value): [name: string, factor: number] {
   const [, prefix, power] = /^(\w{1,2})m\^?([23])$/.exec(toText(unit)) ?? [];
-  // It also takes a pica for a point.
+  // The library also mistakes a pica for a point.
   if (unit === 'pica') throw errors.na;
   if (!prefix) return [toText(unit), 1];
   if (!(prefix in METRE_PREFIXES)) throw errors.na;

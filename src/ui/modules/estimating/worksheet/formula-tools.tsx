@@ -226,7 +226,7 @@ function StudChip(tool: LineTool) {
   );
 }
 
-/** Stands under a quantity that a formula gives. */
+/** Shows, under a calculated quantity, the formula that it comes from. */
 export function FormulaChip(tool: LineTool) {
   const { component, assembly } = tool;
   if (isStudMode(component.calc_mode)) return <StudChip {...tool} />;

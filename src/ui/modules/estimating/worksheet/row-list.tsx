@@ -40,7 +40,7 @@ const ColumnHeads = memo(({ pstLabel }: { pstLabel?: string }) => (
   </div>
 ));
 
-/** The same list for as long as the same rows stand in the same order: a new one makes the virtualizer lay all rows out again. */
+/** Returns the same array while the rows and their order are unchanged: a new one makes the virtualizer lay all rows out again. */
 function useStableLayout(rows: WorksheetRow[]): WorksheetRow[] {
   const stable = useRef(rows);
   const isSame = stable.current.length === rows.length && rows.every((row, index) => row.key === stable.current[index].key);
