@@ -4,7 +4,7 @@ import { rateHistoryKey } from '../../../../rules/estimating/benchmarks.ts';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
 import { familyKey } from '../../../../rules/estimating/tree.ts';
-import { useDrawnRows } from '../../../kit/index.ts';
+import { useDrawnRows, useDrawsEveryRow } from '../../../kit/index.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 import { AssemblyHead } from './assembly-head.tsx';
@@ -88,7 +88,9 @@ function useRowsInView(rows: WorksheetRow[]) {
     scrollMargin,
     overscan: 3,
   });
-  return { list, virtualizer, drawn: useDrawnRows(virtualizer), scrollMargin };
+  // Rows that are drawn only to be printed are not measured: that would move the view.
+  const measure = useDrawsEveryRow() ? undefined : virtualizer.measureElement;
+  return { list, height: virtualizer.getTotalSize(), drawn: useDrawnRows(virtualizer), measure, scrollMargin };
 }
 
 /** The assemblies of the open scope with their lines. */
@@ -100,7 +102,7 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   const stats = useRateHistory(state => state.stats);
   const rows = useMemo(() => worksheetRows(scope, folded), [scope, folded]);
   const widths = useColumnWidths(scope, pstRate);
-  const { list, virtualizer, drawn, scrollMargin } = useRowsInView(rows);
+  const { list, height, drawn, measure, scrollMargin } = useRowsInView(rows);
 
   const isDrywall = isDrywallTrade(scope.trade);
   const first = scope.assemblies.find(({ assembly }) => !assembly.is_addon)?.assembly;
@@ -164,11 +166,11 @@ export function RowList({ scope }: { scope: TradeTotals }) {
   return (
     <div className={`row-list ${pstLabel === undefined ? '' : 'with-pst'} ${isDrywall ? 'drywall' : ''}`} style={widths}>
       <ColumnHeads pstLabel={pstLabel} />
-      <div ref={list} role="list" className="rows" style={{ height: virtualizer.getTotalSize() }} onKeyDown={onKeyDown} onFocus={onFocus}>
+      <div ref={list} role="list" className="rows" style={{ height }} onKeyDown={onKeyDown} onFocus={onFocus}>
         {drawn.map(({ index, start }) => (
           <div
             key={rows[index].key}
-            ref={virtualizer.measureElement}
+            ref={measure}
             role="listitem"
             className={`${rows[index].kind}-row`}
             data-index={index}
