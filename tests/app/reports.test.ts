@@ -84,8 +84,10 @@ test('reports of cost entries name the approved vendor bills that they leave out
   await figure('Actual to Date', '$510.0K');
   for (const tab of ['WIP', 'Profitability']) {
     await openTab(tab);
-    await press('Print / PDF');
-    expect(await previewText()).toContain(warning);
+    for (const print of [() => press('Print / PDF'), () => page.keyboard.press('Control+p')]) {
+      await print();
+      expect(await previewText()).toContain(warning);
+    }
   }
   await showModule(page, 'analytics');
   await openTab('Smart Insights');

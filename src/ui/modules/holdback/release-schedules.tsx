@@ -98,7 +98,7 @@ export function StagedResult({ result, ...certifying }: Certifying & { result: S
           context={certifying}
         />
       </section>
-      <Banner tone="yellow">
+      <Banner tone="yellow" printed>
         <span>
           <strong>Legal notice:</strong> This schedule is a calculation aid only. Release under CCDC 5A/5B/17 needs a Consultant's
           Certificate at each stage, and GST/HST on holdback is due at payment under the Excise Tax Act s. 168(7). Consult legal counsel
@@ -127,7 +127,7 @@ export const PhasedResult = ({ phases }: { phases: readonly ScheduledPhase[] }) 
       </header>
       <Table tall sortable={false} label="Release by phase" columns={PHASE_COLUMNS} data={phases} />
     </section>
-    <Banner tone="yellow">
+    <Banner tone="yellow" printed>
       Each phase needs a Ready-for-Takeover Certificate (CCDC 17-2025 GC 5.3) and the end of the lien period before its holdback is
       released. GST/HST is due at payment under ETA s. 168(7).
     </Banner>

@@ -53,7 +53,7 @@ export function LeadBoard({ leads, onOpen }: BoardProps) {
   const byStage = groupBy(leads, lead => lead.stage);
   return (
     // Without a card to focus, the board is a tab stop itself, so that the keyboard can scroll it.
-    <div className="leads board" tabIndex={leads.length === 0 ? 0 : undefined} data-print-wide>
+    <div className="leads board" tabIndex={leads.length === 0 ? 0 : undefined}>
       {LEAD_STAGES.options.map(({ value }) => (
         <LeadStageColumn key={value} stage={String(value)} leads={byStage.get(String(value)) ?? []} onOpen={onOpen} />
       ))}

@@ -49,7 +49,7 @@ function withRecipient(error: string, slips: T5018Preview['slips']): string {
 
 const Findings = ({ title, tone, of }: { title: string; tone: Tone; of: string[] }) =>
   of.length > 0 && (
-    <Banner tone={tone}>
+    <Banner tone={tone} printed>
       <div>
         <strong>{title}</strong>
         <ul>

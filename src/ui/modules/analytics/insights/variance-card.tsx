@@ -98,7 +98,7 @@ export function BudgetVarianceCard({ project, today }: { project: Project; today
     <AnalyticsCard title={`Budget Variance — ${project.name}`} subtitle="AI-powered cost analysis for the active project">
       {error && <ReadFailure title="Failed to load the project's costs." error={error} />}
       {missing.length > 0 && (
-        <Banner tone="yellow" role="note">
+        <Banner tone="yellow" role="note" printed>
           {missing}
         </Banner>
       )}

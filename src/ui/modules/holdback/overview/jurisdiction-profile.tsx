@@ -50,7 +50,11 @@ export function JurisdictionHoldbackProfile({ province }: { province: string }) 
           ))}
         </ul>
       </div>
-      {rateNote && <Banner tone="yellow">{rateNote}</Banner>}
+      {rateNote && (
+        <Banner tone="yellow" printed>
+          {rateNote}
+        </Banner>
+      )}
       {lienPeriodNote && (
         <p>
           <strong>Lien period:</strong> {lienPeriodNote}
