@@ -141,6 +141,7 @@ it('starts a project from the budget, schedule of values and phases of another',
     loaded: (await callService<{ data: object[] }>(page, 'getSOV', source!.id)).data,
     rows: [{ division_id: '07', description: 'Roof', scheduled_value: 1200, pct_complete: '45.5%' }],
   });
+  await callService(page, 'saveScheduleTask', { project_id: source!.id, name: 'Structure', level: 1 });
   const lists = async (project: number) =>
     Promise.all(
       ['getBudget', 'getSOV', 'getScheduleTasks'].map(async list => (await callService<{ data: object[] }>(page, list, project)).data),
@@ -156,11 +157,9 @@ it('starts a project from the budget, schedule of values and phases of another',
   await press('Escape');
 
   const [budget, values, tasks] = await lists((await stored('Second roof'))!.id);
-  const [, , sourceTasks] = await lists(source!.id);
   expect(budget!.at(-1)).toMatchObject({ division_name: 'Thermal', original_budget: 1000, actual_cost: 0 });
   expect(values).toMatchObject([{ description: 'Roof', scheduled_value: 1200, pct_complete: 0 }]);
-  expect(tasks!.length).toBeGreaterThan(0);
-  expect(tasks!.length).toBeLessThanOrEqual(sourceTasks!.length);
+  expect(tasks).toContainEqual(expect.objectContaining({ name: 'Structure' }));
 });
 
 it("imports projects from a CSV file with their provinces' defaults, and reports invalid rows", async () => {
