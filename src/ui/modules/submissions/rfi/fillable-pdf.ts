@@ -67,18 +67,21 @@ function header(sheet: PdfSheet, { rfi, project, settings }: RfiSources): void {
   sheet.y -= 4;
 }
 
-function sectionTitle(sheet: PdfSheet, title: string): void {
-  // With room for some of what follows.
-  sheet.needRoom(64);
+/** `below` is the height of what must follow on the same page. */
+function sectionTitle(sheet: PdfSheet, title: string, below = 40): void {
+  sheet.needRoom(24 + below);
   sheet.text(title.toUpperCase(), LEFT, sheet.y - 10, { size: 9, color: navy, bold: true });
   sheet.rule(LEFT, sheet.y - 14, WIDTH, 1);
   sheet.y -= 24;
 }
 
+/** The room for the signatures, which stay with the response above them. */
+const SIGNATURES = 76;
+
 const responseLabel = (rfi: RfiRecord) => `Response by ${rfi.submitted_to || ENGINEER_OF_RECORD}`;
 
-function responseField(sheet: PdfSheet, rfi: RfiRecord, height: number, response: string): void {
-  sheet.needRoom(height + 18);
+function responseField(sheet: PdfSheet, rfi: RfiRecord, height: number, response: string, below: number): void {
+  sheet.needRoom(height + 18 + below);
   sheet.text(responseLabel(rfi).toUpperCase(), LEFT, sheet.y - 9, {
     size: 7,
     color: navy,
@@ -111,10 +114,13 @@ function overallQuestion(sheet: PdfSheet, overall: RfiItem, hasItems: boolean): 
   }
 }
 
-function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[]): void {
-  sectionTitle(sheet, itemsHeading(items.length));
+function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[], belowLast: number): void {
+  const belowItem = (index: number) => (index === items.length - 1 ? belowLast : 0);
+  // A question of a few lines stays with its response field.
+  const roomFor = (index: number) => 122 + belowItem(index);
+  sectionTitle(sheet, itemsHeading(items.length), roomFor(0));
   for (const [index, item] of items.entries()) {
-    sheet.needRoom(40);
+    sheet.needRoom(roomFor(index));
     sheet.text(`${itemNumber(item, index)}.`, LEFT, sheet.y - 10, { size: 11, color: navy, bold: true });
     for (const line of sheet.wrap(item.question || 'No question text', 490, BODY)) {
       sheet.needRoom(14);
@@ -125,7 +131,7 @@ function numberedItems(sheet: PdfSheet, rfi: RfiRecord, items: readonly RfiItem[
     const references = referenceLine(item);
     if (references) sheet.paragraph(references, { size: 8, color: muted });
     if (item.suggested_solution) sheet.paragraph(`Suggested: ${item.suggested_solution}`, { size: 8.5, color: suggestion });
-    responseField(sheet, rfi, 64, item.response);
+    responseField(sheet, rfi, 64, item.response, belowItem(index));
     sheet.y -= 4;
   }
 }
@@ -163,10 +169,10 @@ export async function buildFillableRfiPdfBytes(sources: RfiSources, now = new Da
   header(sheet, sources);
   const overall = overallContent(rfi);
   overallQuestion(sheet, overall, items.length > 0);
-  if (items.length === 0) responseField(sheet, rfi, 120, rfi.response ?? '');
-  else numberedItems(sheet, rfi, items);
+  if (items.length === 0) responseField(sheet, rfi, 120, rfi.response ?? '', SIGNATURES);
+  else numberedItems(sheet, rfi, items, overall.response ? 0 : SIGNATURES);
   if (items.length > 0 && overall.response) {
-    sectionTitle(sheet, responseLabel(rfi));
+    sectionTitle(sheet, responseLabel(rfi), 14 * sheet.wrap(overall.response, WIDTH, BODY).length + SIGNATURES);
     sheet.paragraph(overall.response, BODY);
   }
   signatures(sheet, rfi);
