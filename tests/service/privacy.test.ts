@@ -37,7 +37,7 @@ async function exported(path: string): Promise<Record<string, string>> {
 
 it('exports every table as people can read it, without credentials', async () => {
   run("insert into projects (name, client) values ('Tower', ?)", 'Lee, "Ann"\u2028Ltd\nToronto');
-  run("insert into projects (name) values ('=7*191')");
+  run("insert into projects (name, client) values ('=7*191', ?)", 'Lot 4\r=7*191');
   setSetting('smtp_pass', 'mail-secret');
   database().exec('create table "odd name" (a)');
   writeFileSync(join(service.userData, 'config.json'), '{"theme":"dark"}');
@@ -51,6 +51,7 @@ it('exports every table as people can read it, without credentials', async () =>
   const [project, formula] = JSON.parse(files['data/projects.json']!);
   expect(formula.name).toBe('=7*191');
   expect(files['data/projects.csv']).toContain(",'=7*191,");
+  expect(files['data/projects.csv']).toContain('"Lot 4\r=7*191"');
   expect(project).toMatchObject({ name: 'Tower', client: 'Lee, "Ann"\u2028Ltd\nToronto' });
   expect(files['data/projects.csv']).toContain('"Lee, ""Ann""\u2028Ltd\nToronto"');
   expect(files['data/permits.json']).toBe('[]');

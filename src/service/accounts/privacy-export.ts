@@ -66,7 +66,7 @@ async function* jsonOfAll(data: Database.Database, tables: string[]): AsyncGener
 
 function csvCell(value: unknown): string {
   const text = value === null ? '' : String(withoutFormula(value));
-  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 async function* csv(rows: Rows): AsyncGenerator<string> {
