@@ -9,7 +9,7 @@ export interface FeedbackEntry {
   footer: string[];
 }
 
-/** Only texts and numbers are shown of what the service sends. */
+/** Turns anything but text and numbers into "": the answer of the cloud service is not validated. */
 export const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 
 function readEntry(entry: unknown): FeedbackEntry {

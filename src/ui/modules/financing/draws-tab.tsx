@@ -12,8 +12,8 @@ import { DrawsHelp } from './tab-help.tsx';
 type Draw = Row<'loan_draws'>;
 
 /**
- * A draw that was approved, rejected and approved again already has its entry. If posting fails, the error is shown and the draw
- * stays saved.
+ * Posts the draw's journal entry, unless it has one from an earlier approval. If posting fails, the error is shown and the draw stays
+ * saved.
  */
 async function postDrawEntry(draw: Draw, { sources, rows }: { sources: readonly Row<'financing_sources'>[]; rows: readonly Draw[] }) {
   const journal = await act(() => api.getJournalEntries(draw.project_id));

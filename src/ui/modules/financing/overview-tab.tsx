@@ -50,7 +50,7 @@ function CashGapNotice({ summary: { cashGap, liveActualCost, totalDrawn } }: { s
   );
 }
 
-/** The context is the project's whole actual cost. */
+/** The table's context is the project's total actual cost. */
 const DIVISION_COLUMNS: Column<ReturnType<typeof actualCostByDivision>[number], number>[] = [
   { key: 'division', label: 'Division' },
   { key: 'budget', label: 'Budget', align: 'right', as: formatLedgerCad },

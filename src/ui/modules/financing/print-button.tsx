@@ -8,7 +8,7 @@ import { useFinance } from './use-finance.ts';
 const ALL_SECTIONS = REPORT_SECTIONS.map(({ label }) => label);
 const USUAL_SECTIONS = REPORT_SECTIONS.filter(({ optional }) => !optional).map(({ label }) => label);
 
-/** The button and its dialog, whose choices last as long as the screen. */
+/** The choices made in the dialog are kept until the screen is closed. */
 export function PrintButton() {
   const { project, settings } = useAppContext();
   const { finance, error } = useFinance();

@@ -214,7 +214,7 @@ export const REPORT_SECTIONS: { label: string; build: Section; optional?: true }
   { label: 'Depreciation Schedule', build: depreciationSchedule },
 ];
 
-/** None when the ticked sections have nothing to print. */
+/** Undefined if the ticked sections have nothing to print. */
 export function financeReport(
   ticked: readonly string[],
   finance: Finance,

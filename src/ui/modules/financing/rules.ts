@@ -29,7 +29,7 @@ export const isDrawn = (draw: Draw | undefined): boolean => ['approved', 'funded
 export const sourceOf = (draw: Draw, sources: readonly Source[]): Source | undefined =>
   sources.find(source => source.id === draw.financing_source_id);
 
-/** Always computed from the draws; the source's column of that name is not used. */
+/** Always calculated from the draws. The stored column `drawn_to_date` is not used. */
 export const drawnToDate = (source: Source, draws: readonly Draw[]): number =>
   totalAmount(draws.filter(draw => draw.financing_source_id === source.id && isDrawn(draw)));
 
@@ -132,7 +132,7 @@ export type FinanceSummary = ReturnType<typeof financeSummary>;
 
 export const cashGapText = ({ cashGap }: FinanceSummary): string => (cashGap > 0 ? 'Costs ahead of draws' : 'Draws ahead of costs');
 
-/** Actual cost under keys, the largest first. */
+/** Sums actual cost by key, sorted descending. */
 const actualCostBy = (entries: readonly CostEntry[], keyOf: (entry: CostEntry) => string) =>
   [...sumByKey(entries.filter(isActualCostEntry), keyOf, entry => num(entry.amount))].sort(([, a], [, b]) => b - a);
 
@@ -165,7 +165,7 @@ export function salesTaxPosition(records: LedgerRecords) {
 
 export type ReportLine = Omit<LedgerLine, 'id' | 'source'> & { source: string; balance: number };
 
-/** The project's ledger with a running balance. A funded draw that has no journal entry gets two lines of its own. */
+/** The project's ledger with a running balance. A funded draw without a journal entry is added as a debit and a credit line. */
 export function ledgerWithDraws(
   records: Omit<LedgerRecords, 'journalEntries'> & { journalEntries: readonly JournalEntry[] },
   draws: readonly Draw[],

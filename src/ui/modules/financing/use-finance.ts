@@ -12,7 +12,7 @@ const READS = {
   assets: api.getAssets,
 };
 
-/** The active project's lists and their summary. `finance` is missing until every list has been read once: no figure is shown from a part. */
+/** The active project's lists and their summary. `finance` is undefined until all lists have loaded, so that no figure is incomplete. */
 export function useFinance() {
   const project = useAppContext(context => context.project?.id);
   const { records, isRead, errors } = useBooks();

@@ -71,7 +71,7 @@ function Phases({ phases, onChange }: { phases: readonly Phase[]; onChange: (pha
   );
 }
 
-/** A calculation aid: it stores nothing, and its result changes only when it is asked for again. */
+/** A calculator that stores nothing. The result is updated by its button, not while typing. */
 export function ProgressiveReleaseCalculator() {
   const { project, settings } = useAppContext();
   const { province, contractValue } = holdbackTerms(project, settings);

@@ -23,7 +23,7 @@ import { isPastLienExpiry, type TrackedRelease, trackerReleaseStatus } from './r
 
 const as = (day: unknown) => mediumDate(day as string);
 
-/** A waiver that cannot be drafted does not undo the release. */
+/** The release stays saved if the lien waiver cannot be drafted. */
 async function markReleased({ id }: TrackedRelease, { save, context }: RecordList<TrackedRelease, { project?: Project }>) {
   const saved = await save({ id, status: 'released', release_date: todayIso() }, { done: '', failed: 'Update failed' });
   if (!saved.ok) return;
@@ -32,7 +32,7 @@ async function markReleased({ id }: TrackedRelease, { save, context }: RecordLis
   toast.success(waiver.ok ? `Released — Lien waiver #${waiver.value.lien_waiver_id} drafted` : 'Marked as released');
 }
 
-/** Holdback that waits for its lien period to end. These records stand apart from the releases that are billed. */
+/** Holdback that waits for its lien period to end. Stored separately from the releases that are billed to the owner. */
 export const LienHoldbackReleaseTracker = register(
   { list: api.getLienHoldbackReleases, save: api.saveLienHoldbackRelease, remove: api.deleteLienHoldbackRelease },
   {

@@ -10,7 +10,7 @@ export type HoldbackRelease = Row<'holdback_releases'>;
 export type TrackedRelease = Row<'lien_holdback_releases'>;
 type Claim = Partial<Row<'progress_claims'>>;
 
-/** What the law of the project's place calls holdback, and how much of it is kept. */
+/** The legal term, rule and amount of holdback in the project's province or state. */
 export function holdbackTerms(project: Partial<Project> | undefined, settings: Settings) {
   const { province, isUS } = taxPlaceOf(project, settings);
   const contractValue = num(project?.contract_value);
@@ -20,7 +20,7 @@ export function holdbackTerms(project: Partial<Project> | undefined, settings: S
     contractValue,
     word: isUS ? 'Retainage' : 'Holdback',
     rule: isUS ? getUsRetainageRule(province) : getProvinceHoldbackSummary(province),
-    // At completion the states that reduce retainage halfway keep their reduced rate, which is the rate shown beside it.
+    // 100 % complete, since some states reduce the rate halfway. The screen shows the reduced rate beside this amount.
     atCompletion: (isUS ? calcUsRetainage(contractValue, province, 100) : calcHoldback(contractValue, province)).holdback,
   };
 }
@@ -49,7 +49,7 @@ export function earlyReleaseQuestion(
   };
 }
 
-/** A claim's holdback and net; worked out where an old claim has none stored. */
+/** A claim's holdback and net amount, calculated if an old claim has none stored. */
 export function claimHoldbackRow(claim: Claim) {
   const gross = num(claim.gross_amount);
   const percent = num(claim.holdback_pct, DEFAULT_HOLDBACK_PCT);

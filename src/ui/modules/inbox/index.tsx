@@ -139,6 +139,6 @@ export default function Inbox() {
   const reply = useReply();
   // Asking without an account would only fill the error log.
   if (!imap_host || !imap_user || !imap_password) return <SetUp />;
-  // Another account starts afresh: there, the selected message's UID names a different message.
+  // `key` resets the view when the account changes: the selected message's UID would name another message there.
   return <AccountView key={`${imap_user} ${imap_host}`} reply={reply} />;
 }

@@ -15,15 +15,15 @@ interface MailboxState {
   listing: boolean;
   foldersError?: string;
   listError?: string;
-  /** Without a message once it has stopped loading, it could not be read. */
+  /** If `message` is missing after loading, it could not be read. */
   selected?: { row: MessageRow; loading: boolean; message?: ImapMessage };
 }
 
 const LIST_LIMIT = 50;
 
 /**
- * The mailbox as the inbox shows it. It is no database table, so it does not go through `useRead`: the server is asked when
- * the module comes into view and when the user asks, never after a write. Late answers are dropped.
+ * Does not use `useRead`, which reads again after every write to the database. The mail server is asked only when the module becomes
+ * visible and on demand. Answers to outdated requests are dropped.
  */
 export function useMailbox() {
   const [state, setState] = useState<MailboxState>({ folders: [], folder: 'INBOX', rows: [], listing: true });
@@ -52,7 +52,7 @@ export function useMailbox() {
   }
 
   const visible = useContext(ModuleVisible);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only coming into view asks the server here.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the module becomes visible.
   useEffect(() => {
     if (visible) void Promise.all([loadFolders(), loadMessages(state.folder)]);
   }, [visible]);

@@ -3,7 +3,7 @@ import type { ImapMessage } from '../../../contract/mail.ts';
 import { sendMail, useBusy, useUnsaved } from '../../kit/index.ts';
 import { composeReply } from './rules.ts';
 
-/** The reply being written. It outlives the reply box, so that closing the box neither loses the text nor allows a second send. */
+/** Holds the reply outside the reply box, so that closing the box neither loses the text nor allows a second send. */
 export function useReply() {
   const [text, setText] = useState('');
   useUnsaved(text.trim() !== '', { companyWide: true });

@@ -9,12 +9,12 @@ export interface CertificateFields {
   generalLiabilityLimit: string;
 }
 
-/** A pattern of any letter case, in which a blank stands for any run of white space. */
+/** A case-insensitive regular expression in which a space matches any white space. */
 const pattern = (...parts: string[]) => new RegExp(parts.join('').replaceAll(' ', String.raw`\s+`), 'im');
 
 const LETTER = 'a-zà-öø-ÿ';
 const COMPANY = String.raw`([${LETTER}][${LETTER}\s&.,'’-]{2,50}?)`;
-// A tab stands for the gap before the next column of a form.
+// `extractPdfText` puts a tab between the columns of a form.
 const COMPANY_AFTER_COLON = String.raw`\s*[:-]\s*${COMPANY}(?=[\t\n,\d]|$)`;
 const INSURED = String.raw`([${LETTER}][${LETTER}\d\s&.,'’-]{2,60}?)`;
 const DATE = String.raw`\s*(?:[:-]\s*)?(\d{1,2}[/-]\d{1,2}[/-]\d{2,4})`;
@@ -23,7 +23,7 @@ const LIMIT = String.raw`\s*(?:[:$-]\s*)?(?:\$\s*)?([\d,]{4,})`;
 /** For each field its patterns, tried in order; the first group is the value. */
 const COI_FIELD_PATTERNS: Record<keyof CertificateFields, RegExp[]> = {
   policyNumber: [
-    // Without a digit it is the next heading of a table, as in "POLICY NUMBER  POLICY EFF".
+    // A match without a digit would be the next heading of a table, as in "POLICY NUMBER  POLICY EFF".
     pattern(String.raw`policy (?:no\.?|number|#)[:\s]+(?=[a-z/-]*\d)([a-z\d/-]{4,30})`),
     pattern(String.raw`(?:^|\s)(?:pol\.?(?:\s*#)?|policy\s*#)\s*([a-z]{1,4}[-\s]?\d{4}[\d-]*)`),
   ],

@@ -74,7 +74,7 @@ function Review({ sub, rawText, onClose, onRescan }: ScannerProps & { rawText: s
   const form = useForm<Reviewed>(found, {
     fields: FIELDS,
     closed: onClose,
-    // What the certificate does not say stays as it is stored.
+    // Fields that were not found on the certificate keep their stored value.
     save: ({ insurer, policyNumber, expiryDate }) =>
       act(
         () =>

@@ -6,7 +6,7 @@ import type { Project } from '../../kit/index.ts';
 import { exportedCommitments } from '../../shared/accounting/exports/procore.ts';
 import { type Contact, exportedBills, exportedClaims } from '../../shared/accounting/exports/records.ts';
 
-/** Reads the records of an export afresh, for the projects in its scope. */
+/** Reads the records to export for the selected projects. */
 export type Loader<Item> = (projects: readonly Project[]) => Promise<Item[]>;
 
 /** A failed read ends the export: a file that silently lacks a project would be taken for complete. */

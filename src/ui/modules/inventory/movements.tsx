@@ -112,7 +112,7 @@ export function History({ item, onClose }: { item: Item; onClose: () => void }) 
   );
 }
 
-/** The panel opens under a list that may fill the window. */
+/** Scrolls the panel into view, since it opens below a list that may fill the window. */
 function reveal(panel: HTMLElement | null) {
   if (!panel) return;
   const observer = new ResizeObserver(() => panel.scrollIntoView({ block: 'nearest' }));

@@ -12,7 +12,7 @@ export const severityTones = { critical: 'red', warn: 'yellow', info: 'blue' } s
 
 /** A one-line alert, with the module that deals with it. */
 export interface AlertRow {
-  /** Stable from day to day, so that the alert can be dismissed. */
+  /** Dismissed alerts are remembered by this id, so it must not change when the alerts are rebuilt. */
   id: string;
   severity: Severity;
   icon: LucideIcon;

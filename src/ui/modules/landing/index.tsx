@@ -65,7 +65,7 @@ export default function PortfolioDashboard() {
   const open = useCallback(
     async ({ cta, project }: Target) => {
       if (project && !(await selectProject({ id: project }))) return;
-      // The alerts that lead there are about claims, and the screen remembers the side that was last open.
+      // These alerts are about claims. Without `tab` the screen would open on its last tab, which may be payables.
       openModule(cta, cta === 'receivable-payable' ? { tab: 'receivable' } : undefined);
     },
     [selectProject],

@@ -139,7 +139,7 @@ function MyDayPanel({ today, onCountChange, autoItems = [], onAutoNavigate }: My
   const alerts = useMemo(() => autoItems.filter(alert => !dismissed.includes(alert.id)), [autoItems, dismissed]);
   const shown = alerts.length;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the number of alerts is what is told of them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the number of alerts is used, not the list.
   useEffect(() => {
     keepMyDay(day);
     sendEvent('hbk:my-day-task-saved');

@@ -37,7 +37,7 @@ const Progress = ({ project }: { project: Project }) => (
   />
 );
 
-/** "Hamilton · ON"; a location that names its province needs no second one. */
+/** "Hamilton · ON". Omits the province if the location already ends with it. */
 function placeOf({ location, province }: Project): string {
   const named = province && location?.trim().endsWith(province);
   return [location || '—', !named && province].filter(Boolean).join(' · ');
@@ -94,7 +94,7 @@ interface ProjectTableProps extends Omit<SortHeaderProps, 'label' | 'field'> {
 
 function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
   const mayArchive = useLocalAuth().canWrite('project-setup');
-  // On a small window the names of the projects need the room.
+  // Narrow windows hide columns to leave room for the project names.
   const isLaptop = useNarrowWindow(1439);
   const isSmall = useNarrowWindow(1200);
   const columns = useMemo((): Column<Project>[] => {

@@ -43,7 +43,7 @@ interface QuickAddProps {
 export function QuickAdd({ placeholder, onAdd, focusOn, children }: QuickAddProps) {
   const [typed, setTyped] = useState('');
   const field = useRef<HTMLInputElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another day was picked, and is written to next.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of `focusOn` moves the focus here.
   useEffect(() => field.current?.focus(), [focusOn]);
   const text = typed.trim();
   return (

@@ -24,7 +24,6 @@ const kinds: [icon: LucideIcon, words: Record<string, string>][] = [
   [CloudLightning, { 95: 'Thunderstorm', 96: 'Storm + Hail', 99: 'Storm + Hail' }],
 ];
 
-/** Describes a weather code. */
 export function weatherCodeLabel(code: number | null | undefined): { words: string; icon: LucideIcon } {
   const kind = kinds.find(([, words]) => String(code) in words);
   return kind ? { words: kind[1][String(code)]!, icon: kind[0] } : { words: 'Weather', icon: Cloud };

@@ -29,7 +29,7 @@ export function PostingBanner({ project, assets }: { project: Id; assets: readon
   const today = todayIso();
   const month = monthKey(today);
   const active = assets.filter(asset => isDepreciating(asset, today));
-  // An asset that was added after the posting opens the month again, for itself alone.
+  // An asset added after the month was posted makes posting available again, for that asset only.
   const isPosted = assets.some(asset => asset.last_depr_posted === month) && !assets.some(asset => isDueForPosting(asset, today));
   return (
     <div className="banner tone-blue">

@@ -10,7 +10,7 @@ type CloseoutStep = Row<'project_closeout_steps'>;
 function Step({ step, outOfSequence }: { step: CloseoutStep; outOfSequence: boolean }) {
   const { id, project_id, label, completed_date, completed_by } = step;
   const target = step.target_date ?? '';
-  // The date as typed stays in the field until the stored one has caught up with it.
+  // Shows the typed date until the saved one has been read back.
   const [typed, setTyped] = useState<string>();
   if (typed === target) setTyped(undefined);
   const save = (changes: Partial<CloseoutStep>) =>

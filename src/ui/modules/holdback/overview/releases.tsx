@@ -29,7 +29,7 @@ import { DELETE_RELEASE, NO_OR_YES, RELEASE_BASES, RELEASE_TYPES } from '../choi
 import { buildReleaseInvoice } from '../print.ts';
 import { earlyReleaseQuestion, type HoldbackPosition, type HoldbackRelease, type HoldbackTerms } from '../rules.ts';
 
-/** `room` is the most that the release may be. */
+/** `room` is the highest amount that can be released. */
 const FIELDS: Field<HoldbackRelease, { room: number }>[] = [
   date('release_date', 'Release Date'),
   money('amount', 'Amount ($)', {
@@ -64,7 +64,7 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
     ask: draft => earlyReleaseQuestion(draft, project, terms),
     send: (changes, draft) => {
       const amount = roundMoney(draft.amount);
-      // The owner holds the invoice: its tax stays with its amount, also when the project's tax has changed since.
+      // The owner already has the invoice, so its tax changes only with its amount, not with the project's tax rate.
       const isBilledAnew = !release.id || amount !== roundMoney(release.amount);
       const billed = {
         invoice_status: draft.invoice_status || 'issued',
