@@ -5,7 +5,7 @@ import { Badge, useGrowingList } from '../../kit/index.ts';
 import { LEAD_STAGES } from './choices.ts';
 import { type Lead, leadMoney, totalValue } from './rules.ts';
 
-/** A stage that is not one of ours reads as the first. */
+/** An unknown stage is shown as the first one. */
 export function StageBadge({ stage }: { stage: Lead['stage'] | undefined }) {
   const { label, tone } = LEAD_STAGES.options.find(({ value }) => value === stage) ?? LEAD_STAGES.options[0]!;
   return <Badge tone={tone}>{label}</Badge>;

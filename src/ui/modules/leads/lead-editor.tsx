@@ -26,7 +26,7 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
   const hasEntry = Boolean(entry?.body.trim() || entry?.subject.trim());
   useUnsaved(hasEntry);
 
-  /** An activity needs a stored lead, so a new one is saved first. A failure keeps what was written. */
+  /** An activity needs a stored lead, so a new one is saved first. If that fails, the typed activity is kept. */
   async function logEntry(): Promise<boolean> {
     if (!entry?.body.trim()) {
       setTab('Activity');
@@ -43,7 +43,7 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
     if (!hasEntry || (await logEntry())) await form.save();
   });
   const close = async () => {
-    // The form asks about its own changes.
+    // If the form itself has changes, `form.close` asks.
     if (!hasEntry || form.changed || (await mayLeave())) await form.close();
   };
 

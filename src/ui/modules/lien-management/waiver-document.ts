@@ -19,7 +19,7 @@ export interface PrintedWaiver {
 
 export const isConditional = (waiver: Partial<LienWaiver>): boolean => waiver.waiver_type !== 'unconditional';
 
-/** As typed. A waiver drafted from a release stores a bare number, which is written as money. */
+/** The amount as typed. A waiver drafted from a release stores a bare number, which is formatted as currency. */
 export function waiverAmount({ waiver_amount }: Partial<LienWaiver>): string {
   const text = waiver_amount ?? '';
   return /^\d+(\.\d\d?)?$/.test(text) ? formatLedgerCad(text) : text;
@@ -30,7 +30,7 @@ const claimantOf = ({ waiver, settings }: PrintedWaiver) => waiver.claimant_name
 
 type Emphasis = (text: string) => unknown;
 
-/** The waiver itself, in pieces, so that the paper and the plain text of the mail say the same. */
+/** The waiver's wording as a list of text parts, shared by the printed document and the plain text of the mail. */
 function waiverWording(printed: PrintedWaiver, bold: Emphasis, italic: Emphasis): unknown[] {
   const { waiver } = printed;
   const [amount, payer] = [bold(waiverAmount(waiver) || '$__________'), bold(waiver.payer_name || '__________')];

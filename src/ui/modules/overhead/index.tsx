@@ -27,7 +27,7 @@ import {
 import { allocatedTotal, allocationAmount, cappedAllocation, overheadByProject, overheadPeriods } from './rules.ts';
 
 type Pool = Row<'overhead_pools'>;
-/** `auto_post` travels with a save and is not stored. */
+/** `auto_post` is an option of the save call and not stored. */
 type Allocation = Row<'overhead_allocations'> & { auto_post?: number };
 
 const OVERHEAD_BASES = choices({

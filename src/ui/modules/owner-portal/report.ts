@@ -10,7 +10,7 @@ import { Html, html } from '../../kit/print/html.ts';
 
 type Rows<Table extends TableName> = Partial<Row<Table>>[];
 
-/** A list that is missing could not be read. */
+/** A list is undefined if it could not be read. */
 export interface ReportData {
   budget?: Rows<'masterformat_budget'>;
   costs?: Rows<'cost_entries'>;
@@ -36,7 +36,7 @@ export interface OwnerReport {
 
 export const DEFAULT_BRANDING: Branding = { company: '', color: '#2563eb', logo: '' };
 
-/** The report leaves the application, so it carries its own colours. */
+/** The report is also printed as a separate document, which does not load the application's stylesheet. */
 const STYLE = new Html(`<style>
 .owner-report { max-width: 900px; margin: 0 auto; color: #0f172a; font: 12px/1.45 Arial, Arimo, sans-serif; print-color-adjust: exact; }
 .owner-report header { display: flex; gap: 24px; justify-content: space-between; padding-bottom: 10px; border-bottom: 3px solid var(--brand); }

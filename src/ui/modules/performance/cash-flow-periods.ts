@@ -8,11 +8,11 @@ export interface CashflowPeriodRow {
   period: string;
   forecast: number;
   actual: number;
-  /** The rows behind the two amounts. Of several in one list the last counts. */
+  /** The period's stored rows. If a list has several, the last one holds the amount. */
   stored: { forecast: Stored[]; actual: Stored[] };
 }
 
-/** What was typed for a row: the service adds the month's loan draws on every read. */
+/** The amount that was typed for a row, without the month's loan draws, which the service adds on every read. */
 export const withoutDraws = (row: Stored | undefined): number => num(row?.net) - num(row?._draws);
 
 const byPeriod = new Intl.Collator(undefined, { numeric: true });
@@ -51,7 +51,7 @@ export function proposePeriod(periods: readonly string[], projectStart: string |
   return months.find(month => !periods.includes(month)) ?? monthKey(monthsLater(today, 1));
 }
 
-/** The period that follows a number, a month or a date; none after any other text. */
+/** The period after a number, a month or a date; empty for any other text. */
 export function nextPeriodAfter(typed: string): string {
   const period = typed.trim();
   if (isNumber(period)) return String(Number(period) + 1);

@@ -48,7 +48,7 @@ interface EntryFormProps {
   projectId: Id;
   start: Partial<Entry>;
   formRef: { current?: FormState };
-  /** With the entry to go on with, or none to close. */
+  /** Called with the values of the next entry, or without any to close the form. */
   onNext: (entry?: Partial<Entry>) => void;
 }
 

@@ -11,7 +11,7 @@ export interface EvmReport {
   model: ProjectFinancials;
   view: View;
   cashFlow: readonly CashflowPeriodRow[];
-  /** Pictures as data addresses; empty for a chart that is not drawn. */
+  /** Images as data URLs; empty for a chart that is not on the screen. */
   charts: { sCurve: string; cashFlow: string };
 }
 

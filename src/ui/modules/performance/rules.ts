@@ -14,8 +14,8 @@ export interface View extends EvmMetrics {
 }
 
 /**
- * A scope is planned to be as far along as the project. One that is gone from the budget gives the overall view. The forecast is the
- * model's, which is the budget as long as there is no cost.
+ * The planned value of a scope is its share of the project's, by budget. A scope that is no longer in the budget gives the overall
+ * view. EAC and VAC are taken from the model, whose EAC is the budget as long as there is no cost.
  */
 export function viewOf(model: ProjectFinancials, scope: string): View {
   const row = model.scopeEVM.find(other => other.scope === scope);
@@ -34,7 +34,7 @@ interface Span {
 
 type Dated = { start_date?: string | null; end_date?: string | null };
 
-/** A scope runs from the first to the last date of its lines; where they have none, the project's count. */
+/** From the first to the last date of a scope's budget lines, or the project's dates if the lines have none. */
 export function spanOf(
   project: Dated & { target_end_date?: string | null },
   budget: readonly BudgetLine[],
@@ -110,7 +110,7 @@ export function buildSCurveData(
 const TREND_WINDOW = 8;
 export const LEAST_SNAPSHOTS = 3;
 
-/** A least-squares line through an index. A snapshot without the index is left out, and the others keep their places. */
+/** Linear regression of an index over the snapshots. One without the index is skipped, but still counts as a step in time. */
 export function linearTrend(snapshots: readonly Snapshot[], field: 'cpi' | 'spi') {
   const points = snapshots.map((snapshot, x) => ({ x, y: num(snapshot[field]) })).filter(({ y }) => y > 0);
   const last = points.at(-1)?.y ?? 1;
@@ -121,7 +121,7 @@ export function linearTrend(snapshots: readonly Snapshot[], field: 'cpi' | 'spi'
   return { slope, n, projected: Math.max(0, last + slope) };
 }
 
-/** Where the next snapshot will land if the trend of the last ones holds. The snapshots come in the order of their dates. */
+/** Extrapolates the last snapshots, sorted by date ascending, to the next one. */
 export function predictTrend(snapshots: readonly Snapshot[], view: Pick<View, 'cpi' | 'bac' | 'eac'>) {
   const recent = snapshots.slice(-TREND_WINDOW);
   const [cpi, spi] = [linearTrend(recent, 'cpi'), linearTrend(recent, 'spi')];

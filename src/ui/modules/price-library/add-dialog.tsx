@@ -5,7 +5,7 @@ import { LIBRARY_UNITS } from './choices.ts';
 
 type Place = Pick<LibraryRate, 'category' | 'scope'>;
 
-/** Their context is the trade names in use. */
+/** The fields' context is the list of trade names in use. */
 const FIELDS: Field<LibraryRate, string[]>[] = [
   text('name', 'Name', { required: 'Name is required', placeholder: 'e.g. ACM Panel Installation', wide: true }),
   text('category', 'Category', { required: 'Category is required', placeholder: 'e.g. Cladding' }),

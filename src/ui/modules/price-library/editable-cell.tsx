@@ -6,9 +6,9 @@ import { num } from '../../../rules/values/values.ts';
 import { NumberInput, Select, TextInput, useMayWrite } from '../../kit/index.ts';
 import { LIBRARY_UNITS } from './choices.ts';
 
-/** Shows a value as a button, and in its place `editor` from a click until Enter, Escape or leaving. The editor commits by itself. */
+/** Shows a value as a button. A click replaces it with `editor`, which saves by itself, until Enter, Escape or blur. */
 function EditableCell({ rateId, editor, children }: { rateId: Id; editor: ReactNode; children: ReactNode }) {
-  // Not a plain flag: another list puts another rate into this cell, and what is typed must never go to that one.
+  // An id, not a boolean: a new search reuses this cell for another rate, which must not get the typed value.
   const [editedId, setEditedId] = useState<Id>();
   const isEditing = editedId === rateId;
   const cell = useRef<HTMLSpanElement>(null);
@@ -28,7 +28,7 @@ function EditableCell({ rateId, editor, children }: { rateId: Id; editor: ReactN
 
   if (!useMayWrite()) return children;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears the keys and the blur of the field inside.
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles the keys and the blur of the field inside.
     <span ref={cell} className="editable" onKeyDown={onKeyDown} onBlur={() => setEditedId(undefined)}>
       {isEditing ? (
         editor

@@ -8,7 +8,7 @@ import { toneAt } from './choices.ts';
 import { RateCell, TextCell, UnitCell } from './editable-cell.tsx';
 import type { RateActions, RateFilter } from './rates.ts';
 
-/** Its context is the list of all scopes, which gives each its colour. */
+/** The table's context is the list of all scopes. The position in it decides the colour of a scope. */
 type RateColumn = Column<LibraryRate, string[]>;
 
 /** One element for all rows, so that a search does not render the icons again. */
@@ -71,13 +71,13 @@ function columnsOf({ update, remove }: RateActions, showsCategory: boolean, mayW
 
 interface RateTableProps {
   rates: LibraryRate[];
-  /** What `rates` were read for. */
+  /** The filter with which `rates` were read. */
   filter: RateFilter;
   scopes: string[];
   actions: RateActions;
 }
 
-/** A key in the search field redraws it only when the answer is there. */
+/** Memoised, so that typing in the search field does not render the table until the answer arrives. */
 export const RateTable = memo(({ rates, filter, scopes, actions }: RateTableProps) => {
   const mayWrite = useMayWrite();
   const showsCategory = !filter.category;
@@ -93,7 +93,7 @@ export const RateTable = memo(({ rates, filter, scopes, actions }: RateTableProp
       sortable={false}
       columns={columns}
       data={rates}
-      // By place: a search fills the rows that are there anew, at half the cost of building others.
+      // Keyed by position, so that a search reuses the existing rows. Creating new ones takes twice as long.
       rowKey={rate => rates.indexOf(rate)}
       context={scopes}
       pickedBy={filter}

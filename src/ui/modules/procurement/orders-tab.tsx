@@ -41,8 +41,8 @@ const draftBill = (order: PurchaseOrder) =>
 
 const countOverdue = (orders: readonly PurchaseOrder[], now: Date) => orders.filter(order => isPoOverdue(order, now)).length;
 
-/** Files and paper hold the net amount; the screen shows it with tax. */
-const PAPER: (keyof PurchaseOrder | Column<PurchaseOrder>)[] = [
+/** For the CSV file and the printout. They contain the net amount, the screen the amount with tax. */
+const EXPORT_COLUMNS: (keyof PurchaseOrder | Column<PurchaseOrder>)[] = [
   'po_number',
   'vendor_name',
   'description',
@@ -134,8 +134,8 @@ export const PurchaseOrders = register(
       const overdue = countOverdue(shown, new Date());
       return `${plural(shown.length, 'PO')}${overdue > 0 ? ` · ${overdue} overdue` : ''}`;
     },
-    csv: { name: 'purchase-orders', columns: PAPER },
-    print: { name: 'Purchase Orders', columns: PAPER },
+    csv: { name: 'purchase-orders', columns: EXPORT_COLUMNS },
+    print: { name: 'Purchase Orders', columns: EXPORT_COLUMNS },
     below: list => <ThreeWayMatchPanel projectId={list.context.parent} />,
     texts: {
       add: 'New Purchase Order',

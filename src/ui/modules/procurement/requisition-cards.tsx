@@ -95,7 +95,7 @@ export function RequisitionCards({ list }: { list: List }) {
   const [picked, setPicked] = useState<string>();
   const { rows } = list.context;
   const byStatus = groupBy(rows, requisition => requisition.status);
-  // When the last requisition of the picked status moves on, its chip goes and all are shown again.
+  // Shows all again when the last requisition with the selected status has moved on and the filter chip is gone.
   const status = picked && byStatus.has(picked) ? picked : undefined;
   if (rows.length === 0) {
     return (

@@ -25,7 +25,7 @@ export function purchaseTax({ project, settings }: Jurisdiction): { label: strin
   return { label, on: amount => roundCents(num(amount) * rate) };
 }
 
-/** Deliveries are late from the start of their own day. */
+/** A delivery counts as overdue on its due date already, not from the day after. */
 const hasBegun = (date: string | null | undefined, now: Date) => Boolean(date) && parseDateLoose(date) < now;
 
 export const orderTotal = (order: Partial<PurchaseOrder>): number => addMoney(num(order.amount), num(order.tax_amount));

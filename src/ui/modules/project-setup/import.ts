@@ -124,7 +124,7 @@ export function readProjects(
   return file;
 }
 
-/** Those without a code get the next free ones. */
+/** Gives the next free codes to projects without one. */
 async function withCodes(projects: readonly Draft[], today: Date): Promise<Draft[]> {
   const next = outcomeOf(await api.getNextProjectCode());
   if (!next.ok) throw new Error(next.error);

@@ -15,7 +15,7 @@ function refreshClientName(html: string, oldName: string, newName: string): stri
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
     if (node.parentElement?.matches('style, script')) continue;
     const text = node.nodeValue!;
-    // The salutation holds only the first word of the name; earlier versions took an article for one.
+    // A salutation contains only the first word of the name. Earlier versions also wrote "Dear The,".
     const isSalutation = [salutation(oldName), `Dear ${oldName.split(/\s+/)[0]},`].includes(text) && !text.includes(oldName);
     node.nodeValue = isSalutation ? salutation(newName) : text.replace(wholeName, () => newName);
   }
@@ -23,8 +23,8 @@ function refreshClientName(html: string, oldName: string, newName: string): stri
 }
 
 /**
- * The stored document, addressed to the project's present client unless it is for another. It may have come in a project bundle, so it is
- * sanitized.
+ * The stored document, with the current name of the project's client unless it was made for another one (`own_client`). Sanitized,
+ * since it may come from an imported project bundle.
  */
 export async function readDocument({ id }: ProposalHead, failure: string): Promise<string | undefined> {
   const stored = await act(

@@ -21,13 +21,13 @@ export function matchesSearch({ name, client_name, proposal_no, project_name, pr
   );
 }
 
-/** Without a selection, all scopes of the estimate. */
+/** Empty if the proposal covers all scopes of the estimate. */
 export function scopesOf(proposal: ProposalHead): string[] {
   const scopes = safeJsonParse<unknown>(proposal.selected_scopes_json);
   return Array.isArray(scopes) ? scopes.map(String) : [];
 }
 
-/** The date of sending is that of the first time. */
+/** `sent_at` keeps the time when the proposal was first marked as sent. */
 export const statusChange = ({ id, sent_at }: ProposalHead, status: string, now: Date) => ({
   id,
   status,

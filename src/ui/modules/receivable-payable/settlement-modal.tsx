@@ -116,7 +116,7 @@ interface EntryFormProps<Record> {
   checks: Check<Record, unknown>[];
   disabled: boolean;
   save: (record: Partial<Record>) => Promise<Outcome<{ id: number }>>;
-  /** What the next entry takes over from the one just saved. */
+  /** The values that the next entry copies from the one just saved. */
   keep: (saved: Record) => Partial<Record>;
 }
 

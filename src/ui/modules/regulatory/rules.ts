@@ -11,7 +11,7 @@ type Permit = Row<'permits'>;
 /** Red once a permit has expired, yellow while it has less than 30 days left. */
 export const expiryTone = (permit: Permit, today: Date): Tone | undefined => expiry(permit.expiry_date, deadlineBands.cover, today)?.tone;
 
-/** A permit that is over needs no attention any more. */
+/** Closed and revoked permits are not highlighted. */
 export const permitTint = (permit: Permit, today: Date): Tone | undefined =>
   sameText(permit.status, 'Closed') || sameText(permit.status, 'Revoked') ? undefined : expiryTone(permit, today);
 

@@ -6,7 +6,7 @@ import { figure, type ReportColumn, report, reportTable } from '../../kit/index.
 import { isGain } from '../../shared/reports/tones.ts';
 import { amount, generatedToday, nonZeroOrDash, result } from './columns.ts';
 
-// A month of credits shows its negative amount: behind a dash the row would not add up to its net cash.
+// Negative amounts (months of credits) are shown too: with a dash instead, the row would not add up to its net cash.
 const inflow = { as: nonZeroOrDash, over: 'Inflow (AR)', paper: { over: 'Inflow (Owner Billings)' } };
 const outflow = { as: nonZeroOrDash, over: 'Outflow (Cost)', paper: { over: 'Outflow (Project Costs)' } };
 

@@ -11,7 +11,7 @@ import { amount, generatedToday, nonZeroOrDash, positiveOrDash, result } from '.
 const STATUSES = choices({ active: 'blue', completed: 'green', tender: 'purple', planning: 'cyan' });
 const HEALTH: Partial<Record<Tone, string>> = { green: 'Strong', yellow: 'Fair', red: 'Thin' };
 
-/** Whatever is not spent yet shows as profit, which says nothing about its health. Only a loss is certain. */
+/** Without a budget, everything not spent yet counts as profit, so a profit says nothing about the project's health. */
 const lacksBudget = (row: ProjectProfit) => row.originalBudget === 0 && row.grossProfit > 0;
 
 const healthTone = (row: ProjectProfit): Tone => (lacksBudget(row) ? 'gray' : marginTone(row.margin));

@@ -65,7 +65,7 @@ const newClaimDocument = (claim_number: number, contract_amount: number, today: 
   tm_markup_pct: 15,
 });
 
-/** Claims on the standard form of their contract type. They stand apart from the claims on the schedule of values. */
+/** Claims on the standard form of their contract type. Stored separately from the claims on the schedule of values. */
 export const ClaimDocumentRegister = register(
   { list: api.getProgressClaimDocs, save: api.saveProgressClaimDoc, remove: api.deleteProgressClaimDoc },
   {

@@ -5,7 +5,7 @@ import { num } from '../../../../rules/values/values.ts';
 import { FormField, formatCurrency, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
 import { amountEntryLabels, type Bill, billTotal, netOfBill, splitBill } from './rules.ts';
 
-/** Whether amounts are typed with their tax. It outlives the dialog: bills come in piles of one kind. */
+/** Whether typed amounts include tax. Kept when the dialog closes, since the next bill is mostly of the same kind. */
 export const TaxIncluded = createContext<[boolean, (included: boolean) => void]>([false, () => {}]);
 
 const INCLUSIVE = 'Total already includes tax';

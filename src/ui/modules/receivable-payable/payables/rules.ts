@@ -75,11 +75,11 @@ export const agedBills = (all: readonly Bill[], today: DateLike) =>
     return { label, bills, total: sumMoney(bills.map(billTotal)) };
   });
 
-/** What is stored of an amount as typed, and the provincial tax within its cost. In the United States no tax comes back. */
+/** Splits a typed amount into the stored columns. `pst` is the provincial tax in `amount`. US sales tax is never recoverable. */
 export function splitBill(typed: number, { province, isUS }: TaxPlace, taxIncluded: boolean) {
   if (isUS) return { amount: roundCents(typed), tax_amount: 0, total: roundCents(typed), pst: 0 };
   const { cost, itc, total, pst } = splitApInvoice(typed, province, taxIncluded);
-  // Without a provincial tax that part is only what rounding left over.
+  // In a province without a provincial tax, `pst` is only a rounding difference.
   return { amount: cost, tax_amount: itc, total, pst: hasPST(province) ? pst : 0 };
 }
 

@@ -19,7 +19,7 @@ import { buildCcdc13ApplicationHtml, type PaymentApplication } from './print/ccd
 import { buildG702G703Html } from './print/g702.ts';
 import { blankClaim, claimToEdit, type EditedClaim, editedTotals, keepsAmounts, numbered } from './rules.ts';
 
-/** What the editor starts from. A locked claim keeps its stored amounts. */
+/** The editor's initial values. A locked claim keeps its stored amounts. */
 export interface OpenClaim {
   start: Partial<EditedClaim> & Pick<EditedClaim, 'lines'>;
   locked: boolean;
@@ -28,7 +28,7 @@ export interface OpenClaim {
 /** A failed read must never pass for an empty schedule: saving the claim would then replace the real one. */
 const readSchedule = (projectId: number) => act(() => api.getSOV(projectId), { failed: 'Could not load the schedule of values' });
 
-/** The base contract's lines, which the schedule of values still lacks. `changes` is worth its change-order lines. */
+/** Drafts the base contract's lines from the budget. `changes` is the total value of the change-order lines. */
 async function linesFromBudget(project: Project, changes: number): Promise<SovLine[]> {
   const budget = await act(() => api.getBudget(project.id));
   const contract = contractPriceOf(project, changes);
@@ -47,7 +47,7 @@ export async function startNewClaim(project: Project, claims: readonly ProgressC
   const schedule = await readSchedule(project.id);
   if (!schedule.ok) return undefined;
   const lines = rollForward(schedule.value);
-  // Change orders may have been approved before the first claim.
+  // Change orders approved before the first claim are already in the schedule, the base contract's lines are not.
   if (lines.every(isChangeOrderLine)) lines.unshift(...(await linesFromBudget(project, sumMoney(lines.map(line => line.scheduled_value)))));
   if (lines.length === 0) lines.push(newSovLine());
   return { start: { ...blankClaim(claims, project, todayIso()), lines: numbered(lines) }, locked: false };
@@ -75,7 +75,7 @@ export interface ClaimSave {
 export async function saveClaim({ opened, draft, changes, place }: ClaimSave): Promise<Outcome<{ id: number }>> {
   const { lines: _lines, ...changed } = changes;
   const project_id = draft.project_id!;
-  // The service takes the days to the due date from the record that it is sent.
+  // Always sent: the service calculates the due date from it, and would use the default terms without it.
   const record = { ...changed, id: draft.id, project_id, terms_days: draft.terms_days };
   const failed = 'Failed to save claim';
   if (opened.locked) return act(() => api.saveProgressClaim(record), { done: 'Claim saved (amounts unchanged)', failed });
@@ -105,11 +105,11 @@ export interface ClaimToPrint {
   claim: ProgressClaim;
   claims: readonly ProgressClaim[];
   project: Project;
-  /** Its lines in the editor, when it was opened there. */
+  /** The claim's lines as edited, if it was opened in the editor. */
   edited?: readonly SovLine[];
 }
 
-/** Without its schedule a claim still prints rightly, as one summary line. */
+/** If the schedule of values cannot be read, the claim is printed as one summary line. */
 async function linesToPrint({ claim, claims, project, edited }: ClaimToPrint): Promise<SovLine[]> {
   const schedule = edited ? undefined : await readSchedule(project.id);
   return claimPrintLines(claim, claims, schedule?.ok ? schedule.value : [], edited);

@@ -40,10 +40,10 @@ const claimFields = (project: Project): Field<EditedClaim>[] => [
 
 interface ClaimEditorProps {
   opened: OpenClaim;
-  /** Filled in already, from an uploaded certificate. */
+  /** Fields filled in from an uploaded certificate. They count as unsaved changes. */
   changes?: Partial<EditedClaim>;
   project: Project;
-  /** Kept at the lines as edited, for the print view. A key then redraws the editor alone. */
+  /** Holds the edited lines for the print view. A ref, so that typing renders only the editor. */
   linesRef: RefObject<EditedClaim['lines']>;
   onClose: (savedId?: number) => void;
 }

@@ -8,7 +8,7 @@ interface TaxAndTotalsProps {
   form: Form<EditedClaim>;
   project: Project;
   place: TaxPlace;
-  /** The stored amounts are shown: they are what a save keeps. */
+  /** Shows the stored amounts instead of calculated ones, because a save keeps them. */
   stored: boolean;
 }
 

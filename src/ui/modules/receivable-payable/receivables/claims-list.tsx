@@ -18,7 +18,7 @@ import { holdbackOrDash, type ReceivableTotals } from './rules.ts';
 interface ClaimsListProps {
   claims: readonly ProgressClaim[];
   project: Project;
-  /** Both are unknown while the receipts cannot be read. */
+  /** `totals` and `settlementOf` are undefined if payments and credit notes could not be read. */
   totals?: ReceivableTotals;
   settlementOf?: (claim: ProgressClaim) => SettlementState;
   onEdit: (claim: ProgressClaim) => unknown;

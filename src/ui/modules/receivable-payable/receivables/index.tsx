@@ -34,7 +34,7 @@ const [LIST, PRINT, DOCUMENTS] = ['Claims List', 'Print View', 'Progress Claims 
 
 const READS = { claims: api.getProgressClaims, settlements: api.getSettlements };
 
-/** Another project starts afresh: nothing stays open or selected. */
+/** `key` resets the screen when the project changes, so that nothing stays open or selected. */
 export function AccountsReceivable() {
   const { project } = useAppContext();
   return project ? <Receivables key={project.id} project={project} /> : null;
@@ -77,7 +77,7 @@ function Receivables({ project }: { project: Project }) {
     setCurrent(savedId ? { id: savedId } : { id: editor?.start.id, lines: editor?.locked ? undefined : editor?.start.lines });
     setEditor(undefined);
   };
-  // An editor with unsaved edits waits behind the other tabs, so that nothing typed is lost.
+  // An editor with unsaved edits stays open while another tab is shown, so that nothing typed is lost.
   const showTab = async (title: string) => {
     if (title !== tab && !(await documentEdits.mayLeave())) return;
     if (editor && !claimEdits.any()) closeEditor();

@@ -19,7 +19,7 @@ import { printG702G703, printInvoice } from './actions.ts';
 import { CLAIM_STATUSES } from './choices.ts';
 import { holdbackOrDash } from './rules.ts';
 
-/** The claim that was opened or picked for printing last, with its lines when the editor loaded them. */
+/** The claim that was last opened or selected for printing. `lines` is set only if it was opened in the editor. */
 export interface CurrentClaim {
   id?: number;
   lines?: readonly SovLine[];

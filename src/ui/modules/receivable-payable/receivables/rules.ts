@@ -34,7 +34,7 @@ export function receivableFigures(totals?: ReceivableTotals): Figure[] {
   ];
 }
 
-/** A line while it is edited. The id only tells the rows apart: saving the schedule gives every line a new one. */
+/** A line in the editor. `id` is only a row key: saving the schedule gives every line a new id. */
 export type EditedLine = SovLine & { id: number };
 
 /** A claim in the editor, with its lines. */
@@ -61,7 +61,7 @@ export function blankClaim(claims: readonly ProgressClaim[], project: Project, t
   };
 }
 
-/** A stored claim with what older rows lack filled in. */
+/** A stored claim, with defaults for values that older claims lack. */
 export const claimToEdit = (claim: ProgressClaim, project: Project): ProgressClaim => ({
   ...claim,
   status: claim.status || 'draft',
@@ -69,12 +69,12 @@ export const claimToEdit = (claim: ProgressClaim, project: Project): ProgressCla
   tax_excluded: includesTax(claim) ? 0 : 1,
 });
 
-/** The fields that a claim's amounts are worked out from. */
+/** The fields from which a claim's amounts are calculated. */
 const BILLED = ['lines', 'holdback_pct', 'tax_override', 'tax_excluded'] as const;
 
 /**
- * Whether the stored amounts stand. The owner holds the invoice of a claim that is no longer a draft: they change only
- * with what they follow from, not when the project's tax has changed since.
+ * Whether a save keeps the stored amounts. The owner already has the invoice of a claim that is no draft, so its amounts
+ * change only with the fields in `BILLED`, not with the project's tax rate.
  */
 export const keepsAmounts = (claim: Partial<EditedClaim>, changes: Partial<EditedClaim>): boolean =>
   Boolean(claim.id) && normalized(claim.status) !== 'draft' && !BILLED.some(field => field in changes);
@@ -94,5 +94,5 @@ export function overBillingQuestion(lines: readonly SovLine[]): Question | undef
   };
 }
 
-/** The negative holdback of a credit is shown, too. */
+/** Also shows the negative holdback of a credit. */
 export const holdbackOrDash = (holdback: unknown): string => (num(holdback) ? formatCurrency(holdback) : '—');

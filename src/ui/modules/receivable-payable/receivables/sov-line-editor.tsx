@@ -110,7 +110,7 @@ export function SovLineEditor({ lines, projectId, holdbackPct, onChange }: SovLi
   const { data: budget } = useRead(api.getBudget, projectId);
   const latest = useRef({ lines, onChange });
   latest.current = { lines, onChange };
-  // Rows are redrawn when this object changes. It reads the lines through a ref, so that a key redraws only its own row.
+  // A change of this object renders all rows. It reads the lines through a ref, so that typing renders only the edited row.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a scope typed on one line is offered once a line is added or removed.
   const editing = useMemo<Editing>(() => {
     const budgetScopes = [...new Set(budget?.map(line => scopeKey(line.scope)))].filter(Boolean);

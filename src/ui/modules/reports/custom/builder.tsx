@@ -41,7 +41,7 @@ const Chooser = ({ label, value, options, disabled, onChange }: ChooserProps) =>
 
 const sourceNamed = (key: string) => reportDataSources.find(source => source.key === key)!;
 
-/** Sources of the whole company ignore it, so another active project reads nothing again. */
+/** Passed to company-wide sources, so that they are not read again when the active project changes. */
 const NO_PROJECT = 0;
 
 export function CustomReportBuilder() {
@@ -67,7 +67,7 @@ export function CustomReportBuilder() {
     change({ sourceKey, selectedFields: fitColumns(selectedFields, sourceNamed(sourceKey).fields), filters: [], sortField: '' });
   function toggleColumn(key: string) {
     if (!selectedFields.includes(key)) return change({ selectedFields: [...selectedFields, key] });
-    // The chooser offers selected fields only: it could not show a sort by this one any more.
+    // Only selected fields can be chosen for sorting.
     change({ selectedFields: selectedFields.filter(other => other !== key), sortField: sortField === key ? '' : sortField });
   }
 

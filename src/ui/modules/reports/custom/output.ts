@@ -10,7 +10,7 @@ import {
 } from '../../../kit/index.ts';
 import { fieldValue, formatCellValue, isNumeric, type ReportField } from './rules.ts';
 
-/** A custom report as it is shown, and so exported and printed. */
+/** The report as shown on the screen, which is also what is exported and printed. */
 export interface Preview {
   name: string;
   sourceLabel: string;
@@ -26,7 +26,7 @@ export const columnsOf = (fields: readonly ReportField[]): ReportColumn<object>[
     align: isNumeric(field) ? 'right' : undefined,
   }));
 
-/** The values as they are stored, not as they are shown. */
+/** Exports the stored values, without the formatting of the screen. */
 export function exportCsv({ name, fields, rows }: Preview): void {
   const columns = fields.map(field => ({ label: field.label, value: (row: object) => fieldValue(field, row) }));
   downloadFile(csvText(columns, rows, { quote: 'always', lineEnd: '\n' }), `${name || 'custom-report'}.csv`, 'text/csv;charset=utf-8;');

@@ -9,7 +9,7 @@ export interface ReportField {
   key: string;
   label: string;
   type: FieldType;
-  /** The first of them that is filled holds the value. */
+  /** The value is taken from the first of these columns that is not empty. */
   columns: string[];
 }
 
@@ -62,7 +62,7 @@ export const filterOperatorsByType: Record<FieldType, Record<string, string>> = 
   datetime: TEMPORAL,
 };
 
-/** It starts with the operator that its chooser shows first. */
+/** Starts with the first operator of the field's type. */
 export const newFilter = ({ key, type }: ReportField): Filter => ({
   field: key,
   op: Object.keys(filterOperatorsByType[type])[0]!,
@@ -123,7 +123,7 @@ export function previewRows(rows: readonly object[], fields: readonly ReportFiel
 
 const FALLBACK_COLUMNS = 6;
 
-/** The selected keys that a source has; its first six fields when it has none of them. */
+/** The selected keys that exist in the source, or its first six fields if none does. */
 export function fitColumns(selected: readonly string[], fields: readonly ReportField[]): string[] {
   const keys = fields.map(field => field.key);
   const kept = selected.filter(key => keys.includes(key));

@@ -12,13 +12,13 @@ export interface DataSource {
   fields: ReportField[];
 }
 
-/** A deduction counts with its sign, as in every other report. */
+/** Deductions are negative, as in every other report. */
 async function changeOrdersWithSign(project: Id) {
   const answer = await api.getChangeOrders(project);
   return answer.success ? { ...answer, data: answer.data.map(change => ({ ...change, co_value: coValue(change) })) } : answer;
 }
 
-/** Saved reports name a field by its key. `columns` are where its value is stored, when not under that name. */
+/** Saved reports name a field by its key. `columns` names the stored columns if they differ from the key. */
 const fieldOf =
   (type: FieldType) =>
   (key: string, label: string, ...columns: string[]): ReportField => ({ key, label, type, columns: columns.length > 0 ? columns : [key] });

@@ -12,10 +12,10 @@ import type { PrintDocument } from '../../../../kit/print/page.ts';
 import type { PrintedClaim } from '../../../../shared/billing/claim-invoice.ts';
 import { columns, deducted, facts, formHead, formPage, joinFilled, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
 
-/** A claim as an application for payment: it stands among the project's other claims and change orders. */
+/** A claim to print as an application for payment, which also needs the project's other claims and its change orders. */
 export interface PaymentApplication extends PrintedClaim {
   claims: readonly PrintedClaim['claim'][];
-  /** The approved change orders, signed. */
+  /** The sum of the approved change orders. Deductions are negative. */
   coTotal: number;
 }
 

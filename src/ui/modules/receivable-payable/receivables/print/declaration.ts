@@ -26,13 +26,13 @@ li { margin-bottom: 4px; }
 
 const BLANK = '__________________';
 
-/** A value on a line; the line alone where it has to be written by hand. */
+/** An underlined value, or an empty line to write on if there is none. */
 const onLine = (value: unknown) => html`<span class="blank">${value || '\u00a0'}</span>`;
 
 const periodOf = (claim?: PrintedClaim['claim']) => (claim?.period_end ? longDate(claim.period_end) : BLANK);
 
 export interface Declaration extends Pick<PrintedClaim, 'project' | 'settings' | 'today'> {
-  /** It is made for the highest number, and refers to the claim before that. */
+  /** The declaration is made for the claim with the highest number, and refers to the one before it. */
   claims: readonly PrintedClaim['claim'][];
   settlementOf(claim: PrintedClaim['claim']): SettlementState;
 }
@@ -43,7 +43,7 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
   const [company, city] = [settings['company_name'], settings['company_city']];
   const name = settings['company_signatory_name'] || company;
   const capacity = settings['company_signatory_title'] || 'Project Manager';
-  // Nobody may be made to swear to money that the books do not show as received. A credit note settles a claim, but brings none.
+  // This amount is sworn to, so only recorded payments count. A credit note settles a claim without a payment.
   const received = prior && normalized(prior.status) === 'paid' ? money(settlementOf(prior).paid) : BLANK;
   const [month, day, year] = longDate(today).split(/,? /);
   const title = 'Statutory Declaration of Progress Payment Distribution';

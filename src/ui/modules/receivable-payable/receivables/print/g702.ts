@@ -62,8 +62,8 @@ function amountCells({ scheduled, previous, current, retainage }: SheetRow, perc
 }
 
 /**
- * `totals` covers the whole contract, while `lines` may be only those billed this period, or one summary line. What
- * they leave out stands in a last row, so that every column adds up to its total.
+ * `totals` covers the whole contract, while `lines` may be only those billed this period, or one summary line. A
+ * last row holds any difference, so that every column adds up to its total.
  */
 function continuationRows(lines: readonly SovLine[], retainages: readonly number[], totals: SheetRow) {
   const rows = lines.map((line, index) => ({
@@ -83,7 +83,7 @@ function continuationRows(lines: readonly SovLine[], retainages: readonly number
 const labelled = (label: string, value: unknown, below?: unknown) =>
   html`<div><span class="label">${label}</span>${textLines(html`<b>${value || '—'}</b>`, below)}</div>`;
 
-/** The application for payment and, on a new page, its continuation sheet. No sales tax enters either. */
+/** The application for payment and, on a new page, its continuation sheet. Neither includes sales tax. */
 export function buildG702G703Html(application: PaymentApplication): PrintDocument {
   const { claim, claims, lines, project, settings, coTotal, today = todayIso() } = application;
   const baseLines = coTotal ? lines.filter(line => !isChangeOrderLine(line)) : lines;

@@ -13,7 +13,7 @@ import { formPage, joinFilled } from '../../../../shared/billing/paper.ts';
 import { CLAIM_STATUSES } from '../choices.ts';
 import { type ReceivableTotals, receivableFigures } from '../rules.ts';
 
-/** Every claim in a row. The totals cover the live claims only, as on the screen. */
+/** One row for each claim. The totals cover the live claims only, as on the screen. */
 export function claimsSummary(
   claims: readonly ProgressClaim[],
   project: Project,
