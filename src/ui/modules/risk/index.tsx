@@ -30,7 +30,7 @@ function RatingSlider({ id, value, onChange, words }: OwnProps<Risk> & { words: 
   );
 }
 
-/** A slider from 1 to 5 whose label names the present rating. */
+/** A slider from 1 to 5 whose label names the current rating. */
 const rating = (key: 'probability' | 'impact', label: string, words: readonly string[]): Field<Risk> =>
   own(key, `${label} (1–5)`, (props: OwnProps<Risk>) => <RatingSlider {...props} words={words} />, {
     short: label,

@@ -12,7 +12,7 @@ const LEAST_WEEK_WIDTH = 14;
 const LEAST_LANE_WIDTH = 620;
 const LABEL_WIDTH = 40;
 
-/** A number of days as a percent of the chart's width. */
+/** Converts days to a percentage of the chart's width. */
 const share = (range: GanttRange, days: number) => (days / range.days) * 100;
 const offset = (range: GanttRange, date: string | null) => share(range, daysBetween(range.start, date)!);
 
@@ -47,7 +47,7 @@ const GanttRow = memo(function GanttRow({ task, range, top }: { task: Task; rang
 });
 
 const WeekHeader = memo(function WeekHeader({ range }: { range: GanttRange }) {
-  // Each week stands where its Sunday does, so that the labels agree with the bars.
+  // Each week starts at its Sunday, on the same scale as the bars.
   const edges = [...range.weeks.map(sunday => Math.max(0, offset(range, sunday))), 100];
   const every = Math.ceil(LABEL_WIDTH / Math.max(LEAST_WEEK_WIDTH, LEAST_LANE_WIDTH / range.weeks.length));
   // The first and the last weeks may leave no room for a label before the next one or the chart's edge.
@@ -82,7 +82,7 @@ function Chart({ tasks, range }: { tasks: readonly Task[]; range: GanttRange }) 
   });
   const drawn = useDrawnRows(rows);
   const now = share(range, daysInto(range, new Date()));
-  // A long schedule opens at today.
+  // Scrolls a long schedule to today.
   useLayoutEffect(() => {
     const chart = scroller.current!;
     const today = chart.querySelector('.today');

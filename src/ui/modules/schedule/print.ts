@@ -18,7 +18,7 @@ const nameOf = (task: Task) => {
   return task.summary ? html`<b>${text}</b>` : text;
 };
 
-/** So many labelled weeks fit beside each other. */
+/** How many week labels fit side by side. */
 const LABELS = 13;
 
 /** One bar a task, from two days before the first date to two days after the last. */
@@ -30,7 +30,7 @@ function gantt(tasks: readonly Task[], now: Date): Html | false {
   const at = (date: string) => percent(daysBetween(start, date)!);
 
   const every = Math.ceil(weeks.length / LABELS);
-  // The first week begins before the chart does: its label stands at the left edge, and the next one keeps its distance.
+  // The first week begins before the chart, so its label is moved to the left edge. Labels too close to an edge are left out.
   const hasRoom = (week: string) => Math.min(daysBetween(start, week)!, daysBetween(week, end)!) > span / LABELS;
   const labels = [start, ...weeks.filter((week, index) => index % every === 0 && hasRoom(week))].map(
     day => html`<span style="left:${at(day)}">${monthAndDay(day)}</span>`,
@@ -62,7 +62,7 @@ export interface ScheduleSheet {
   now?: Date;
 }
 
-/** A project's schedule: how far it is, a bar for each task, and the tasks in a table. */
+/** A project's schedule: progress figures, a Gantt chart and a table of the tasks. */
 export function projectSchedule({ tasks, settings, project, now = new Date() }: ScheduleSheet): PrintDocument {
   const { completed, delayed, percent } = scheduleProgress(tasks);
   const figures = {

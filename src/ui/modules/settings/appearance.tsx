@@ -14,7 +14,7 @@ export const Appearance = settingsForm('Appearance', {
   fields: [
     choice('font_family', 'Font', () => FONTS),
     choice('locale', 'Language / Langue', () => supportedLocales.map(({ id, label }) => option(id, label))),
-    // A new installation stores the first format with a comma after the day.
+    // A new installation stores "MMM d, yyyy". Without the comma it matches the first option.
     choice('date_format', 'Date Format', DATE_FORMATS, { write: format => String(format).replace(',', '') }),
     choice('currency', 'Currency', CURRENCIES),
     choice('first_day_of_week', 'First Day of Week', FIRST_DAYS),

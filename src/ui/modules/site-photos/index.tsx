@@ -30,7 +30,7 @@ type Gallery = RecordList<ListedPhoto, { rows: ListedPhoto[]; shown: ListedPhoto
 
 const isGeotagged = (photo: ListedPhoto) => Boolean(Number(photo.gps_lat));
 
-/** The form under the picture. The whole picture of a stored photo is read only here. */
+/** The form below the picture. Only this dialog reads a stored photo at full size. */
 const PhotoDialog: FormHost<
   Pick<Form<ListedPhoto>, 'draft' | 'readOnly' | 'changed' | 'saving' | 'problems' | 'save' | 'close'>
 > = props => {
@@ -45,7 +45,7 @@ const PhotoDialog: FormHost<
   );
 };
 
-/** Read and drawn only while its tile is in sight, so that a long gallery opens at once and stays light. */
+/** Loaded and rendered only while its tile is visible, so that a long gallery opens at once and uses little memory. */
 function Thumbnail({ id }: { id: number }) {
   const frame = useRef<HTMLSpanElement>(null);
   const [inSight, setInSight] = useState(false);

@@ -12,7 +12,7 @@ async function positionOf(file: File) {
   return { gps_lat: usable(device?.lat), gps_lon: usable(device?.lng) };
 }
 
-/** The file as a data URL; it fails for whatever the window could not show afterwards. */
+/** Reads the file as a data URL. Rejects if the browser cannot display it. */
 async function readPicture(file: File): Promise<string> {
   const image = new Image();
   await new Promise((resolve, reject) => {
@@ -24,7 +24,7 @@ async function readPicture(file: File): Promise<string> {
   return image.src;
 }
 
-/** A new photo from a file of the user's choice; nothing is stored yet. */
+/** Asks for a file and returns an unsaved photo record. */
 export async function choosePhoto(): Promise<Saved<'site_photos'> | undefined> {
   const file = await chooseFile('image/*');
   if (!file) return undefined;

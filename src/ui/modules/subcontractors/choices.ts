@@ -9,7 +9,10 @@ export const PREQUAL_STATUSES = choices({
   'needs-info': ['Needs info', 'blue'],
 });
 
-/** The rates behind the register's warnings. They differ from the lien rules for some provinces, on purpose. */
+/**
+ * The minimum rates for the register's holdback warnings. Holdback itself is calculated from `data/lien-rules.json`, which has 20 % for
+ * Prince Edward Island: with that rate, every subcontract there with the default holdback of 10 % would get a warning.
+ */
 export const STATUTORY_HOLDBACK_RATES: Record<string, { rate: number; citation: string }> = {
   ON: { rate: 0.1, citation: 'Construction Act s.22 (ON)' },
   BC: { rate: 0.1, citation: 'Builders Lien Act s.4 (BC)' },

@@ -33,7 +33,7 @@ export function wsibCompliance(subs: readonly Subcontractor[], today: Date): num
   return subs.length > 0 ? Math.round((cleared.length / subs.length) * 100) : null;
 }
 
-/** The texts of the banner, which names the most urgent subcontractor; none while nothing runs out. */
+/** The texts of the banner, which names the most urgent subcontractor. Undefined if nothing expires soon. */
 export function expiryWarning(subs: readonly Subcontractor[], today: Date) {
   const warned = subs.filter(sub => hasExpiryWarning(sub, today)).sort((a, b) => daysCovered(a, today) - daysCovered(b, today));
   const [first] = warned;

@@ -19,7 +19,7 @@ export const submittals = register(
       choice('status', 'Status', SUBMITTAL_STATUSES, { wide: true }),
       text('notes', 'Notes', { rows: 3 }),
     ],
-    // Left out, the date would take the column's default: today.
+    // Without the null, the service would store the column's default date: today.
     blank: { type: 'Shop Drawing', status: 'Pending', revision: 0, submitted_date: null },
     columns: [
       'submittal_number',

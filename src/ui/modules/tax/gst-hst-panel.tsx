@@ -30,7 +30,7 @@ type Month = GstHstFigures & { period: string };
 const money = (amount: unknown) => dollars(amount);
 const NetOwing = ({ amount }: { amount: number }) => <span className={amount >= 0 ? 'text-red' : 'text-green'}>{money(amount)}</span>;
 
-/** The context holds the totals. */
+/** The table's context contains the totals. */
 const COLUMNS: Column<Month, GstHstFigures>[] = [
   { key: 'period', label: 'Period' },
   { key: 'outputNetSales', label: 'Sales (Line 101)', align: 'right', as: money },
@@ -69,7 +69,7 @@ export function GstHstReconciliation() {
   const change = (changes: GstHstPeriod) => setFields({ ...fields, ...changes });
   const [reload, reloading] = useBusy(async () => {
     if (refuseIncompleteDate()) return;
-    // Rendered first, or the former period would be computed again beside the new one.
+    // Renders the new period first, or the service would also calculate the previous one again.
     flushSync(() => setAsked(fields));
     await readAgainOnly(api.getGstHstReconciliation);
   });

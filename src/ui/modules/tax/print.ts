@@ -11,17 +11,18 @@ const money = orDash(formatLedgerCad);
 export interface TaxFigures {
   settings: Settings;
   project?: Project;
-  /** The code of the province or state, and the name of what it levies. */
+  /** The code of the province or state. */
   province: string;
+  /** The name of its tax. */
   label: string;
   /** One for each tax; a rate of 0.13 is 13 %. */
   parts: readonly { label: string; base: number; rate: number; amount: number }[];
   total: number;
-  /** On the invoices sent so far. */
+  /** The tax on the invoices sent so far. */
   collected: number;
 }
 
-/** What a project's contract is taxed, and what its invoices have collected. */
+/** The sales tax on a project's contract, and the tax collected with its invoices. */
 export function taxReport({ settings, project, province, label, parts, total, collected }: TaxFigures): PrintDocument {
   const contract = num(project?.contract_value);
   return page({ title: `Tax Report — ${province}`, settings, project, topic: 'tax' }, [

@@ -16,7 +16,7 @@ async function readPosition(maxAge = 60_000) {
   return position && { lat: position.lat, lon: position.lng, accuracy: position.accuracy };
 }
 
-/** Kept together, so that nobody is offered another worker's rate. */
+/** Name and rate are stored together, so that nobody is offered another worker's rate. */
 function rememberWorker({ worker_name, hourly_rate }: Pick<Punch, 'worker_name' | 'hourly_rate'>): void {
   stored.set(LAST_WORKER, worker_name);
   stored.set(LAST_RATE, hourly_rate ?? 0);
@@ -27,14 +27,14 @@ export const lastWorker = () => ({ worker_name: String(stored.get(LAST_WORKER, '
 const readPunches = () => act(() => readStore('entries'), NOT_SAVED);
 const putPunch = (punch: Punch) => act(() => api.saveTimeClock({ key: 'entries', put: [punch] }), NOT_SAVED);
 
-/** The refusal may come from what another computer did, which the screen then shows. */
+/** Also reads all data again, since the reason may be a change made on another computer. */
 function refuse(text: string): false {
   toast.error(text);
   void readAgain();
   return false;
 }
 
-/** Returns whether the worker is now clocked in. `onPosition` learns whether the device knew where it is. */
+/** Returns whether the worker is now clocked in. `onPosition` is called with whether the device's position was found. */
 export async function clockIn(form: ClockInForm, project: Project | undefined, onPosition: (found: boolean) => void): Promise<boolean> {
   if (!form.worker_name.trim()) return refuse('Enter worker name first');
   const position = await readPosition();
@@ -42,7 +42,7 @@ export async function clockIn(form: ClockInForm, project: Project | undefined, o
   const withoutPosition = { title: 'GPS Unavailable', message: 'Continue clock-in without location tracking?', confirmLabel: 'Continue' };
   if (!position && !(await confirm(withoutPosition))) return false;
 
-  // Read after the waiting: another computer may have clocked in meanwhile.
+  // Read only now: another computer may have clocked in while the position and the answer were awaited.
   const [punches, fences] = await Promise.all([readPunches(), act(() => readStore('geofences'), NOT_SAVED)]);
   if (!punches.ok || !fences.ok) return false;
   if (punches.value.some(isOpenPunch)) return refuse('Already clocked in — clock out first');
@@ -93,7 +93,7 @@ export async function clockOut(open: Punch, project: Project | undefined): Promi
   if (refusal) toast.error(refusal, LONG_NOTICE);
 }
 
-/** Makes the place where the device is now the centre of the project's geofence. */
+/** Sets the centre of the project's geofence to the device's current position. */
 export function setGeofence(project: Project, radius: number | null) {
   const radius_m = radius || DEFAULT_RADIUS;
   return act(

@@ -19,7 +19,7 @@ const TIME_CLOCK_TRADES = [
   'Other',
 ];
 
-/** The clock-in form, or the open punch. One busy mark covers every punch action. */
+/** The clock-in form, or the open punch. One busy flag covers all punch actions. */
 export function ClockCard({ open, fence }: { open: Punch | undefined; fence: Geofence | undefined }) {
   const { project, mayWrite } = useAppContext();
   const [form, setForm] = useState<ClockInForm>(() => ({ ...lastWorker(), trade: 'Laborer', scope: '' }));

@@ -47,7 +47,7 @@ const FIELDS: Field<Sheet>[] = [
   text('notes', 'Notes', { wide: 'two' }),
 ];
 
-/** The next line keeps what a crew has in common with the one before it. */
+/** Defaults for the crew's next worker, copied from the last line. */
 const nextLine = (last?: Sheet): Partial<Sheet> => ({
   work_date: last?.work_date ?? todayIso(),
   worker_role: 'journeyman',
@@ -112,7 +112,7 @@ function AddEntry({ project, last, onAdded }: { project: number; last?: Sheet; o
     saved: onAdded,
   });
   const panel = useRef<HTMLFormElement>(null);
-  // A crew is entered name after name.
+  // After each entry the focus returns to the first text field, the worker's name.
   useEffect(() => void (last && panel.current?.querySelector<HTMLElement>('input[type=text]')?.focus()), [last]);
   return (
     <form

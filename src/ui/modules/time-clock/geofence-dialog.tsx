@@ -5,7 +5,7 @@ import { setGeofence } from './actions.ts';
 
 export function GeofenceDialog({ project, onClose }: { project: Project; onClose: () => void }) {
   const [radius, setRadius] = useState<number | null>(DEFAULT_RADIUS);
-  // No position could lie inside a negative radius.
+  // With a negative radius, every position would be outside the geofence.
   const wrong = (radius ?? 0) < 0;
   const [save, busy] = useBusy(async () => !wrong && (await setGeofence(project, radius)).ok && onClose());
   return (

@@ -82,7 +82,7 @@ function positionPin(punch: Punch) {
   );
 }
 
-/** Never from the mirror, which may lack hours. */
+/** Refuses to export from the local mirror, which may be incomplete. */
 function exportPayroll(punches: readonly Punch[], province: string | null | undefined): void {
   if (useReadErrors.getState().entries !== undefined) toast.error('Payroll cannot be exported until the time clock has been read');
   else void showDialog(close => <PayrollExport punches={punches} province={province} onClose={close} />);

@@ -10,9 +10,9 @@ interface Documents {
   geofences: Record<string, Geofence | undefined>;
 }
 
-/** This computer's copies of the two documents. */
+/** The keys of the mirrors, this computer's copies of the two lists in local storage. */
 const MIRRORS = { entries: 'hbk.timeClockEntries', geofences: 'hbk.timeClockGeofences' };
-/** The newest only: the browser's storage holds about 5 MB, and once full it keeps no setting of any other screen. */
+/** Local storage is limited to about 5 MB. Once it is full, no screen can store its settings. */
 const MIRRORED_PUNCHES = 2000;
 const EMPTY: Documents = { entries: [], geofences: {} };
 
@@ -28,7 +28,7 @@ function mirrorOf<Key extends TimeClockList>(key: Key): Documents[Key] {
   return isDocument(key, mirror) ? mirror : EMPTY[key];
 }
 
-/** The document as the service has it. A store that never held one is filled from the mirror. */
+/** Reads a list from the service. If the service has none yet, the mirror is stored there. */
 export async function readStore<Key extends TimeClockList>(key: Key): Promise<Answer<Documents[Key]>> {
   const answer = await api.getTimeClock(key);
   if (!answer.success) return answer;
@@ -37,15 +37,15 @@ export async function readStore<Key extends TimeClockList>(key: Key): Promise<An
     return { success: true, data: answer.data };
   }
   const mirror = mirrorOf(key);
-  // As a change, so that what another computer stored a moment ago stays.
+  // `put` adds to the stored list, so that entries just stored by another computer are kept.
   if (Object.keys(mirror).length > 0) await api.saveTimeClock({ key, put: mirror } as Parameters<typeof api.saveTimeClock>[0]);
   return { success: true, data: mirror };
 }
 
-/** Why a list could not be read, while its mirror is shown in its place. */
+/** The error of a failed read, while the mirror is shown instead. */
 export const useReadErrors = create<Partial<Record<TimeClockList, string>>>(() => ({}));
 
-/** For showing only: nothing is ever saved on the strength of the mirror. */
+/** For display only. A save must start from `readStore`, since the mirror may be outdated. */
 async function readOrMirror<Key extends TimeClockList>(key: Key): Promise<Answer<Documents[Key]>> {
   const read = await readStore(key).catch((error: Error) => ({ success: false as const, error: error.message }));
   useReadErrors.setState({ [key]: read.success ? undefined : read.error });

@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from 'react';
 
-/** The present time; the component is drawn again every 30 seconds. */
+/** The current time. Renders the component again every 30 seconds. */
 export function useNow(): number {
   const [, tick] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {

@@ -11,7 +11,6 @@ const HEADING = {
 const Everybody = recordScreen({ ...HEADING, tabs: [LocalUsersTab, CLOUD] });
 const TeamOnly = recordScreen({ ...HEADING, tabs: [CLOUD] });
 
-/** Where a company decides who may use the system. */
 export default function UsersHub({ tab }: { tab?: string }) {
   const { can } = useLocalAuth();
   return can('user-management') ? <Everybody tab={tab} /> : <TeamOnly tab={tab} />;

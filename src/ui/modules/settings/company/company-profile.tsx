@@ -27,7 +27,7 @@ const WeatherCityField = ({ id, value, onChange, form }: OwnProps<SettingValues>
   />
 );
 
-/** One field for two settings. They change only when the text is a whole pair, or empty. */
+/** One field for the latitude and longitude settings. They change only when the text is a complete pair or empty. */
 function CoordinatesField({ id, form }: OwnProps<SettingValues>) {
   const [typed, setTyped] = useState<string>();
   const refuseNonPair = () => {

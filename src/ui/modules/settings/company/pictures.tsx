@@ -4,7 +4,7 @@ import { api } from '../../../api.ts';
 import { ActionButton, act, type OwnProps, outcomeOf, type SettingValues, toast } from '../../../kit/index.ts';
 
 const IMAGES = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'svg'] };
-/** A picture is stored inside the settings and travels with every read of them. */
+/** Pictures are stored in the settings, so every read of the settings transfers them. */
 const MAX_BYTES = 10 * 1024 * 1024;
 
 function isPicture(source: string): Promise<boolean> {
@@ -27,7 +27,7 @@ async function readPicture(path: string): Promise<string | undefined> {
   return read.value;
 }
 
-/** The service shrinks and stores a logo at once; a format that only the window can read is taken as it is. */
+/** The service shrinks and stores a logo at once; a format that only the browser can decode is stored unchanged. */
 async function uploadLogo(path: string): Promise<string | undefined> {
   const uploaded = outcomeOf(await api.uploadLogo(path));
   if (!uploaded.ok) return readPicture(path);

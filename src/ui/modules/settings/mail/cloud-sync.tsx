@@ -6,7 +6,7 @@ import { ActionButton, Badge, Banner, confirm, type Project, SettingsHelpBox, Se
 import { cloudErrorText, cloudProjectsClient, useAuth, useProjects } from '../../../shell/index.ts';
 import { localTime } from '../rules.ts';
 
-/** All that leaves the computer of a project: no amounts. */
+/** The only fields of a project that are sent to the cloud. Amounts never are. */
 const pushedRecord = (project: Project) => ({
   desktopLocalId: project.id,
   name: project.name,

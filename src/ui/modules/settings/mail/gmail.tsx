@@ -26,7 +26,7 @@ export function GmailConnectPanel() {
   const mayWrite = useMayWrite();
   const [setupOpen, setSetupOpen] = useState(false);
   const [client, setClient] = useState(NO_CLIENT);
-  // One mark for saving and connecting. The tokens lie outside the database, so no change notice reports them.
+  // One busy flag for saving and connecting. The tokens are stored outside the database, so no change notice triggers a new read.
   const [runAlone, busy] = useBusy(async (step: () => Promise<void>) => {
     await step();
     await readAgainOnly(api.gmail.status);

@@ -42,7 +42,7 @@ const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
   />
 );
 
-/** The stored password is forgotten when its server changes. */
+/** The service deletes the stored password when the host changes. */
 const passwordHint = (host: string, user: string, password: string) => (draft: Partial<SettingValues>) => {
   const isForgotten = isOtherMailServer(trimmed(appContext().settings[host]), trimmed(draft[host]));
   const isMissing = !draft[password] || (draft[password] === SECRET_MASK && isForgotten);

@@ -14,7 +14,7 @@ const COLUMNS = [
   { key: 'address', label: 'IP Address', fit: true },
 ] satisfies Column<SecurityEvent>[];
 
-/** Every cell is quoted, under a header that is not. */
+/** Quotes every cell, but not the header. */
 function eventsCsv(events: SecurityEvent[]): string {
   const columns = COLUMNS.map(({ key, label }) => ({ label, value: (event: SecurityEvent) => event[key] }));
   return csvText(columns, events, { quote: 'always', lineEnd: '\n' }).replace(/^.*/, header => header.replaceAll('"', ''));

@@ -25,7 +25,7 @@ export async function saveFillableRfiPdf(rfi: RfiRecord): Promise<void> {
   });
 }
 
-/** The fillable PDF; where that cannot be made, the printed document, which shows every character. */
+/** Attaches the fillable PDF, or the printed document if a character is missing in the fillable PDF's font. */
 async function rfiAttachment(sources: RfiSources) {
   const name = rfiFileName(sources.rfi);
   const filename = `${name}.pdf`;

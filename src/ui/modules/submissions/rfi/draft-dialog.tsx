@@ -9,7 +9,7 @@ import type { RfiRecord } from './rules.ts';
 const BLANK = { issue: '', submittedTo: '', extraReferences: '', generated: '' };
 const COPIED_MS = 1800;
 
-/** What was typed outlives the dialog, a change of tab and a change of project. */
+/** A store, so that the typed text is kept when the dialog closes or the tab or project changes. */
 const useDraft = create(() => BLANK);
 export const resetRfiDraft = () => useDraft.setState(BLANK);
 

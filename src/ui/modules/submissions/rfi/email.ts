@@ -4,7 +4,7 @@ import { type RfiRecord, rfiItems, trimmed } from './rules.ts';
 
 const copiesOf = (rfi: RfiRecord) => (rfi.cc_emails ?? '').split(/[,;]/).map(trimmed).filter(Boolean);
 
-/** Why the RFI cannot be mailed as it stands; none when it can. */
+/** The reason why the RFI cannot be mailed yet, if there is one. */
 export function emailProblem(rfi: RfiRecord): string | undefined {
   const required = {
     'RFI #': rfi.rfi_number,

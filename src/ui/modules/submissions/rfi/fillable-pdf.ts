@@ -37,7 +37,7 @@ function banner(sheet: PdfSheet, { rfi, settings }: RfiSources, now: Date): void
   sheet.y = 684;
   const contact = [settings.company_phone, settings.company_email].filter(Boolean).join('  ·  ');
   if (contact) {
-    // Lower than the position, where its capitals would touch the banner.
+    // 5 points lower, or the capitals would touch the banner.
     sheet.text(contact, LEFT, sheet.y - 5, { size: 8, color: muted });
     sheet.y -= 14;
   }

@@ -19,7 +19,7 @@ import { RFI_CATEGORIES, RFI_PRIORITIES, RFI_STATUSES } from '../choices.ts';
 import { emailRfi, previewRfi, saveFillableRfiPdf, saveRfiPdf } from './actions.ts';
 import { ENGINEER_OF_RECORD, followOverallFields, itemNumber, type Rfi, type RfiItem, type RfiRecord, rfiItem, rfiItems } from './rules.ts';
 
-/** The form's items, and the properties that tie an input to one field of one of them. */
+/** The form's items, and the props that bind an input to a field of an item. */
 function itemEditing({ form, onChange }: OwnProps<Rfi>) {
   const items = rfiItems(form.draft);
   const store = (changed: RfiItem[]) => onChange(JSON.stringify(changed));

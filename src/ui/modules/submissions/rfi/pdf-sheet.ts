@@ -6,7 +6,7 @@ export const LEFT = 50;
 export const RIGHT = 562;
 export const WIDTH = RIGHT - LEFT;
 const TOP = 742;
-/** Below this lies the footer. */
+/** The top of the footer. */
 const BOTTOM = 94;
 
 export const COLOURS = {
@@ -70,7 +70,7 @@ export class PdfSheet {
     return new PdfSheet(await PDFDocument.create());
   }
 
-  /** The library writes "?" for a character that the font lacks, which would turn a dimension such as ⅜ into a riddle. */
+  /** Throws if the font lacks a character. The library would print "?" instead, which corrupts dimensions such as ⅜. */
   #printable(text: string): string {
     const safe = pdfSafeText(text);
     const lacking = [...safe].find(sign => sign !== '\n' && sign !== '\t' && !this.#characters.has(sign.codePointAt(0)!));
@@ -85,7 +85,7 @@ export class PdfSheet {
     return this.#font(style).widthOfTextAtSize(this.#oneLine(text), style.size);
   }
 
-  /** Starts a new page unless so much room is left. */
+  /** Starts a new page unless `height` fits on the current one. */
   needRoom(height: number): void {
     if (this.y - height >= BOTTOM) return;
     this.page = this.document.addPage(PAGE_SIZE);

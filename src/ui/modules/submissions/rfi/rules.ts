@@ -47,7 +47,7 @@ export function rfiItems({ items_json }: RfiRecord): RfiItem[] {
 const hasContent = (item: RfiItem) => ITEM_CONTENT.some(key => trimmed(item[key]));
 export const itemNumber = (item: RfiItem, index: number) => item.number.trim() || String(index + 1);
 
-/** The items of the documents. A single one without a question or response of its own shows that of the RFI. */
+/** The items to print. A single item without its own question or response gets that of the RFI. */
 export function printedItems(rfi: RfiRecord): RfiItem[] {
   const items = rfiItems(rfi).filter(hasContent);
   const [only, ...others] = items;
@@ -56,7 +56,7 @@ export function printedItems(rfi: RfiRecord): RfiItem[] {
   return [{ ...only, question: own('question'), response: own('response') }];
 }
 
-/** What the RFI asks and was answered as a whole, without what its only item repeats. */
+/** The RFI's overall question, response and details, without those that its only item repeats. */
 export function overallContent(rfi: RfiRecord): RfiItem {
   const items = printedItems(rfi);
   const only = items.length === 1 ? items[0] : undefined;
@@ -74,12 +74,12 @@ export function withFirstItem(rfi: Rfi): Rfi {
   return rfiItems(rfi).length === 0 && isAsked ? { ...rfi, items_json: JSON.stringify([rfiItem({ ...rfi, number: '1' })]) } : rfi;
 }
 
-/** That copy follows a correction of the overall field, or the fillable PDF would go out with the old wording. */
+/** Copies changes of the overall fields to a single item that repeats them, or the fillable PDF would have the old wording. */
 export function followOverallFields(draft: RfiRecord, before: RfiRecord): RfiRecord {
   const [item, ...others] = rfiItems(draft);
   if (!item || others.length > 0) return {};
   const same = ITEM_CONTENT.filter(key => (before[key] ?? '') === item[key]);
-  // An untouched copy also takes what is typed into an empty field; an item with words of its own does not.
+  // Values typed into empty overall fields are copied too, but only while the item has no text of its own.
   const isCopy = hasContent(item) && same.length === ITEM_CONTENT.length;
   const copied = same.filter(key => (isCopy || before[key]) && before[key] !== draft[key]);
   if (copied.length === 0) return {};
@@ -146,7 +146,7 @@ export const itemReferences = (item: RfiItem): string[] =>
     .filter(([, value]) => value.trim())
     .map(([label, value]) => `${label}: ${value}`);
 
-/** None when the RFI names neither a cost nor a delay. */
+/** Undefined if the RFI has neither a cost nor a schedule impact. */
 export function potentialImpact({ cost_impact, schedule_impact }: RfiRecord): Record<string, string> | undefined {
   if (isNothing(cost_impact) && isNothing(schedule_impact)) return undefined;
   return {

@@ -39,7 +39,7 @@ export function activityFigures(rows: readonly MemberActivity[]) {
   };
 }
 
-/** The contents of the exported file. */
+/** The columns of the exported file. */
 export const activityPaper = (days: number): CsvColumn<MemberActivity>[] => [
   { label: 'Name', value: row => row.fullName },
   { label: 'Email', value: row => row.email },
