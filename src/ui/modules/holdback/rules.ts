@@ -29,7 +29,7 @@ export type HoldbackTerms = ReturnType<typeof holdbackTerms>;
 
 export type HoldbackPosition = ReturnType<typeof holdbackPosition<HoldbackRelease>>;
 
-/** The question before a new release on completion that comes before the lien period has ended. */
+/** The confirmation to ask for if a new release on completion is dated before the end of the lien period. */
 export function earlyReleaseQuestion(
   release: Partial<HoldbackRelease>,
   project: Partial<Project>,

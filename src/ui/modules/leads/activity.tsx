@@ -35,7 +35,7 @@ export const NewActivity = ({ entry, ...props }: EntryProps) =>
   );
 
 function EntryForm({ entry, onChange, onLog }: EntryProps & { entry: Entry }) {
-  // These keys would save or close the lead around the entry.
+  // Otherwise these keys would save or close the surrounding lead form.
   useKeys({ Enter: () => {}, Escape: () => {} });
   return (
     <div className="card padded stack">

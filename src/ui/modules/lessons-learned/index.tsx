@@ -105,7 +105,7 @@ function ByCategory({ list }: { list: Lessons }) {
   );
 }
 
-/** No impact is stored as 0 and shown as an empty field. */
+/** An empty field is stored as 0, and 0 is shown as an empty field. */
 const IMPACT = { empty: 0, placeholder: '0', write: (stored: unknown) => (num(stored) ? String(stored) : '') } as const;
 
 export default register(

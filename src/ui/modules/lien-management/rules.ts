@@ -7,7 +7,7 @@ import { expiry } from '../../kit/data/expiry.ts';
 
 export type Lien = Row<'liens'>;
 
-/** The days after its filing within which a lien has to be perfected. */
+/** The deadline for perfecting a lien, in days after its filing. */
 export const PERFECTION_DAYS = 90;
 
 /** Red when past, yellow when near, else green; none without a date. */

@@ -14,8 +14,8 @@ export interface View extends EvmMetrics {
 }
 
 /**
- * The planned value of a scope is its share of the project's, by budget. A scope that is no longer in the budget gives the overall
- * view. EAC and VAC are taken from the model, whose EAC is the budget as long as there is no cost.
+ * The planned value of a scope is the project's, in proportion to the scope's budget. A scope that is no longer in the budget gives
+ * the overall view. EAC and VAC are taken from the model, whose EAC is the budget as long as there is no cost.
  */
 export function viewOf(model: ProjectFinancials, scope: string): View {
   const row = model.scopeEVM.find(other => other.scope === scope);

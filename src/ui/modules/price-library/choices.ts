@@ -4,5 +4,5 @@ export const LIBRARY_UNITS = ['sqft', 'lf', 'ea', 'cy', 'ton', 'lb', 'hr', 'day'
 
 const TONES: Tone[] = ['blue', 'green', 'orange', 'purple', 'cyan', 'red', 'indigo', 'yellow'];
 
-/** Colours in turn, by the position in a list; grey for what is not in the list. */
+/** Cycles through the colours by the position in a list. Grey for an index of -1. */
 export const toneAt = (index: number): Tone => (index < 0 ? 'gray' : TONES[index % TONES.length]);

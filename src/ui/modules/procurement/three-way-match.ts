@@ -44,7 +44,7 @@ export function matchOrders({ pos, invoices, payments, creditNotes }: MatchRecor
     return (key: Key) => (key && groups.get(key)) || [];
   };
   const byOrderId = indexBy(bill => bill.po_id);
-  // A bill that links to an order is found by that alone: the number of a deleted order is reused.
+  // A bill with a `po_id` is matched only by that, because the number of a deleted order is reused.
   const byOrderNumber = indexBy(bill => !bill.po_id && bill.po_number);
   const byVendor = indexBy(bill => bill.vendor_id);
   const paidByBill = sumByKey(

@@ -69,7 +69,7 @@ export function Library() {
   const [take, importing] = useBusy(importBundle);
   const busy = reading || importing;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each round reads the folder anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `round` is incremented to read the folder again.
   useEffect(() => {
     if (!folder || !shown) return;
     let wanted = true;

@@ -3,7 +3,7 @@ import { formatMoneyShort } from '../../../rules/values/money.ts';
 import { aboveZero, type Key, type ReportColumn } from '../../kit/index.ts';
 import { gainTone } from '../../shared/reports/tones.ts';
 
-/** An amount. The total is written in full, even if the rows show a dash for 0. */
+/** A column of amounts. Its total shows 0 as an amount, even if the rows show a dash. */
 export const amount = <Row>(key: Key<Row>, label: string, more: Partial<ReportColumn<Row>> = {}): ReportColumn<Row> => ({
   key,
   label,

@@ -22,7 +22,7 @@ export const riskLevelForScore = (score: number): string =>
 
 export const ratedScore = (risk: Rated): number => num(risk.probability) * num(risk.impact);
 
-/** The stored score holds where an import or an older version set one that is not probability × impact. */
+/** Prefers the stored score: an import or an older version may have set one that is not probability × impact. */
 export const effectiveRiskScore = (risk: Rated): number => (num(risk.risk_score) > 0 ? num(risk.risk_score) : ratedScore(risk));
 
 export const isOpenRisk = ({ status }: Rated): boolean => status !== 'Closed' && status !== 'Accepted';

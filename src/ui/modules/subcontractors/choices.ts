@@ -10,8 +10,8 @@ export const PREQUAL_STATUSES = choices({
 });
 
 /**
- * The minimum rates for the register's holdback warnings. Holdback itself is calculated from `data/lien-rules.json`, which has 20 % for
- * Prince Edward Island: with that rate, every subcontract there with the default holdback of 10 % would get a warning.
+ * The minimum rates for this register's holdback warnings. Other screens use `data/lien-rules.json`, which has 20 % for Prince Edward
+ * Island. With that rate, every subcontract there with the default holdback of 10 % would get a warning.
  */
 export const STATUTORY_HOLDBACK_RATES: Record<string, { rate: number; citation: string }> = {
   ON: { rate: 0.1, citation: 'Construction Act s.22 (ON)' },

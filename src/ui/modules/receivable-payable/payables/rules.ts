@@ -15,7 +15,7 @@ import { isLiveBill } from '../../../../rules/values/statuses.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
-/** A vendor's bill: `amount` is the cost to the project, `tax_amount` the tax that comes back, `total` what the vendor is owed. */
+/** A vendor's bill: `amount` is the cost to the project, `tax_amount` the recoverable tax, `total` what the vendor is owed. */
 export type Bill = Row<'invoices'>;
 
 /** Old bills were stored without their total. */
@@ -32,8 +32,8 @@ export const statusChange = (bill: Bill, status: string): Partial<Bill> => ({
 });
 
 /**
- * The due date that follows a change of the invoice date. One that was typed or stored is never changed; one proposed
- * here follows, since a date typed digit by digit is the 1st before it is the 15th.
+ * Proposes a due date after a change of the invoice date. A typed or stored due date is never changed, an earlier proposal
+ * is: while the 15th is being typed, the invoice date is the 1st for a moment.
  */
 export function proposeDueDate(bill: Partial<Bill>, before: Partial<Bill>, stored?: Partial<Bill>): Partial<Bill> {
   const wasProposed = !stored?.due_date && bill.due_date === promptPaymentDueDate(before.invoice_date);
@@ -68,7 +68,7 @@ export function payableTotals(
 
 const AP_AGING_BUCKETS = ['Current', '1–30 d', '31–60 d', '61–90 d', '90+ d'];
 
-/** The open bills by days past due, each at its whole total whatever was paid of it. */
+/** The open bills by days past due, at their full totals, without deducting payments. */
 export const agedBills = (all: readonly Bill[], today: DateLike) =>
   AP_AGING_BUCKETS.map((label, index) => {
     const bills = all.filter(bill => isOpenBill(bill) && agingBucket(daysOverdue(bill, today)) === index);
@@ -84,8 +84,8 @@ export function splitBill(typed: number, { province, isUS }: TaxPlace, taxInclud
 }
 
 /**
- * The net amount of a stored bill, whose cost holds the provincial tax. The cost itself where no net amount gives the stored
- * cost and tax within a cent, as for a bill without tax.
+ * The net amount of a stored bill, whose cost includes the provincial tax. Returns the cost itself if no net amount gives the
+ * stored cost and tax within a cent, as for a bill without tax.
  */
 export function netOfBill({ amount, tax_amount }: Partial<Bill>, place: TaxPlace): number {
   const cost = num(amount);

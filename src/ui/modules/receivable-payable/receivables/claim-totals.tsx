@@ -45,7 +45,7 @@ export function TaxAndTotals({ form: { draft, set }, project, place, stored }: T
               {taxLabel}{' '}
               <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
             </dt>
-            {/* A click takes the amount over as typed. Tabbing through on the way to Save must not, or the tax would stop following the lines. */}
+            {/* A click turns the calculated tax into a typed one. The Tab key must not, or the tax would no longer follow the lines. */}
             <dd
               onPointerDown={({ currentTarget }) =>
                 override === null && !currentTarget.matches('fieldset:disabled *') && set({ tax_override: tax })

@@ -13,7 +13,7 @@ type UpdateStatus =
 const UNCHECKED: UpdateStatus = { phase: 'unchecked' };
 const UpdateContext = createContext<[UpdateStatus, (status: UpdateStatus) => void]>([UNCHECKED, () => {}]);
 
-/** Follows the updater for as long as the settings are open, whichever tab is shown. */
+/** Listens to the updater while the settings are open, so that its status survives a change of tab. */
 export function UpdateStatusProvider({ children }: { children: ReactNode }) {
   const [status, setStatus] = useState(UNCHECKED);
   useEffect(() => {
