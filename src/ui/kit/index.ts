@@ -37,7 +37,7 @@ export { fillFromCompany, vendorIdOf } from './data/companies.ts';
 export { expiry } from './data/expiry.ts';
 export { aboveZero, currencyCode, formatCurrency, orDash } from './data/formats.ts';
 export { mergeCustomOptions } from './data/match.ts';
-export { type Outcome, outcomeOf } from './data/outcome.ts';
+export { dataOf, type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition } from './data/position.ts';
 export { readAgain, readAgainOnly, readListOfOthers, useFreshRead, useRead, useReads } from './data/read.ts';
 export { cellNumber, readNumber } from './data/read-number.ts';

@@ -1,3 +1,5 @@
+import type { Answer } from '../../../contract/operation.ts';
+
 /** The result of a call. A failure without `error` was cancelled and shows no message. */
 export type Outcome<T> = { ok: true; value: T } | { ok: false; error?: string };
 
@@ -9,6 +11,13 @@ export type ValueOf<Reply> = Reply extends { success: false } | { ok: false }
     : Reply extends { ok: true; value: infer Value }
       ? Value
       : Reply;
+
+/** The data of an answer. A refusal throws: for calls in a row that end with the first failure. `failed` words its message. */
+export async function dataOf<Value>(call: Promise<Answer<Value>>, failed = (error: string) => error): Promise<Value> {
+  const answer = await call;
+  if (!answer.success) throw new Error(failed(answer.error));
+  return answer.data;
+}
 
 const CANCELLED = /^cancell?ed$/i;
 

@@ -1,5 +1,5 @@
 import { api } from '../../api.ts';
-import type { Outcome } from '../data/outcome.ts';
+import { dataOf, type Outcome } from '../data/outcome.ts';
 import { act } from '../dialogs/act.tsx';
 import { cleanFileName } from '../files/file-names.ts';
 import type { PrintDocument } from './page.ts';
@@ -57,9 +57,8 @@ export async function pdfAttachment(document: PrintDocument, name?: string): Pro
   const { pages, sheet } = await finish(document);
   const filename = `${name ? cleanFileName(name) : nameOf(document)}.pdf`;
   const html = injectStyle(document, pages.css);
-  const answer = await api.renderPdfToTemp({ html, name: filename, landscape: sheet.landscape, pageSize: sheet.paper });
-  if (!answer.success) throw new Error(answer.error);
-  return { filename, path: answer.data.filePath };
+  const { filePath } = await dataOf(api.renderPdfToTemp({ html, name: filename, landscape: sheet.landscape, pageSize: sheet.paper }));
+  return { filename, path: filePath };
 }
 
 /**

@@ -9,6 +9,7 @@ import {
   type Column,
   choices,
   csvText,
+  dataOf,
   EmptyState,
   ExportButton,
   Figures,
@@ -56,9 +57,7 @@ const COLUMNS: Column<Entry>[] = [
 const verifyChain = () =>
   act(
     async () => {
-      const answer = await api.verifyAuditChain();
-      if (!answer.success) throw new Error('Verification failed');
-      const { ok, errors, rowsChecked } = answer.data;
+      const { ok, errors, rowsChecked } = await dataOf(api.verifyAuditChain(), () => 'Verification failed');
       return ok
         ? { ok, value: rowsChecked }
         : { ok: false as const, error: `Chain broken at ${errors.length} row(s) — possible tampering detected` };

@@ -1,9 +1,23 @@
 import { Check } from 'lucide-react';
-import type { Answer, Saved } from '../../../contract/operation.ts';
+import type { Saved } from '../../../contract/operation.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, choice, choices, date, FormPanel, figure, money, register, StatusBadge, shown, text, toast } from '../../kit/index.ts';
+import {
+  act,
+  choice,
+  choices,
+  dataOf,
+  date,
+  FormPanel,
+  figure,
+  money,
+  register,
+  StatusBadge,
+  shown,
+  text,
+  toast,
+} from '../../kit/index.ts';
 import { saveChangeOrder } from '../../shared/cost/change-orders.ts';
 import { amountText, bridgeToChangeOrder, costImpact, dayText, NOT_LOADED, type Selection } from './rules.ts';
 
@@ -29,19 +43,13 @@ const SELECTION_STATUSES = choices({ pending: 'gray', proposed: 'blue', approved
 
 const impactTone = (impact: unknown) => (num(impact) < 0 ? 'green' : 'red');
 
-async function required<Value>(call: Promise<Answer<Value>>): Promise<Value> {
-  const answer = await call;
-  if (!answer.success) throw new Error(answer.error);
-  return answer.data;
-}
-
 /** Updates the change order of a stored selection to match it. Returns the message for the user. */
 async function runBridge(id: number, project: number, repriced: boolean): Promise<string> {
-  const [stored, changeOrders] = await Promise.all([required(api.getClientSelections(project)), required(api.getChangeOrders(project))]);
+  const [stored, changeOrders] = await Promise.all([dataOf(api.getClientSelections(project)), dataOf(api.getChangeOrders(project))]);
   const selection: Partial<Selection> = stored.find(row => row.id === id) ?? {};
   const { linkedId, changeOrder } = bridgeToChangeOrder(selection, changeOrders, todayIso(), repriced);
-  const link = changeOrder ? (await required(saveChangeOrder(changeOrder))).id : linkedId;
-  if (link && link !== selection.selection_co_id) await required(api.saveClientSelection({ id, selection_co_id: link }));
+  const link = changeOrder ? (await dataOf(saveChangeOrder(changeOrder))).id : linkedId;
+  if (link && link !== selection.selection_co_id) await dataOf(api.saveClientSelection({ id, selection_co_id: link }));
   const impact = changeOrder?.co_value;
   return impact ? `Selection saved · Change Order ${impact > 0 ? '+' : ''}${impact} pending` : 'Selection saved';
 }

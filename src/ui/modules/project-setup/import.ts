@@ -5,17 +5,7 @@ import { nextInSeries, projectCodes } from '../../../rules/values/numbering.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import {
-  act,
-  type Column,
-  csvRecords,
-  formatCurrency,
-  orDash,
-  outcomeOf,
-  type RowError,
-  readNumber,
-  sendInBatches,
-} from '../../kit/index.ts';
+import { act, type Column, csvRecords, dataOf, formatCurrency, orDash, type RowError, readNumber, sendInBatches } from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
 
@@ -126,11 +116,10 @@ export function readProjects(
 
 /** Gives the next free codes to projects without one. */
 async function withCodes(projects: readonly Draft[], today: Date): Promise<Draft[]> {
-  const next = outcomeOf(await api.getNextProjectCode());
-  if (!next.ok) throw new Error(next.error);
+  const next = await dataOf(api.getNextProjectCode());
   const taken = new Set(projects.map(project => project.project_code));
   const following = (code: string) => nextInSeries([code], projectCodes(today));
-  let code = next.value.code;
+  let code = next.code;
   return projects.map(project => {
     if (project.project_code) return project;
     while (taken.has(code)) code = following(code);

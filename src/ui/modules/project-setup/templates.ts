@@ -2,7 +2,7 @@ import type { Id } from '../../../contract/operation.ts';
 import { safeJsonParse } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { act, outcomeOf, toast } from '../../kit/index.ts';
+import { act, dataOf, toast } from '../../kit/index.ts';
 import type { Draft } from './rules.ts';
 
 export type Template = Row<'project_templates'>;
@@ -27,30 +27,24 @@ export function templateFields(template: Template): Draft {
   return Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null && value !== ''));
 }
 
-const answered = async <T>(answer: Promise<T>) => {
-  const outcome = outcomeOf(await answer);
-  if (!outcome.ok) throw new Error(outcome.error);
-  return outcome.value;
-};
-
 /** Each list is written only if the project has none yet, so that a retry creates no duplicates. */
 async function copyStructure(project_id: Id, template: Template): Promise<void> {
   const { budget, values, phases } = structureOf(template);
-  if (budget.length > 0 && (await answered(api.getBudget(project_id))).length === 0) {
+  if (budget.length > 0 && (await dataOf(api.getBudget(project_id))).length === 0) {
     const lines = budget.map(line => ({
       ...line,
       project_id,
       revised_budget: line.original_budget,
       forecast_cost: line.original_budget,
     }));
-    await answered(api.saveBudgetBatch(lines));
+    await dataOf(api.saveBudgetBatch(lines));
   }
-  if (values.length > 0 && (await answered(api.getSOV(project_id))).length === 0) {
-    await answered(api.saveSOV({ project_id, rows: values }));
+  if (values.length > 0 && (await dataOf(api.getSOV(project_id))).length === 0) {
+    await dataOf(api.saveSOV({ project_id, rows: values }));
   }
-  const existingTasks = phases.length > 0 ? (await answered(api.getScheduleTasks(project_id))).length : 0;
+  const existingTasks = phases.length > 0 ? (await dataOf(api.getScheduleTasks(project_id))).length : 0;
   for (const phase of phases.slice(existingTasks)) {
-    await answered(api.saveScheduleTask({ ...phase, project_id, remaining_duration: phase.duration }));
+    await dataOf(api.saveScheduleTask({ ...phase, project_id, remaining_duration: phase.duration }));
   }
 }
 

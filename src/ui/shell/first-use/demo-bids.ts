@@ -1,6 +1,6 @@
 import { sampleBids } from '../../../data/sample-bids.ts';
 import { api } from '../../api.ts';
-import { outcomeOf } from '../../kit/data/outcome.ts';
+import { dataOf } from '../../kit/data/outcome.ts';
 import { stored } from '../../kit/data/stored.ts';
 
 const SEEDED = 'hbk.bidsSeeded';
@@ -16,13 +16,10 @@ export function seedDemoBidsOnce(): Promise<void> {
 
 async function seed(): Promise<void> {
   if (String(stored.get<unknown>(SEEDED, '')) === '1') return;
-  const bids = outcomeOf(await api.getBidTracker());
-  if (!bids.ok) throw new Error(bids.error);
-  if (bids.value.length === 0) {
+  if ((await dataOf(api.getBidTracker())).length === 0) {
     for (const { due_in_days, ...bid } of sampleBids) {
       const bid_due_date = new Date(Date.now() + due_in_days * DAY).toISOString().slice(0, 10);
-      const saved = outcomeOf(await api.saveBidTracker({ ...bid, bid_due_date, is_demo: 1, status: 'Active' }));
-      if (!saved.ok) throw new Error(saved.error);
+      await dataOf(api.saveBidTracker({ ...bid, bid_due_date, is_demo: 1, status: 'Active' }));
     }
   }
   stored.set(SEEDED, 1);

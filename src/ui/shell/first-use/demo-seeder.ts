@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { api } from '../../api.ts';
 import { useAppContext } from '../../kit/data/app-context.ts';
-import { outcomeOf } from '../../kit/data/outcome.ts';
+import { dataOf } from '../../kit/data/outcome.ts';
 import { stored } from '../../kit/data/stored.ts';
 
 const SEEDED = 'hbk.demoSeeded';
@@ -15,8 +15,7 @@ async function seed(): Promise<void> {
     if (!holdsRecords) localStorage.setItem(key, JSON.stringify(records));
   }
   stored.set(SEEDED, 1);
-  const saved = outcomeOf(await api.saveSettings({ demo_seed_pending: '0' }));
-  if (!saved.ok) throw new Error(saved.error);
+  await dataOf(api.saveSettings({ demo_seed_pending: '0' }));
 }
 
 /** Fills the interface store once on an installation that was prepared for a demonstration with `demo_seed_pending`. */

@@ -1,15 +1,12 @@
 import type { Answer } from '../../../../contract/operation.ts';
 import { toIsoDate } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
-import { appContext } from '../../../kit/index.ts';
+import { appContext, dataOf } from '../../../kit/index.ts';
 import { buildExecutiveSummaryHtml } from './summary.ts';
 
 /** Throws on a failed read, or the summary would print zeros as if they were figures. */
-async function required<Value>(what: string, call: Promise<Answer<Value>>): Promise<Value> {
-  const answer = await call;
-  if (!answer.success) throw new Error(`Could not load the ${what} (${answer.error})`);
-  return answer.data;
-}
+const required = <Value>(what: string, call: Promise<Answer<Value>>): Promise<Value> =>
+  dataOf(call, error => `Could not load the ${what} (${error})`);
 
 /** Asks where to save the summary of the portfolio, and opens it. */
 export async function saveExecutiveSummaryPdf() {

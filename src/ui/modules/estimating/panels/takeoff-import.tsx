@@ -13,6 +13,7 @@ import {
   ColumnMapper,
   type ColumnMapping,
   chooseFile,
+  dataOf,
   decodeText,
   FormField,
   findColumns,
@@ -53,10 +54,7 @@ const PREVIEW_COLUMNS: Column<TakeoffRow & { id: number; template: string }>[] =
 async function readTemplates(heads: readonly (TemplateHead | undefined)[]): Promise<Map<TemplateHead | undefined, TradeTemplate | null>> {
   const templates = new Map<TemplateHead | undefined, TradeTemplate | null>();
   for (const head of new Set(heads)) {
-    if (!head) continue;
-    const answer = await api.getTradeTemplate(head.id);
-    if (!answer.success) throw new Error(answer.error);
-    templates.set(head, answer.data);
+    if (head) templates.set(head, await dataOf(api.getTradeTemplate(head.id)));
   }
   return templates;
 }

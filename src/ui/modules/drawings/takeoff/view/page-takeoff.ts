@@ -1,6 +1,6 @@
 import type { Api } from '../../../../../contract/index.ts';
-import type { Answer } from '../../../../../contract/operation.ts';
 import type { NewCalibration, StoredObject } from '../../../../../contract/tile.ts';
+import { dataOf } from '../../../../kit/data/outcome.ts';
 import { type Condition, withCondition } from '../plane/conditions.ts';
 import { type Point, ptToTuple, samePoints, tupleToPt } from '../plane/geometry.ts';
 import { History } from '../plane/history.ts';
@@ -35,11 +35,6 @@ const storedFields = ({ points, meta, conditionId }: Shape & Partial<TakeoffObje
 });
 const sameShape = (a: Shape, b: Shape) =>
   a.kind === b.kind && samePoints(a.points, b.points) && JSON.stringify(a.meta) === JSON.stringify(b.meta);
-
-async function accepted(call: Promise<Answer<unknown>>): Promise<void> {
-  const answer = await call;
-  if (!answer.success) throw new Error(answer.error);
-}
 
 /**
  * The objects, calibration and undo history of one page, kept in sync with the store. Each opening of a page
@@ -84,7 +79,7 @@ export class PageTakeoff {
   remove(id: number): Promise<void> {
     return this.write(async () => {
       if (!this.find(id)) return;
-      await accepted(this.options.store.deleteObject(this.options.projectKey, id));
+      await dataOf(this.options.store.deleteObject(this.options.projectKey, id));
       this.commit(this.objects.filter(object => object.id !== id));
     });
   }
@@ -96,7 +91,7 @@ export class PageTakeoff {
   calibrate(calibration: NewCalibration): Promise<Calibration | undefined> {
     const { store, projectKey, pageId } = this.options;
     return this.write(async () => {
-      await accepted(store.calibrate(projectKey, pageId, calibration));
+      await dataOf(store.calibrate(projectKey, pageId, calibration));
       this.calibration = { upf: calibration.unitsPerFoot, unit: calibration.unitSystem ?? 'ft' };
       return this.calibration;
     });
@@ -156,8 +151,8 @@ export class PageTakeoff {
     return object;
   }
 
-  private update(object: TakeoffObject): Promise<void> {
-    return accepted(this.options.store.updateObject(this.options.projectKey, object.id, storedFields(object)));
+  private async update(object: TakeoffObject): Promise<void> {
+    await dataOf(this.options.store.updateObject(this.options.projectKey, object.id, storedFields(object)));
   }
 
   private async replacePoints(object: TakeoffObject, points: Point[]): Promise<void> {
@@ -174,7 +169,7 @@ export class PageTakeoff {
     const wanted = new Set(target.map(({ id }) => id));
     const objects: TakeoffObject[] = [];
     try {
-      for (const id of current.keys()) if (!wanted.has(id)) await accepted(store.deleteObject(projectKey, id));
+      for (const id of current.keys()) if (!wanted.has(id)) await dataOf(store.deleteObject(projectKey, id));
       for (const object of target) {
         const stored = current.get(object.id);
         if (stored && !sameShape(stored, object)) await this.update(object);
