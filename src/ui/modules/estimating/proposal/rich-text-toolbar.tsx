@@ -54,11 +54,8 @@ function setFontSize(frame: Document, size: string): void {
     for (const element of frame.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) element.style.fontSize = sizeOf(element);
   };
   unmark(element => getComputedStyle(element).fontSize);
-  // With nothing selected, the marker appears with the next character that is typed.
-  frame.oninput = () => {
-    unmark(() => size);
-    frame.oninput = null;
-  };
+  // With nothing selected, the marker appears with the next character that is typed, possibly after a line break.
+  frame.oninput = () => unmark(() => size);
   frame.execCommand('fontSize', false, '7');
 }
 

@@ -85,7 +85,9 @@ function TermsAndValidity({ draft: { choices, company }, onChoose }: SettingsPan
   return (
     <ProposalSettingsSection title="Terms & Validity">
       <FormField label="Validity (days)">
+        {/* Live: if the document were updated only when this field loses focus, a click into the document would lose its caret. */}
         <NumberInput
+          live
           whole
           min={1}
           max={365}
