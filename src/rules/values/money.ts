@@ -1,3 +1,18 @@
+/*
+ * Rounding and arithmetic of money, and its formats. Screens write money differently on purpose:
+ *
+ *                      12.345    -1500       2500000         null     use
+ *   formatCurrency     $12.345   -$1,500.00  $2,500,000.00   $0.00    a currency that is named; the company's is `companyMoney` in the kit
+ *   formatCad          $12.345   -$1,500.00  $2,500,000.00   $0.00    rates per unit in estimates
+ *   formatLedgerCad    $12.35    -$1,500.00  $2,500,000.00   $0.00    accounting, financing, invoices, contracts
+ *   formatWholeDollars $12       -$1,500     $2,500,000      $0       forecasts, bids, loans: where cents only distract
+ *   dollars            $12.35    $-1,500.00  $2,500,000.00   $0.00    prices and rates of registers, with as many decimals as asked for
+ *   formatMoneyShort   $12       -$1.5K      $2.50M          —        reports
+ *   compactMoney       $12       $-2K        $2.5M           $0       analytics
+ *   shortMoney         $12       $-1500      $2.5M           $0       alerts of the dashboard
+ *   chartThousands     12        -1500       2500k           0        printed charts
+ */
+
 import { isNothing, strictNum } from './values.ts';
 
 /** Cents, halves away from zero. What floating point adds to a product like 1.005 × 100 is cut off first, so 1.005 is 1.01. */
@@ -31,8 +46,6 @@ export function share(total: number, weights: readonly number[]): number[] {
   return shares;
 }
 
-// Money formats. Screens use different ones on purpose.
-
 const formats = new Map<string, Intl.NumberFormat>();
 
 export function numberFormat(locale: string, least: number, most: number, currency?: string): Intl.NumberFormat {
@@ -57,7 +70,7 @@ export interface MoneyFormat {
   compact?: boolean;
 }
 
-/** An amount in the company's currency; a non-number shows as zero. An unknown currency or locale falls back to Canadian dollars. */
+/** An amount in the given currency; a non-number shows as zero. An unknown currency or locale falls back to Canadian dollars. */
 export function formatCurrency(value: unknown, { currency = 'CAD', locale = 'en-CA', compact = false }: MoneyFormat = {}): string {
   const [least, most] = compact ? [0, 0] : [2, 3];
   const amount = strictNum(value);

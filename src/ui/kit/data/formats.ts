@@ -1,4 +1,4 @@
-import { formatCurrency as currency } from '../../../rules/values/money.ts';
+import { formatCurrency } from '../../../rules/values/money.ts';
 import { isNothing } from '../../../rules/values/values.ts';
 import { appContext } from './app-context.ts';
 
@@ -6,12 +6,11 @@ import { appContext } from './app-context.ts';
 export const currencyCode = (): string => appContext().settings['currency'] || 'CAD';
 
 /** An amount in the company's currency, written as its locale does. */
-export function formatCurrency(value: unknown, compact = false): string {
+export function companyMoney(value: unknown): string {
   const { settings } = appContext();
-  return currency(value, {
+  return formatCurrency(value, {
     currency: settings['currency'] || undefined,
     locale: settings['date_locale'] || settings['locale'] || undefined,
-    compact,
   });
 }
 

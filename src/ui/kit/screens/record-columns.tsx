@@ -6,7 +6,7 @@ import { StatusBadge } from '../controls/cards.tsx';
 import { InlineStatusSelect } from '../controls/status-select.tsx';
 import type { Cell, Key } from '../data/cell.ts';
 import { type Option, optionFor, optionsIn } from '../data/choices.ts';
-import { formatCurrency, orDash } from '../data/formats.ts';
+import { companyMoney, orDash } from '../data/formats.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { fileName } from '../files/file-names.ts';
@@ -33,7 +33,7 @@ function defaultsFromField<Row, F>(column: Column<Row, F>, field: Field<Row, F> 
   const valueIn = (row: Row, context: F) => cellOf(column, row, context);
   switch (field?.kind) {
     case 'money':
-      return { align: 'right', as: orDash(formatCurrency) };
+      return { align: 'right', as: orDash(companyMoney) };
     case 'number': {
       const written = (value: Cell) => (field.fraction ? `${Number((Number(value) * 100).toPrecision(12))}%` : String(value));
       return { align: 'right', as: value => (isNothing(value) ? '—' : written(value)) };

@@ -1,10 +1,10 @@
 import { roundMoney } from '../../../rules/values/money.ts';
 import { band, type Tone } from '../../kit/data/choices.ts';
-import { formatCurrency } from '../../kit/data/formats.ts';
+import { companyMoney } from '../../kit/data/formats.ts';
 import { isGain } from '../../shared/reports/tones.ts';
 
-/** Rounded to cents: a forecast is a quotient, and `formatCurrency` would show a third decimal. */
-export const money = (amount: unknown): string => formatCurrency(roundMoney(amount));
+/** Rounded to cents: a forecast is a quotient, and `companyMoney` would show a third decimal. */
+export const money = (amount: unknown): string => companyMoney(roundMoney(amount));
 
 export const signedMoney = (amount: unknown): string => `${isGain(Number(amount)) ? '+' : ''}${money(amount)}`;
 

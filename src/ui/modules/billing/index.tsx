@@ -6,7 +6,7 @@ import { claimPrintLines, type SovLine } from '../../../rules/billing/sov-lines.
 import { sumMoney } from '../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../rules/values/statuses.ts';
 import { api } from '../../api.ts';
-import { deliver, type Figure, figure, formatCurrency, type Project, register, type Settings, StatusBadge } from '../../kit/index.ts';
+import { companyMoney, deliver, type Figure, figure, type Project, register, type Settings, StatusBadge } from '../../kit/index.ts';
 import { buildClaimInvoiceHtml, type ProgressClaim } from '../../shared/billing/claim-invoice.ts';
 import { joinFilled } from '../../shared/billing/paper.ts';
 
@@ -15,10 +15,10 @@ function billingFigures(claims: readonly ProgressClaim[], { payments = [], credi
   const settlementOf = settlementFinder('claim', payments, creditNotes);
   const outstanding = sumMoney(live.map(claim => settlementOf(claim).outstanding));
   return [
-    figure('Total Billed', formatCurrency(sumMoney(live.map(claimNetOfTax)))),
-    figure('Total Net Due', formatCurrency(sumMoney(claims.map(claim => claim.net_amount)))),
-    figure('Holdback Held', formatCurrency(sumMoney(claims.map(claim => claim.holdback_amount)))),
-    figure('Outstanding', formatCurrency(outstanding), { tone: outstanding > 0 ? 'red' : undefined }),
+    figure('Total Billed', companyMoney(sumMoney(live.map(claimNetOfTax)))),
+    figure('Total Net Due', companyMoney(sumMoney(claims.map(claim => claim.net_amount)))),
+    figure('Holdback Held', companyMoney(sumMoney(claims.map(claim => claim.holdback_amount)))),
+    figure('Outstanding', companyMoney(outstanding), { tone: outstanding > 0 ? 'red' : undefined }),
   ];
 }
 
@@ -32,7 +32,7 @@ interface Context {
 const invoiceOf = (claim: ProgressClaim, { rows, schedule, project = {} as Project, settings }: Context) =>
   buildClaimInvoiceHtml({ claim, lines: claimPrintLines(claim, rows, schedule), project, settings });
 
-const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
+const amount = { align: 'right', as: companyMoney } as const;
 
 /** The project's claims as invoices. It only reads: claims are made in Accounts Receivable. */
 export default register(
@@ -48,14 +48,14 @@ export default register(
       { key: 'gross_amount', label: 'Gross', ...amount },
       { key: 'tax_amount', label: 'Tax', ...amount },
       { key: 'holdback_amount', label: 'Holdback', ...amount, tone: () => 'yellow' },
-      { key: 'net_amount', label: 'Net Due', ...amount, show: claim => <strong>{formatCurrency(claim.net_amount)}</strong> },
+      { key: 'net_amount', label: 'Net Due', ...amount, show: claim => <strong>{companyMoney(claim.net_amount)}</strong> },
       { key: 'status', show: claim => <StatusBadge status={claim.status} /> },
     ],
     preview: {
       noun: 'claim',
       texts: ({ id, claim_number, invoice_date, period_end, gross_amount }) => ({
         heading: `Preview · Claim #${claim_number ?? id}`,
-        line: joinFilled(' · ', invoice_date || period_end, gross_amount && formatCurrency(gross_amount)),
+        line: joinFilled(' · ', invoice_date || period_end, gross_amount && companyMoney(gross_amount)),
         frameTitle: `Claim ${claim_number ?? id}`,
       }),
       document: invoiceOf,

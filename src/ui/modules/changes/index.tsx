@@ -11,10 +11,10 @@ import {
   act,
   Banner,
   choice,
+  companyMoney,
   date,
   Figures,
   figure,
-  formatCurrency,
   mergeCustomOptions,
   money,
   pick,
@@ -43,8 +43,7 @@ const offeredScopes = (records: readonly { scope: string | null }[]) =>
 
 const approve = ({ id }: ChangeOrder) =>
   act(() => api.wiring.approveChangeOrder(id), {
-    done: ({ contract_before, contract_after }) =>
-      `Approved — contract ${formatCurrency(contract_before)} → ${formatCurrency(contract_after)}`,
+    done: ({ contract_before, contract_after }) => `Approved — contract ${companyMoney(contract_before)} → ${companyMoney(contract_after)}`,
     failed: 'Approve failed',
   });
 
@@ -103,7 +102,7 @@ export default register(
       money('co_value', 'Value ($)', { ...NEW, required: 'Enter the change order value', placeholder: '0.00' }),
       choice('status', 'Status', CHANGE_ORDER_STATUSES, NEW),
 
-      shown('', row => `${row.co_number || 'CO'} — ${row.description ?? ''} · ${formatCurrency(coValue(row))}`, { ...STORED, wide: true }),
+      shown('', row => `${row.co_number || 'CO'} — ${row.description ?? ''} · ${companyMoney(coValue(row))}`, { ...STORED, wide: true }),
       choice('category', 'Why did this change happen?', CHANGE_ORDER_REASONS, {
         ...STORED,
         short: 'Reason',
@@ -138,7 +137,7 @@ export default register(
       'co_number',
       'description',
       { key: 'scope', least: '110px', show: ({ scope }) => (scope ? <ScopeChip scope={scope} /> : '—') },
-      { label: 'Value', align: 'right', value: coValue, as: formatCurrency },
+      { label: 'Value', align: 'right', value: coValue, as: companyMoney },
       { key: 'status', inline: true },
       { key: 'category', show: ({ category }) => category || <span className="quiet">not set — click {PENCIL}</span> },
       { key: 'source', least: '110px' },

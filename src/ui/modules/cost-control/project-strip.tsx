@@ -4,8 +4,8 @@ import { addDaysIso, daysBetween } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import {
   ActionButton,
+  companyMoney,
   FormField,
-  formatCurrency,
   Input,
   NumberInput,
   type Project,
@@ -175,7 +175,7 @@ export const ProjectStrip = ({ project }: { project: Project }) => (
       project={project}
       Editor={ContractEditor}
       label="Contract:"
-      value={num(project.contract_value) > 0 ? formatCurrency(project.contract_value) : 'Not set'}
+      value={num(project.contract_value) > 0 ? companyMoney(project.contract_value) : 'Not set'}
       hint="Click to edit. The contract amount can differ from the estimate (negotiated discount, addenda, etc.)."
     />
   </div>

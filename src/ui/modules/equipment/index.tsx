@@ -1,6 +1,6 @@
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { choice, date, FormPanel, figure, formatCurrency, money, number, option, recordScreen, register, text } from '../../kit/index.ts';
+import { choice, companyMoney, date, FormPanel, figure, money, number, option, recordScreen, register, text } from '../../kit/index.ts';
 import { EQUIPMENT_STATUSES, EQUIPMENT_TYPES } from './choices.ts';
 import { telematics, vehicleInspections } from './fleet.tsx';
 import { needsService } from './rules.ts';
@@ -56,7 +56,7 @@ const units = register(
         countOf(rows, unit => needsService(unit, new Date())),
         { tone: 'yellow' },
       ),
-      figure('Total Value', formatCurrency(sumOf(rows, unit => num(unit.purchase_cost)))),
+      figure('Total Value', companyMoney(sumOf(rows, unit => num(unit.purchase_cost)))),
     ],
     texts: {
       add: 'Add Equipment',

@@ -5,9 +5,9 @@ import {
   ActionButton,
   Badge,
   Collapsible,
+  companyMoney,
   Details,
   EmptyState,
-  formatCurrency,
   type RecordList,
   StatusBadge,
   Switch,
@@ -27,7 +27,7 @@ function due(date: string | null) {
   return <span className={`text-${tone}`}>{text}</span>;
 }
 
-const amount = (value: number | null, per = '') => (value ? formatCurrency(value) + per : '');
+const amount = (value: number | null, per = '') => (value ? companyMoney(value) + per : '');
 
 function MaintenanceLine({ entry }: { entry: Maintenance }) {
   const hours = hoursAtService(entry);

@@ -7,7 +7,7 @@ import { sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { ActionButton, Badge, Banner, type Column, EmptyState, FormField, Heading, option, Table, useRead } from '../../kit/index.ts';
 import { Choice } from './controls.tsx';
-import { formatAmount } from './formats.ts';
+import { roundedCad } from './formats.ts';
 import { type ComparedScope, compareScopes, hasFigures } from './rules.ts';
 
 const titleOf = ({ name, version }: ProjectEstimate) => `${name}${version ? ` (${version})` : ''}`;
@@ -19,7 +19,7 @@ function Difference({ amount }: { amount: number }) {
   return (
     <span className={`difference text-${tone}`}>
       <Icon aria-hidden="true" />
-      {`${sign > 0 ? '+' : ''}${formatAmount(sign === 0 ? 0 : amount)}`}
+      {`${sign > 0 ? '+' : ''}${roundedCad(sign === 0 ? 0 : amount)}`}
     </span>
   );
 }
@@ -37,9 +37,9 @@ const sideColumns = (side: 'a' | 'b', over: string): Column<ComparedScope>[] =>
     width: 108,
     align: 'right',
     value: scope => (hasFigures(scope[side]) ? scope[side][figure] : null),
-    as: amount => (amount === null ? '—' : formatAmount(amount)),
+    as: amount => (amount === null ? '—' : roundedCad(amount)),
     tone: () => (side === 'a' ? 'indigo' : 'purple'),
-    footer: scopes => formatAmount(sumOf(scopes, scope => scope[side][figure])),
+    footer: scopes => roundedCad(sumOf(scopes, scope => scope[side][figure])),
   }));
 
 const differenceOf = ({ a, b }: ComparedScope) => b.total - a.total;
@@ -62,7 +62,7 @@ const columnsFor = (a: ProjectEstimate, b: ProjectEstimate): Column<ComparedScop
     over: 'Delta (B − A)',
     align: 'right',
     value: differenceOf,
-    as: amount => `+ ${formatAmount(amount)}`,
+    as: amount => `+ ${roundedCad(amount)}`,
     show: scope => <Difference amount={differenceOf(scope)} />,
     footer: scopes => <Difference amount={sumOf(scopes, differenceOf)} />,
   },

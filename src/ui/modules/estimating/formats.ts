@@ -2,10 +2,10 @@ import { toIsoDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad, formatQuantity, roundMoney } from '../../../rules/values/money.ts';
 
 /** Lines and subtotals are not rounded; on screen and paper they are. Rates per unit use `formatCad`, which keeps a third decimal. */
-export const formatAmount = (amount: unknown): string => formatLedgerCad(roundMoney(amount));
+export const roundedCad = (amount: unknown): string => formatLedgerCad(roundMoney(amount));
 
 /** A credit is shown like any other amount. */
-export const amountOrDash = (amount: number): string => (roundMoney(amount) === 0 ? '—' : formatAmount(amount));
+export const amountOrDash = (amount: number): string => (roundMoney(amount) === 0 ? '—' : roundedCad(amount));
 
 /** "1,200 sqft + 80 lf" */
 export const formatQuantities = (byUnit: Iterable<[unit: string, quantity: number]>): string =>

@@ -24,7 +24,7 @@ import {
 } from '../../kit/index.ts';
 import { ESTIMATE_STATUSES } from './choices.ts';
 import type { EditorRequest } from './editor.tsx';
-import { formatAmount } from './formats.ts';
+import { roundedCad } from './formats.ts';
 
 const FILTERS = ['All', ...ESTIMATE_STATUSES.options.map(status => status.label)];
 
@@ -41,10 +41,10 @@ const award = ({ id, total_amount }: ProjectEstimate) =>
   act(() => api.wiring.awardEstimate(id), {
     ask: {
       title: 'Award this estimate?',
-      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${formatAmount(total_amount)}). GST/HST in it is left out: claims add the tax.`,
+      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${roundedCad(total_amount)}). GST/HST in it is left out: claims add the tax.`,
       confirmLabel: 'Award',
     },
-    done: ({ sov_rows, total }) => `Awarded — ${sov_rows} SOV lines, contract ${formatAmount(total)}`,
+    done: ({ sov_rows, total }) => `Awarded — ${sov_rows} SOV lines, contract ${roundedCad(total)}`,
     failed: 'Award failed',
   });
 
@@ -161,7 +161,7 @@ const COLUMNS: Column<ProjectEstimate, HistoryContext>[] = [
     key: 'total_amount',
     label: 'Total',
     align: 'right',
-    as: total => (total ? formatAmount(total) : '$0'),
+    as: total => (total ? roundedCad(total) : '$0'),
     tone: ({ total_amount }) => (total_amount ? undefined : 'gray'),
   },
   { show: (estimate, context) => <Actions estimate={estimate} {...context} /> },
@@ -215,7 +215,7 @@ export function EstimateHistory({
         <p className="list-footer">
           <span>{plural(shown.length, 'estimate')} shown</span>
           <span>
-            Total bid value: <strong>{formatAmount(sumOf(shown, estimate => num(estimate.total_amount)))}</strong>
+            Total bid value: <strong>{roundedCad(sumOf(shown, estimate => num(estimate.total_amount)))}</strong>
           </span>
         </p>
       )}

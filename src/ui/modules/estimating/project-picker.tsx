@@ -5,7 +5,7 @@ import { num } from '../../../rules/values/values.ts';
 import { ActionButton, Badge, EmptyState, Heading, type Project } from '../../kit/index.ts';
 import { openModule, selectProject, useProjects } from '../../shell/index.ts';
 import { scopeColourStyle } from './controls.tsx';
-import { formatAmount } from './formats.ts';
+import { roundedCad } from './formats.ts';
 
 const isActive = (project: Project) => Number(sameText(project.status, 'active'));
 const activeAndLatestFirst = (a: Project, b: Project) =>
@@ -40,7 +40,7 @@ export function ProjectPicker() {
                 <strong>{project.name}</strong>
                 <small className="quiet">{[clientOf(project) || '—', project.project_code].filter(Boolean).join(' · ')}</small>
               </span>
-              {num(project.contract_value) > 0 && formatAmount(project.contract_value)}
+              {num(project.contract_value) > 0 && roundedCad(project.contract_value)}
               <Badge tone={project.status === 'Active' ? 'green' : 'gray'}>{project.status || 'Active'}</Badge>
             </button>
           ))}

@@ -7,7 +7,7 @@ import { num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
 import { patchEstimate, patchRows } from './edits.ts';
-import { formatAmount } from './formats.ts';
+import { roundedCad } from './formats.ts';
 import { budgetLinesOf } from './rules.ts';
 import { saveAndReload, saveIfUnsaved } from './saving.ts';
 import type { Editor } from './store.ts';
@@ -45,8 +45,8 @@ export async function pushScopeBudget(editor: Editor): Promise<void> {
   const contractValue = preTaxBid(totals.summary);
   const message = [
     `This will create or update ${plural(lines.length, 'budget line')} in Cost Control:`,
-    lines.map(line => `  • ${line.scope}: ${formatAmount(line.original_budget)}`).join('\n'),
-    `Budget (cost): ${formatAmount(sumOf(lines, line => num(line.original_budget)))}\nContract value (bid, before tax): ${formatAmount(contractValue)}`,
+    lines.map(line => `  • ${line.scope}: ${roundedCad(line.original_budget)}`).join('\n'),
+    `Budget (cost): ${roundedCad(sumOf(lines, line => num(line.original_budget)))}\nContract value (bid, before tax): ${roundedCad(contractValue)}`,
     'Existing lines for the same scope will be updated. % complete is preserved.',
   ].join('\n\n');
   const pushed = await act(() => api.pushEstimateToBudget({ projectId: ids.project_id, lines, contractValue }), {
@@ -55,7 +55,7 @@ export async function pushScopeBudget(editor: Editor): Promise<void> {
   });
   if (!pushed.ok) return;
   const { inserted, updated } = pushed.value;
-  toast.success(`Budget pushed — ${inserted} new, ${updated} updated · Contract: ${formatAmount(contractValue)}`, { duration: 5000 });
+  toast.success(`Budget pushed — ${inserted} new, ${updated} updated · Contract: ${roundedCad(contractValue)}`, { duration: 5000 });
 }
 
 export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
@@ -78,7 +78,7 @@ export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
   const { overhead_pct, profit_pct } = estimateOf(editor);
   await act(() => api.pushEstimateToSov({ ...ids, overhead_pct: num(overhead_pct), profit_pct: num(profit_pct), replace }), {
     busy: 'Building SOV…',
-    done: ({ inserted, total }) => `SOV updated — ${plural(inserted, 'line')}, ${formatAmount(total)} total`,
+    done: ({ inserted, total }) => `SOV updated — ${plural(inserted, 'line')}, ${roundedCad(total)} total`,
     failed: 'SOV push failed',
   });
 }
@@ -165,7 +165,7 @@ export async function convertToContract(editor: Editor): Promise<void> {
     {
       ask: {
         title: 'Convert estimate to signed contract?',
-        message: `This locks the contract baseline at ${formatAmount(contractAmount)} as of today. Future change orders will reference this baseline.`,
+        message: `This locks the contract baseline at ${roundedCad(contractAmount)} as of today. Future change orders will reference this baseline.`,
         confirmLabel: 'Convert to Contract',
       },
       done: 'Converted to Contract — baseline locked',

@@ -37,7 +37,7 @@ import { BidOutcomeBadge } from './bid-outcome.tsx';
 import { Choice } from './controls.tsx';
 import { emailBid } from './email-bid.tsx';
 import { exportEstimateExcel, exportEstimatePdf } from './exports.tsx';
-import { formatAmount, formatSavedAgo } from './formats.ts';
+import { formatSavedAgo, roundedCad } from './formats.ts';
 import { importQuantities } from './panels/import-quantities.tsx';
 import { generateQuickProposal } from './proposal/quick-proposal.ts';
 import { openProposalBuilder } from './proposal/scope-picker.tsx';
@@ -160,7 +160,7 @@ function NameAndStatus({ mayWrite }: { mayWrite: boolean }) {
       {estimate.status === 'Contract' && (
         <Badge
           tone="indigo"
-          title={`Contract baseline locked on ${estimate.converted_to_contract_at ?? '—'} at ${formatAmount(estimate.contract_baseline_amount)}`}
+          title={`Contract baseline locked on ${estimate.converted_to_contract_at ?? '—'} at ${roundedCad(estimate.contract_baseline_amount)}`}
         >
           <Lock />
           Contract

@@ -6,7 +6,7 @@ import { addMoney, formatLedgerCad } from '../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { figure } from '../../kit/data/figure.ts';
-import { formatCurrency } from '../../kit/data/formats.ts';
+import { companyMoney } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { html } from '../../kit/print/html.ts';
 import type { PrintDocument } from '../../kit/print/page.ts';
@@ -20,7 +20,7 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
   const taxNumber = settings['hst_number'] || settings['gst_number'];
   const tax = isUS ? 0 : release.tax_amount;
   const row = (text: string, amount: unknown, name = '') =>
-    html`<tr class="${name}"><td>${text}</td><td class="right">${formatCurrency(amount)}</td></tr>`;
+    html`<tr class="${name}"><td>${text}</td><td class="right">${companyMoney(amount)}</td></tr>`;
   const css = 'body { font-size: 13px; } td { padding: 8px; } .facts { margin-bottom: 18px; } p { color: #555 !important; }';
   return formPage({ title: release.invoice_number || 'Holdback invoice', css }, [
     formHead(

@@ -7,9 +7,9 @@ import { api } from '../../api.ts';
 import {
   act,
   Banner,
+  companyMoney,
   date,
   figure,
-  formatCurrency,
   money,
   type Project,
   type RecordList,
@@ -51,9 +51,9 @@ export const LienHoldbackReleaseTracker = register(
       const totalOf = (records: TrackedRelease[]) => sumMoney(records.map(record => record.holdback_amount));
       const [tracked, released] = [totalOf(rows), totalOf(rows.filter(record => record.status === 'released'))];
       return [
-        figure('Total Holdback Tracked', formatCurrency(tracked)),
-        figure('Total Released', formatCurrency(released)),
-        figure('Still Held', formatCurrency(Math.max(0, subtractMoney(tracked, released)))),
+        figure('Total Holdback Tracked', companyMoney(tracked)),
+        figure('Total Released', companyMoney(released)),
+        figure('Still Held', companyMoney(Math.max(0, subtractMoney(tracked, released)))),
       ];
     },
     fields: [

@@ -17,7 +17,7 @@ import {
 import type { DashboardSummary } from '../../../contract/projects.ts';
 import { daysUntil, parseDateLoose } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
-import { formatCurrency, useMayWrite } from '../../kit/index.ts';
+import { companyMoney, useMayWrite } from '../../kit/index.ts';
 import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
 import { buildAttentionAlerts, type Severity, type Target } from './alerts.ts';
 import type { Bid } from './rules.ts';
@@ -105,7 +105,7 @@ export function BillsDue({ summary, today, open }: { summary?: DashboardSummary;
           <DueLine
             key={bill.id}
             name={`${bill.invoice_number || 'Inv'} — ${bill.project_name ?? ''}`}
-            detail={formatCurrency(bill.owed)}
+            detail={companyMoney(bill.owed)}
             date={bill.due_date}
             today={today}
             onClick={() => open({ cta: 'ap', project: bill.project_id })}

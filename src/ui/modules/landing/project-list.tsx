@@ -5,8 +5,8 @@ import { num } from '../../../rules/values/values.ts';
 import {
   ActionButton,
   type Column,
+  companyMoney,
   EmptyState,
-  formatCurrency,
   type Project,
   readAgain,
   SearchField,
@@ -58,7 +58,7 @@ function ProjectCard({ project, onSelect }: { project: Project; onSelect: () => 
       </span>
       <Progress project={project} />
       <span className="line">
-        <strong>{formatCurrency(project.contract_value)}</strong>
+        <strong>{companyMoney(project.contract_value)}</strong>
         <HealthMark project={project} />
       </span>
     </button>
@@ -122,7 +122,7 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
       }),
       ...(isSmall ? [] : [sorted('client_name', 'Client', { show: project => clientOf(project) || '—' })]),
       sorted('status', 'Status', { show: project => <StatusBadge status={project.status} />, fit: true }),
-      sorted('contract_value', 'Contract', { as: formatCurrency, align: 'right' }),
+      sorted('contract_value', 'Contract', { as: companyMoney, align: 'right' }),
       sorted('progress', 'Progress', {
         show: project => (
           <>

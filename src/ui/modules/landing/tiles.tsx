@@ -1,7 +1,7 @@
 import { Briefcase, CircleDollarSign, Gavel, TriangleAlert, Wallet } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { plural } from '../../../rules/values/text.ts';
-import { formatCurrency } from '../../kit/index.ts';
+import { companyMoney } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
 import { HealthDonut, Sparkline } from './charts.tsx';
 import { type CardFilter, decorativeSeries, type portfolioFigures } from './rules.ts';
@@ -36,7 +36,7 @@ const KpiTile = ({ label, value, sub, color, icon, sparkline, active, onClick }:
 
 /** An amount with de-emphasised cents. */
 function Amount({ of }: { of: number }) {
-  const [, whole, cents, rest] = /^(.*\d)([.,]\d\d)(\D*)$/.exec(formatCurrency(of)) ?? [];
+  const [, whole, cents, rest] = /^(.*\d)([.,]\d\d)(\D*)$/.exec(companyMoney(of)) ?? [];
   return whole ? (
     <>
       {whole}
@@ -44,7 +44,7 @@ function Amount({ of }: { of: number }) {
       {rest}
     </>
   ) : (
-    formatCurrency(of)
+    companyMoney(of)
   );
 }
 

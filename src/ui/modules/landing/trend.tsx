@@ -2,7 +2,7 @@ import { ChartLine, X } from 'lucide-react';
 import { useState } from 'react';
 import type { DashboardSummary } from '../../../contract/projects.ts';
 import { bidsByMonth, lastMonths } from '../../../rules/values/months.ts';
-import { formatCurrency, Switch, stored } from '../../kit/index.ts';
+import { companyMoney, Switch, stored } from '../../kit/index.ts';
 import { TrendChart } from './charts.tsx';
 import type { Bid } from './rules.ts';
 
@@ -36,7 +36,7 @@ export function Trend({ trend, bids }: { trend?: DashboardSummary['trend']; bids
         </button>
       </h2>
       <Switch label="Trend" names={METRICS} value={metric} onChange={name => setMetric(name as typeof metric)} />
-      <TrendChart data={data} format={value => (metric === 'Bids' ? String(Math.round(value)) : formatCurrency(value))} />
+      <TrendChart data={data} format={value => (metric === 'Bids' ? String(Math.round(value)) : companyMoney(value))} />
       <button type="button" className="icon-button" title="Hide trend" aria-label="Hide trend" onClick={flip}>
         <X />
       </button>

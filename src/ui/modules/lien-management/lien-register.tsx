@@ -3,7 +3,7 @@ import { lienLawProfile } from '../../../rules/law/jurisdictions.ts';
 import { addDaysIso, mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
-import { Banner, choice, company, date, FormPanel, formatCurrency, money, printTable, register, text } from '../../kit/index.ts';
+import { Banner, choice, company, companyMoney, date, FormPanel, money, printTable, register, text } from '../../kit/index.ts';
 import { LIEN_STATUSES } from './choices.ts';
 import { deadlineTone, type Lien, lienChecks, PERFECTION_DAYS } from './rules.ts';
 
@@ -15,7 +15,7 @@ const printRegister = (rows: readonly Lien[]) =>
     columns: [
       { key: 'registry_number', label: 'Lien #' },
       { key: 'claimant', label: 'Claimant' },
-      { key: 'amount', label: 'Amount', align: 'right', as: amount => formatCurrency(amount) },
+      { key: 'amount', label: 'Amount', align: 'right', as: companyMoney },
       { key: 'date_filed', label: 'Filed' },
       { key: 'expiry_date', label: 'Expiry' },
       { key: 'status', label: 'Status' },

@@ -8,12 +8,12 @@ import {
   Badge,
   choice,
   company,
+  companyMoney,
   currencyCode,
   date,
   figure,
   file,
   fileName,
-  formatCurrency,
   money,
   number,
   register,
@@ -55,10 +55,10 @@ export const ProcurementLog = register(
       number('quantity', 'Quantity', { short: 'Qty', min: 0, empty: 0 }),
       choice('unit', 'Unit', PROCUREMENT_UNITS),
       money('unit_price', 'Unit Price (CAD)', { short: 'Unit Price', empty: 0, caption: () => `Unit Price (${currencyCode()})` }),
-      shown('Tax', (item, context) => formatCurrency(purchaseTax(context).on(lineValue(item))), {
+      shown('Tax', (item, context) => companyMoney(purchaseTax(context).on(lineValue(item))), {
         caption: context => purchaseTax(context).label,
       }),
-      shown('Total incl. HST', (item, context) => formatCurrency(addMoney(lineValue(item), purchaseTax(context).on(lineValue(item)))), {
+      shown('Total incl. HST', (item, context) => companyMoney(addMoney(lineValue(item), purchaseTax(context).on(lineValue(item)))), {
         wide: 'two',
       }),
       date('order_date', 'Order Date', { short: 'Ordered' }),
@@ -77,7 +77,7 @@ export const ProcurementLog = register(
       'quantity',
       { key: 'unit', fit: true },
       'unit_price',
-      { key: 'total', label: 'Total', value: itemTotal, as: total => formatCurrency(num(total)), align: 'right' },
+      { key: 'total', label: 'Total', value: itemTotal, as: total => companyMoney(num(total)), align: 'right' },
       'order_date',
       'required_date',
       'delivery_date',
@@ -99,7 +99,7 @@ export const ProcurementLog = register(
       const overdue = countOverdue(rows, now);
       return [
         figure('Total Items', rows.length),
-        figure('On Order Value', formatCurrency(sumMoney(rows.filter(isOnOrder).map(itemTotal)))),
+        figure('On Order Value', companyMoney(sumMoney(rows.filter(isOnOrder).map(itemTotal)))),
         figure('Overdue Deliveries', overdue, { tone: overdue > 0 ? 'red' : 'green' }),
         figure('Received This Month', rows.filter(item => isReceivedInMonthOf(item, now)).length),
       ];

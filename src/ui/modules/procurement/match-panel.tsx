@@ -1,26 +1,24 @@
 import { useMemo, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { api } from '../../api.ts';
-import { Badge, Banner, Collapsible, type Column, formatCurrency, StatusBadge, Table, useRead } from '../../kit/index.ts';
+import { Badge, Banner, Collapsible, type Column, companyMoney, StatusBadge, Table, useRead } from '../../kit/index.ts';
 import { MATCH_VERDICTS } from './choices.ts';
 import { MATCH_TOLERANCE, matchOrders, type ThreeWayMatchRow } from './three-way-match.ts';
-
-const amount = (value: unknown) => formatCurrency(value);
 
 const COLUMNS: Column<ThreeWayMatchRow>[] = [
   { label: 'PO #', value: ({ po }) => po.po_number, fit: true },
   { label: 'Description', value: ({ po }) => po.description },
-  { key: 'poAmt', label: 'PO Amount', as: amount, align: 'right' },
-  { key: 'invTotal', label: 'Invoice Total', as: amount, align: 'right' },
+  { key: 'poAmt', label: 'PO Amount', as: companyMoney, align: 'right' },
+  { key: 'invTotal', label: 'Invoice Total', as: companyMoney, align: 'right' },
   {
     key: 'invoiceVariance',
     label: 'Variance',
     align: 'right',
-    as: variance => (variance === 0 ? '—' : `${Number(variance) > 0 ? '+' : ''}${amount(variance)}`),
+    as: variance => (variance === 0 ? '—' : `${Number(variance) > 0 ? '+' : ''}${companyMoney(variance)}`),
     tone: row => (Math.abs(row.invoiceVariance) > MATCH_TOLERANCE ? 'red' : 'green'),
   },
-  { key: 'paidTotal', label: 'Paid', as: amount, align: 'right' },
-  { key: 'paymentGap', label: 'Payment Gap', as: gap => (Number(gap) > MATCH_TOLERANCE ? amount(gap) : '—'), align: 'right' },
+  { key: 'paidTotal', label: 'Paid', as: companyMoney, align: 'right' },
+  { key: 'paymentGap', label: 'Payment Gap', as: gap => (Number(gap) > MATCH_TOLERANCE ? companyMoney(gap) : '—'), align: 'right' },
   { key: 'status', label: 'Status', fit: true, show: row => <StatusBadge status={row.status} of={MATCH_VERDICTS} /> },
 ];
 

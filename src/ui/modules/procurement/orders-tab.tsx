@@ -8,10 +8,10 @@ import {
   type Column,
   choice,
   company,
+  companyMoney,
   currencyCode,
   date,
   figure,
-  formatCurrency,
   InlineStatusSelect,
   money,
   register,
@@ -35,7 +35,7 @@ const changeStatus = (order: PurchaseOrder, status: string) =>
 const draftBill = (order: PurchaseOrder) =>
   act(() => api.wiring.apFromPO(order.id), {
     done: ({ invoice_id, variance }) =>
-      `Drafted AP invoice #${invoice_id}${Math.abs(variance) > MATCH_TOLERANCE ? ` (3-way-match variance: ${formatCurrency(variance)})` : ''}`,
+      `Drafted AP invoice #${invoice_id}${Math.abs(variance) > MATCH_TOLERANCE ? ` (3-way-match variance: ${companyMoney(variance)})` : ''}`,
     failed: 'AP draft failed',
   });
 
@@ -83,7 +83,7 @@ export const PurchaseOrders = register(
         fills: (order, context, before) => (order.amount === before.amount ? {} : { tax_amount: purchaseTax(context).on(order.amount) }),
       }),
       money('tax_amount', 'Tax', { empty: 0, caption: context => `${purchaseTax(context).label} (${currencyCode()})` }),
-      shown('Total (CAD)', order => formatCurrency(orderTotal(order)), { caption: () => `Total (${currencyCode()})` }),
+      shown('Total (CAD)', order => companyMoney(orderTotal(order)), { caption: () => `Total (${currencyCode()})` }),
       date('issue_date', 'Issue Date', { short: 'Issued' }),
       date('delivery_date', 'Delivery Date', { short: 'Delivery' }),
       text('notes', 'Notes', { rows: 2, placeholder: 'Additional notes…' }),
@@ -125,7 +125,7 @@ export const PurchaseOrders = register(
     figures: ({ rows }) => [
       figure('Total POs', rows.length),
       figure('Open POs', rows.filter(isOpenOrder).length),
-      figure('Total Value', formatCurrency(sumMoney(rows.map(orderTotal)))),
+      figure('Total Value', companyMoney(sumMoney(rows.map(orderTotal)))),
       figure('Received', rows.filter(isReceived).length, { tone: 'green' }),
     ],
     search: ['po_number', 'vendor_name', 'description'],

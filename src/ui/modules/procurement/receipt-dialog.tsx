@@ -1,5 +1,5 @@
 import { api } from '../../api.ts';
-import { act, Details, type Field, Fields, FormDialog, formatCurrency, money, useForm } from '../../kit/index.ts';
+import { act, companyMoney, Details, type Field, Fields, FormDialog, money, useForm } from '../../kit/index.ts';
 import { type PurchaseOrder, remainingValue } from './rules.ts';
 
 interface Receipt {
@@ -12,7 +12,7 @@ const FIELDS: Field<Receipt, PurchaseOrder>[] = [
     required: true,
     placeholder: '0.00',
     check: ({ amount }) => !(Number(amount) > 0) && 'Enter the value received',
-    hint: (_receipt, order) => `PO ${formatCurrency(order.amount)} · received so far ${formatCurrency(order.received_amount)}`,
+    hint: (_receipt, order) => `PO ${companyMoney(order.amount)} · received so far ${companyMoney(order.received_amount)}`,
   }),
 ];
 
@@ -25,7 +25,7 @@ export function ReceiptDialog({ order, onClose }: { order: PurchaseOrder; onClos
       closed: onClose,
       async save({ amount }) {
         const received = await act(() => api.wiring.receivePO(order.id, { amount }), {
-          done: receipt => `Recorded ${formatCurrency(receipt.amount)} received on ${order.po_number}`,
+          done: receipt => `Recorded ${companyMoney(receipt.amount)} received on ${order.po_number}`,
           failed: 'Receipt failed',
         });
         return received.ok ? { ok: true, value: { id: received.value.goods_receipt_id } } : received;

@@ -5,9 +5,9 @@ import {
   ActionButton,
   Collapsible,
   type Column,
+  companyMoney,
   confirm,
   EmptyState,
-  formatCurrency,
   orDash,
   type RecordList,
   StatusBadge,
@@ -43,8 +43,8 @@ const LINE_COLUMNS: Column<LineRow>[] = [
   { key: 'description', label: 'Description' },
   { key: 'qty', label: 'Qty', align: 'right' },
   { key: 'unit', label: 'Unit', fit: true },
-  { key: 'unit_cost', label: 'Est. Unit Cost', as: orDash(formatCurrency), align: 'right' },
-  { key: 'total', label: 'Est. Total', as: orDash(formatCurrency), align: 'right' },
+  { key: 'unit_cost', label: 'Est. Unit Cost', as: orDash(companyMoney), align: 'right' },
+  { key: 'total', label: 'Est. Total', as: orDash(companyMoney), align: 'right' },
   { key: 'notes', label: 'Notes' },
 ];
 
@@ -65,7 +65,7 @@ function RequisitionCard({ requisition, list }: { requisition: MaterialRequisiti
         <>
           <strong>{req_number || `REQ-${id}`}</strong>
           <StatusBadge status={status} of={REQUISITION_STATUSES} />
-          {total > 0 && <strong>{formatCurrency(total)}</strong>}
+          {total > 0 && <strong>{companyMoney(total)}</strong>}
           <span className="quiet cut">{particulars.filter(Boolean).join(' · ')}</span>
         </>
       }

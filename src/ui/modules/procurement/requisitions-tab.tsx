@@ -1,6 +1,6 @@
 import { todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
-import { choice, date, FormPanel, formatCurrency, lines, money, number, register, shown, text } from '../../kit/index.ts';
+import { choice, companyMoney, date, FormPanel, lines, money, number, register, shown, text } from '../../kit/index.ts';
 import { REQUISITION_STATUSES, REQUISITION_UNITS } from './choices.ts';
 import { RequisitionCards } from './requisition-cards.tsx';
 import { describedLines, parseRequisitionItems, requisitionLineTotal, requisitionTotal, storedLines } from './rules.ts';
@@ -28,7 +28,7 @@ export const MaterialRequisitions = register(
           number('qty', 'Qty', { min: 0 }),
           choice('unit', 'Unit', REQUISITION_UNITS),
           money('unit_cost', 'Est. Unit Cost', { min: 0, placeholder: '0.00' }),
-          shown('Est. Total', line => formatCurrency(requisitionLineTotal(line))),
+          shown('Est. Total', line => companyMoney(requisitionLineTotal(line))),
           text('notes', 'Notes', { placeholder: 'Optional notes', wide: true }),
         ],
         { add: 'Add Item', newLine: newRequisitionLine },
@@ -36,7 +36,7 @@ export const MaterialRequisitions = register(
     ],
     footer: form => (
       <output>
-        Estimated Total <strong>{formatCurrency(requisitionTotal(form.draft.items))}</strong>
+        Estimated Total <strong>{companyMoney(requisitionTotal(form.draft.items))}</strong>
       </output>
     ),
     blank: () => ({ req_number: `REQ-${String(Date.now()).slice(-6)}`, date_requested: todayIso(), status: 'pending' }),

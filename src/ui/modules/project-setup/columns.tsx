@@ -2,7 +2,7 @@ import { Archive, ArchiveRestore, Copy, Pencil, Trash2 } from 'lucide-react';
 import type { Project } from '../../../contract/projects.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { storedMoment } from '../../../rules/values/dates.ts';
-import { ActionButton, type Column, formatCurrency, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
+import { ActionButton, type Column, companyMoney, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
 import { updateProject } from '../../shell/index.ts';
 import { changeArchived, duplicateProject, removeProject } from './actions.ts';
 import { offeredStatuses, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
@@ -39,7 +39,7 @@ export function projectColumns(edit: (project: Project) => void, { mayWrite, may
     { key: 'location', label: 'Location', least: '62px' },
     { key: 'province', label: 'Prov' },
     { key: 'trade_type', label: 'Trade', least: '52px' },
-    { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(formatCurrency) },
+    { key: 'contract_value', label: 'Contract Value', align: 'right', as: orDash(companyMoney) },
     {
       value: statusOf,
       label: 'Status',

@@ -5,7 +5,7 @@ import { nextInSeries, projectCodes } from '../../../rules/values/numbering.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, type Column, csvRecords, dataOf, formatCurrency, orDash, type RowError, readNumber, sendInBatches } from '../../kit/index.ts';
+import { act, type Column, companyMoney, csvRecords, dataOf, orDash, type RowError, readNumber, sendInBatches } from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
 
@@ -30,7 +30,7 @@ const HEADINGS = {
 };
 type Given = Record<keyof typeof HEADINGS, string>;
 
-const amount = { align: 'right', as: orDash(formatCurrency) } as const;
+const amount = { align: 'right', as: orDash(companyMoney) } as const;
 export const FILE_COLUMNS: Column<Draft>[] = [
   { key: 'project_code', label: 'Code' },
   { key: 'name', label: 'Name' },

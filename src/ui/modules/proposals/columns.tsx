@@ -2,7 +2,7 @@ import { Eye, FileDown, Trash2 } from 'lucide-react';
 import type { ProposalHead } from '../../../contract/proposals.ts';
 import { mediumDate, storedMoment } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
-import { ActionButton, act, Badge, type Column, formatCurrency, InlineStatusSelect, type Tone } from '../../kit/index.ts';
+import { ActionButton, act, Badge, type Column, companyMoney, InlineStatusSelect, type Tone } from '../../kit/index.ts';
 import { reprint } from './document.ts';
 import { PROPOSAL_STATUSES, scopesOf, statusChange, statusOf } from './rules.ts';
 
@@ -73,8 +73,8 @@ export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, ma
     key: 'total_amount',
     label: 'Amount',
     align: 'right',
-    as: formatCurrency,
-    show: ({ total_amount, include_tax }) => twoLines(formatCurrency(total_amount), include_tax === 1 ? 'incl. HST/GST' : 'HST/GST extra'),
+    as: companyMoney,
+    show: ({ total_amount, include_tax }) => twoLines(companyMoney(total_amount), include_tax === 1 ? 'incl. HST/GST' : 'HST/GST extra'),
   },
   {
     key: 'status',

@@ -5,9 +5,9 @@ import { api } from '../../api.ts';
 import {
   ActionButton,
   Banner,
+  companyMoney,
   Figures,
   figure,
-  formatCurrency,
   Heading,
   SearchField,
   Select,
@@ -79,7 +79,7 @@ export default function ProposalsRegister() {
       <Figures
         of={[
           figure('Total proposals', proposals.length),
-          figure('Open value', formatCurrency(openValue)),
+          figure('Open value', companyMoney(openValue)),
           figure('Sent / out', sent),
           figure('Accepted', accepted),
         ]}

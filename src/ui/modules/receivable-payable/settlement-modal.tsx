@@ -15,12 +15,12 @@ import {
   type Column,
   choice,
   choices,
+  companyMoney,
   date,
   type Field,
   Fields,
   Figures,
   figure,
-  formatCurrency,
   Modal,
   money,
   type Outcome,
@@ -72,7 +72,7 @@ const HISTORY: Column<Entry>[] = [
   { key: 'date', label: 'Date' },
   { key: 'type', label: 'Type' },
   { key: 'reference', label: 'Ref / reason' },
-  { key: 'amount', label: 'Amount', align: 'right', as: amount => formatCurrency(amount) },
+  { key: 'amount', label: 'Amount', align: 'right', as: companyMoney },
 ];
 const REMOVE: Column<Entry> = {
   align: 'right',
@@ -85,7 +85,7 @@ const REMOVE: Column<Entry> = {
 
 const removal = (name: string, amount: unknown, day: string | null, remove: () => unknown) => () =>
   act(remove, {
-    ask: { title: `Delete this ${name}?`, message: `${formatCurrency(amount)} on ${day}. What's owing goes back up.`, danger: true },
+    ask: { title: `Delete this ${name}?`, message: `${companyMoney(amount)} on ${day}. What's owing goes back up.`, danger: true },
     failed: 'Save failed',
   });
 
@@ -188,10 +188,10 @@ function Settlement({ kind, doc, settlements }: { kind: DocumentKind; doc: Settl
     <>
       <Figures
         of={[
-          figure('Due', formatCurrency(due)),
-          figure(isClaim ? 'Received' : 'Paid', formatCurrency(paid)),
-          figure('Credited', formatCurrency(credited)),
-          figure('Owing', formatCurrency(outstanding), { tone: outstanding > 0 ? 'red' : undefined }),
+          figure('Due', companyMoney(due)),
+          figure(isClaim ? 'Received' : 'Paid', companyMoney(paid)),
+          figure('Credited', companyMoney(credited)),
+          figure('Owing', companyMoney(outstanding), { tone: outstanding > 0 ? 'red' : undefined }),
         ]}
       />
       {isClaim && <p className="quiet">Due is the claim net of holdback. Holdback is billed separately when released.</p>}

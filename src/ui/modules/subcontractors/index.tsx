@@ -9,11 +9,11 @@ import {
   band,
   choice,
   company,
+  companyMoney,
   currencyCode,
   date,
   type Figure,
   figure,
-  formatCurrency,
   mergeCustomOptions,
   money,
   pick,
@@ -33,7 +33,7 @@ function subFigures(subs: readonly Subcontractor[], today: Date): Figure[] {
   const warnings = subs.filter(sub => hasExpiryWarning(sub, today)).length;
   return [
     figure('Total Subs', subs.length),
-    figure('Contract Value', formatCurrency(sumMoney(subs.map(sub => sub.contract_value)))),
+    figure('Contract Value', companyMoney(sumMoney(subs.map(sub => sub.contract_value)))),
     compliance === null
       ? figure('WSIB Compliance', '—', { tone: 'blue' })
       : figure('WSIB Compliance', `${compliance}%`, {
@@ -57,8 +57,8 @@ function ContractTaxPreview({ sub, province }: { sub: Subcontractor; province: s
       <span className="quiet">
         {name} ({formatRatePercent(rate)}):
       </span>{' '}
-      {formatCurrency(tax)}
-      <span className="quiet">Total incl. {name}:</span> {formatCurrency(total)}
+      {companyMoney(tax)}
+      <span className="quiet">Total incl. {name}:</span> {companyMoney(total)}
     </span>
   );
 }
@@ -138,7 +138,7 @@ export default register(
       {
         label: 'Contract + HST',
         value: (sub, { project }) => contractTax(sub, provinceOf(project)).total,
-        show: (sub, { project }) => formatCurrency(contractTax(sub, provinceOf(project)).total),
+        show: (sub, { project }) => companyMoney(contractTax(sub, provinceOf(project)).total),
         align: 'right',
       },
       { key: 'contact_name', least: '64px' },

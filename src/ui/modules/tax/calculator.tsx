@@ -1,5 +1,5 @@
 import { type SyntheticEvent, useState } from 'react';
-import { Card, FormField, formatCurrency, NumberInput, Select, toast } from '../../kit/index.ts';
+import { Card, companyMoney, FormField, NumberInput, Select, toast } from '../../kit/index.ts';
 import type { Market } from './rules.ts';
 
 function Result({ market, amount, code }: { market: Market; amount: number; code: string }) {
@@ -15,7 +15,7 @@ function Result({ market, amount, code }: { market: Market; amount: number; code
       {lines.map(([label, value]) => (
         <div key={label}>
           <dt>{label}</dt>
-          <dd>{formatCurrency(value)}</dd>
+          <dd>{companyMoney(value)}</dd>
         </div>
       ))}
     </dl>

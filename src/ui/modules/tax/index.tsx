@@ -9,12 +9,12 @@ import {
   Card,
   type Column,
   CompanySetupBanner,
+  companyMoney,
   Disclaimer,
   deliver,
   ExportButton,
   Figures,
   figure,
-  formatCurrency,
   Heading,
   ReadFailure,
   Table,
@@ -31,13 +31,11 @@ import './tax.css';
 
 type BreakdownRow = Omit<TaxPart, 'name'> & { highlight?: true };
 
-const money = (amount: unknown) => formatCurrency(amount);
-
 const BREAKDOWN_COLUMNS: Column<BreakdownRow>[] = [
   { key: 'label', label: 'Component' },
-  { key: 'base', label: 'Base', align: 'right', as: money },
+  { key: 'base', label: 'Base', align: 'right', as: companyMoney },
   { key: 'rate', label: 'Rate', align: 'right', as: rate => formatRateFixed(num(rate), 1) },
-  { key: 'amount', label: 'Amount', align: 'right', as: money },
+  { key: 'amount', label: 'Amount', align: 'right', as: companyMoney },
 ];
 
 function ContractBreakdown({ market, code, contract }: { market: Market; code: string; contract: number }) {
@@ -100,8 +98,8 @@ export default function TaxModule() {
         of={[
           figure(market.jurisdictionWord, code),
           figure('Tax Regime', market.regime(code)),
-          figure('Tax on Contract', money(contractTax.total)),
-          figure('Tax Collected', claims ? money(collected) : '—'),
+          figure('Tax on Contract', companyMoney(contractTax.total)),
+          figure('Tax Collected', claims ? companyMoney(collected) : '—'),
         ]}
       />
       {market === CANADA && <GstHstReconciliation />}

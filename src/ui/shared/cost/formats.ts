@@ -1,9 +1,9 @@
 import type { EvmMetrics } from '../../../rules/cost/earned-value.ts';
 import { roundMoney } from '../../../rules/values/money.ts';
-import { band, formatCurrency, type Tone } from '../../kit/index.ts';
+import { band, companyMoney, type Tone } from '../../kit/index.ts';
 
 /** A computed amount in the company's currency. Forecasts are quotients, which would show tenths of a cent. */
-export const formatAmount = (value: unknown): string => formatCurrency(roundMoney(value));
+export const formatAmount = (value: unknown): string => companyMoney(roundMoney(value));
 
 /** The same format with a plus sign from 0 upward. */
 export const withSign =

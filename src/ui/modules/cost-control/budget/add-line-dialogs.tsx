@@ -6,10 +6,10 @@ import { api } from '../../../api.ts';
 import {
   act,
   choice,
+  companyMoney,
   type Field,
   Fields,
   FormDialog,
-  formatCurrency,
   mergeCustomOptions,
   money,
   number,
@@ -94,7 +94,7 @@ const lineOfDivision = (budget: Budget, id: string | null | undefined) => (id ? 
 const divisionsWithBudgets = (budget: Budget) =>
   DIVISIONS.map(division => {
     const amount = num(lineOfDivision(budget, String(division.value))?.original_budget);
-    return amount > 0 ? { ...division, label: `${division.label} ✓ (${formatCurrency(amount)})` } : division;
+    return amount > 0 ? { ...division, label: `${division.label} ✓ (${companyMoney(amount)})` } : division;
   });
 
 const DIVISION_FIELDS: Field<BudgetLine, Budget>[] = [

@@ -5,7 +5,7 @@ import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { scopeColour } from '../../../../rules/estimating/catalogues.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
-import { aboveZero, Badge, type Column, EmptyState, formatCurrency, type Group, orDash, Table, useMayWrite } from '../../../kit/index.ts';
+import { aboveZero, Badge, type Column, companyMoney, EmptyState, type Group, orDash, Table, useMayWrite } from '../../../kit/index.ts';
 import { PercentBar } from '../../../shared/cost/cells.tsx';
 import { formatAmount, varianceTone, withSign } from '../../../shared/cost/formats.ts';
 import { deleteBudgetLine, deleteCostEntry, removeChangeOrder, removeScope } from '../actions.ts';
@@ -62,7 +62,7 @@ function Actions({ row, commands }: { row: BudgetRow; commands: Commands }) {
 }
 
 const signedAmount = withSign(formatAmount);
-const AMOUNT = { align: 'right', as: orDash(formatCurrency) } as const;
+const AMOUNT = { align: 'right', as: orDash(companyMoney) } as const;
 /** Columns whose figures exist only for the whole scope, not for its rows. */
 const OF_SCOPE = { align: 'right', value: () => null } as const;
 
@@ -100,9 +100,7 @@ const COLUMNS: Column<BudgetRow, Commands>[] = [
     value: row => row.line?.original_budget,
     group: ofScope(({ revised, transfers }) => (
       <>
-        <span title={transfers === 0 ? undefined : `Includes budget transfers of ${formatCurrency(transfers)}`}>
-          {formatAmount(revised)}
-        </span>
+        <span title={transfers === 0 ? undefined : `Includes budget transfers of ${companyMoney(transfers)}`}>{formatAmount(revised)}</span>
         {Math.abs(transfers) > 0.005 && <small>{`${transfers > 0 ? '+' : '−'}${formatAmount(Math.abs(transfers))} transfers`}</small>}
       </>
     )),

@@ -12,10 +12,10 @@ import {
   type Check,
   type Column,
   choice,
+  companyMoney,
   date,
   type Field,
   Fields,
-  formatCurrency,
   Modal,
   money,
   option,
@@ -41,12 +41,12 @@ const CHECKS: Check<Transfer, unknown>[] = [
 ];
 
 function transferFields(budget: readonly BudgetLine[], from: BudgetLine | undefined): Field<Transfer>[] {
-  const withAmount = (line: BudgetLine) => option(line.id, `${budgetLineLabel(line)} — ${formatCurrency(lineRevisedBudget(line))}`);
+  const withAmount = (line: BudgetLine) => option(line.id, `${budgetLineLabel(line)} — ${companyMoney(lineRevisedBudget(line))}`);
   const targets = budget.filter(line => line !== from).map(line => option(line.id, budgetLineLabel(line)));
   return [
     choice('from_line_id', 'From line', () => budget.map(withAmount), { placeholder: 'Select…' }),
     choice('to_line_id', 'To line', () => targets, { placeholder: 'Select…', write: id => (id === from?.id ? '' : String(id ?? '')) }),
-    money('amount', 'Amount', { hint: from && `${formatCurrency(lineRevisedBudget(from))} available` }),
+    money('amount', 'Amount', { hint: from && `${companyMoney(lineRevisedBudget(from))} available` }),
     date('transfer_date', 'Date'),
     text('reason', 'Reason', { wide: true, placeholder: 'e.g. roofing bid came in over, funded from contingency' }),
   ];
@@ -97,7 +97,7 @@ function reverse(transfer: Transfer, { labelOf }: History) {
   return act(() => api.saveBudgetTransfer(reversal), {
     ask: {
       title: 'Reverse this transfer?',
-      message: `Moves ${formatCurrency(amount)} back from "${labelOf(to_line_id)}". The original stays in the history.`,
+      message: `Moves ${companyMoney(amount)} back from "${labelOf(to_line_id)}". The original stays in the history.`,
       confirmLabel: 'Reverse',
     },
     done: 'Transfer reversed',
@@ -119,7 +119,7 @@ const COLUMNS: Column<Transfer, History>[] = [
   },
   { key: 'reason', label: 'Reason', least: '150px' },
   { key: 'created_by', label: 'By' },
-  { key: 'amount', label: 'Amount', align: 'right', as: formatCurrency },
+  { key: 'amount', label: 'Amount', align: 'right', as: companyMoney },
   {
     align: 'right',
     show: (transfer, history) =>

@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import { type CommitmentSource, commitmentTotalsBySource } from '../../../../rules/cost/costs.ts';
 import { idInWords, plural } from '../../../../rules/values/text.ts';
 import { countOf, num, scopeKey, sumByKey, sumOf } from '../../../../rules/values/values.ts';
-import { ActionButton, Badge, Banner, type Column, formatCurrency, type Group, Table, type Tone, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, Badge, Banner, type Column, companyMoney, type Group, Table, type Tone, useMayWrite } from '../../../kit/index.ts';
 import { formatAmount, varianceTone } from '../../../shared/cost/formats.ts';
 import { deleteCostEntry } from '../actions.ts';
 import type { Commands, TabProps } from '../commands.ts';
@@ -29,7 +29,7 @@ const COLUMNS: Column<Row, Commands>[] = [
     key: 'amount',
     label: 'Amount',
     align: 'right',
-    as: formatCurrency,
+    as: companyMoney,
     group: ({ rows }) => formatAmount(totalOf(rows)),
     footer: rows => formatAmount(totalOf(rows)),
   },

@@ -11,7 +11,7 @@ import {
   act,
   band,
   type Column,
-  formatCurrency,
+  companyMoney,
   Input,
   numberColumn,
   ProgressBar,
@@ -79,7 +79,7 @@ const COLUMNS: Column<Row, Editor>[] = [
       </>
     ),
   },
-  { key: 'original_budget', label: 'Budget', align: 'right', as: formatCurrency },
+  { key: 'original_budget', label: 'Budget', align: 'right', as: companyMoney },
   {
     key: 'qty_unit',
     label: 'Unit',

@@ -9,7 +9,7 @@ import { formatCad, numberFormat } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { html, type PrintDocument, page } from '../../../kit/index.ts';
-import { formatAmount } from '../formats.ts';
+import { roundedCad } from '../formats.ts';
 import { selectedScopes } from './scopes.ts';
 import { ESTIMATE_CSS } from './style.ts';
 
@@ -72,7 +72,7 @@ function cover(estimate: Estimate, summary: Summary, company: Company) {
     <dl class="facts">${facts.map(([label, value]) => html`<div><dt>${label}</dt><dd>${value}</dd></div>`)}</dl>
     <div class="dark ends">
       <div><b>Total Bid Amount</b><br>${included}</div>
-      <div class="large">${formatAmount(summary.finalTotal)}</div>
+      <div class="large">${roundedCad(summary.finalTotal)}</div>
     </div>
     <div class="acceptance">
       <b>Authorization &amp; Acceptance</b>
@@ -142,7 +142,7 @@ const COLUMNS: PrintColumn[] = [
     width: 62,
     when: 'showLabourRates',
     sum: 'labour',
-    cell: line => (isSub(line) ? html`<i>—</i>` : formatAmount(line.labourTotal)),
+    cell: line => (isSub(line) ? html`<i>—</i>` : roundedCad(line.labourTotal)),
   },
   { heading: 'Mat Rate', width: 60, when: 'showMaterialRates', cell: line => formatCad(num(line.component.material_rate)) },
   {
@@ -151,15 +151,15 @@ const COLUMNS: PrintColumn[] = [
     when: 'showMaterialRates',
     cell: line => wastageText(line.component.material_wastage_pct, line),
   },
-  { heading: 'Mat Total', width: 62, when: 'showMaterialRates', sum: 'material', cell: line => formatAmount(line.materialTotal) },
-  { heading: 'Total', width: 70, sum: 'total', cell: line => html`<b>${formatAmount(line.total)}</b>` },
+  { heading: 'Mat Total', width: 62, when: 'showMaterialRates', sum: 'material', cell: line => roundedCad(line.materialTotal) },
+  { heading: 'Total', width: 70, sum: 'total', cell: line => html`<b>${roundedCad(line.total)}</b>` },
 ];
 
 function estimateTable(scopes: TradeTotals[], shown: Shown) {
   const columns = COLUMNS.filter(column => !column.when || shown[column.when]);
   const firstSum = columns.findIndex(column => column.sum);
   const bandRow = (kind: string, label: unknown, amount: number) =>
-    html`<tr class="${kind}"><td colspan="${columns.length - 1}">${label}</td><td class="num">${formatAmount(amount)}</td></tr>`;
+    html`<tr class="${kind}"><td colspan="${columns.length - 1}">${label}</td><td class="num">${roundedCad(amount)}</td></tr>`;
   const lineRow = (line: ComponentLine, assembly: Assembly) =>
     html`<tr>${columns.map(({ width, cell }) => html`<td class="${width ? 'num' : 'name'}">${cell(line, assembly)}</td>`)}</tr>`;
   const assemblyRows = ({ assembly, lines, total }: AssemblyTotals) => [
@@ -173,7 +173,7 @@ function estimateTable(scopes: TradeTotals[], shown: Shown) {
     scope.equipmentAmount > 0 && bandRow('assembly', 'Scope equipment', scope.equipmentAmount),
     shown.showSubtotals &&
       html`<tr class="total-row"><td colspan="${firstSum}">Subtotal — ${scope.name}</td>
-        ${columns.slice(firstSum).map(({ sum }) => html`<td class="num">${sum && formatAmount(scope[sum])}</td>`)}</tr>`,
+        ${columns.slice(firstSum).map(({ sum }) => html`<td class="num">${sum && roundedCad(scope[sum])}</td>`)}</tr>`,
   ];
   const heads = columns.map(({ heading, width }) =>
     width ? html`<th class="num" style="width: ${width}px">${heading}</th>` : html`<th>${heading}</th>`,
@@ -182,7 +182,7 @@ function estimateTable(scopes: TradeTotals[], shown: Shown) {
 }
 
 function financialSummary(summary: Summary, isItemised: boolean, isSelection: boolean, shown: Shown) {
-  const row = (label: string, amount: number) => html`<tr><td>${label}</td><td class="num">${formatAmount(amount)}</td></tr>`;
+  const row = (label: string, amount: number) => html`<tr><td>${label}</td><td class="num">${roundedCad(amount)}</td></tr>`;
   const rowIfAny = (label: string, amount: number) => amount !== 0 && row(label, amount);
   // Selected scopes carry a share of these amounts, which is not that percent of the rows above.
   const withPercent = (label: string, percent: number) => (isSelection ? label : `${label} (${percent}%)`);
@@ -205,7 +205,7 @@ function financialSummary(summary: Summary, isItemised: boolean, isSelection: bo
     rowIfAny(`Allowance Handling (${summary.allowanceHandlingPct}%)`, summary.allowanceHandlingAmount),
     rowIfAny(`Bond (${summary.bondPct}%, pass-through)`, summary.bondAmount),
     shown.showTax && rowIfAny('GST/HST/Tax', summary.gstHstAmount),
-  ]}<tr class="dark"><td>TOTAL BID</td><td class="num">${formatAmount(summary.finalTotal)}</td></tr></table>`;
+  ]}<tr class="dark"><td>TOTAL BID</td><td class="num">${roundedCad(summary.finalTotal)}</td></tr></table>`;
 }
 
 function notes(estimate: Estimate, shown: Shown) {

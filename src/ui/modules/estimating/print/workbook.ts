@@ -12,7 +12,7 @@ import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { type Estimate, estimateValidUntil } from '../../../../rules/estimating/tree.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import { type CellStyle, MONEY_FORMAT, type StyledCell, sheetNames, type WorkbookRow, type Worksheet } from '../../../kit/index.ts';
-import { formatAmount } from '../formats.ts';
+import { roundedCad } from '../formats.ts';
 import { selectedScopes } from './scopes.ts';
 
 const NAVY = '1E3A5F';
@@ -163,7 +163,7 @@ const assemblyRows = ({ assembly, lines, labour, material, total }: AssemblyTota
 
 /** Wider from ten million on: a spreadsheet shows "###" for an amount that does not fit its column. */
 function scopeColumnWidths(bidPrice: number): number[] {
-  const extra = Math.max(0, formatAmount(bidPrice).length - '$9,999,999.99'.length) * 2;
+  const extra = Math.max(0, roundedCad(bidPrice).length - '$9,999,999.99'.length) * 2;
   return [32, 16, 8, 10, ...[13, 13, 14, 14, 14].map(width => width + extra)];
 }
 

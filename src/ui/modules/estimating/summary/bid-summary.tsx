@@ -7,7 +7,7 @@ import { Badge, Banner, NumberInput } from '../../../kit/index.ts';
 import { OH_MODES } from '../choices.ts';
 import { Choice, Editable } from '../controls.tsx';
 import { patchEstimate } from '../edits.ts';
-import { formatAmount } from '../formats.ts';
+import { roundedCad } from '../formats.ts';
 import { useEditor } from '../store.ts';
 import { MarkupPresetsMenu } from './markup-presets.tsx';
 import { type SummaryLine, summaryLines } from './summary-lines.ts';
@@ -141,7 +141,7 @@ export function BidSummary({ estimate, totals, isOneScope }: BidSummaryProps) {
                 </Editable>
               )}
             </span>
-            <span>{typeof amount === 'string' ? amount : formatAmount(amount)}</span>
+            <span>{typeof amount === 'string' ? amount : roundedCad(amount)}</span>
             {(note || (isAudit && audit)) && <small>{note || audit}</small>}
           </div>
         ),
@@ -154,11 +154,11 @@ export function BidSummary({ estimate, totals, isOneScope }: BidSummaryProps) {
           </Badge>
         </span>
         <output aria-label="Final Bid Price" aria-live="off">
-          {formatAmount(summary.finalTotal)}
+          {roundedCad(summary.finalTotal)}
         </output>
       </div>
       {summary.reconcileDelta > 0.01 && (
-        <Banner tone="yellow">Math drift {formatAmount(summary.reconcileDelta)} — enable Audit above to inspect each line.</Banner>
+        <Banner tone="yellow">Math drift {roundedCad(summary.reconcileDelta)} — enable Audit above to inspect each line.</Banner>
       )}
       {!includeTax && <small className="quiet">{gstHstLabel} extra — invoiced separately at the prevailing rate</small>}
     </div>

@@ -6,7 +6,7 @@ import { ActionButton, Input, NumberInput, type Option, option } from '../../../
 import { OH_MODES } from '../choices.ts';
 import { Choice, IconButton, UnitSelect } from '../controls.tsx';
 import { addOh, deleteOh, patchEstimate, patchOh } from '../edits.ts';
-import { amountOrDash, formatAmount } from '../formats.ts';
+import { amountOrDash, roundedCad } from '../formats.ts';
 import { type Editor, useEditor } from '../store.ts';
 import { focusField } from '../worksheet/actions.ts';
 
@@ -86,7 +86,7 @@ export function OverheadPanel({ totals: { overheadLines, tradeTotals, summary } 
           options={OH_MODES.options}
           onChange={oh_mode => change(patchEstimate({ oh_mode }))}
         />
-        <strong>{formatAmount(summary.ohAmount)}</strong>
+        <strong>{roundedCad(summary.ohAmount)}</strong>
       </div>
       <table>
         <thead>
@@ -112,7 +112,7 @@ export function OverheadPanel({ totals: { overheadLines, tradeTotals, summary } 
         <tfoot>
           <tr>
             <td colSpan={4}>OH Total</td>
-            <td>{formatAmount(summary.ohAmount)}</td>
+            <td>{roundedCad(summary.ohAmount)}</td>
             <td />
           </tr>
         </tfoot>

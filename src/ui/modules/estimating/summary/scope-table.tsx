@@ -4,7 +4,7 @@ import { formatCad, formatQuantity } from '../../../../rules/values/money.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, type Column, Table } from '../../../kit/index.ts';
 import { Editable, ScopeDot } from '../controls.tsx';
-import { amountOrDash, formatAmount } from '../formats.ts';
+import { amountOrDash, roundedCad } from '../formats.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { addNewTrade } from '../worksheet/actions.ts';
 
@@ -35,8 +35,8 @@ const amountColumn = (key: 'labour' | 'material' | 'directCost' | 'allowance' | 
   key,
   label,
   align: 'right',
-  as: formatAmount,
-  footer: lines => formatAmount(sumOf(lines, line => line[key])),
+  as: roundedCad,
+  footer: lines => roundedCad(sumOf(lines, line => line[key])),
 });
 
 const ALLOWANCE_COLUMN: Column<ScopeLine> = {

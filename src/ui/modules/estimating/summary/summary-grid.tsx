@@ -9,7 +9,7 @@ import {
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { Badge } from '../../../kit/index.ts';
 import { Editable, ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
-import { amountOrDash, formatAmount, formatQuantities } from '../formats.ts';
+import { amountOrDash, formatQuantities, roundedCad } from '../formats.ts';
 import { activeScopeOf, type EditorState, useEditor } from '../store.ts';
 import { BidSummary } from './bid-summary.tsx';
 import { OverheadPanel } from './overhead-panel.tsx';
@@ -68,11 +68,11 @@ function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: Estimat
         {totals.showPstColumn && (
           <Figure label="Vendor PST" help="Vendor PST — internal, not customer tax" text={amountOrDash(pstAmount)} />
         )}
-        <Figure label="Internal Cost" help="Internal Cost = Labour + Material" text={formatAmount(scope.total)} />
+        <Figure label="Internal Cost" help="Internal Cost = Labour + Material" text={roundedCad(scope.total)} />
         <Figure
           label="Sell Price"
           help="Sell Price = Internal Cost × markup ratio + own Vendor PST"
-          text={formatAmount(scopeBidPrices(totals).get(scope))}
+          text={roundedCad(scopeBidPrices(totals).get(scope))}
         />
       </div>
     </div>

@@ -1,7 +1,7 @@
 /** The lines of the bid summary, from direct cost to the margin, with their help texts and the arithmetic behind them. */
 import type { EstimateTotals } from '../../../../rules/estimating/calculation.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
-import { formatAmount as cad } from '../formats.ts';
+import { roundedCad as cad } from '../formats.ts';
 
 export interface SummaryLine {
   label: string;

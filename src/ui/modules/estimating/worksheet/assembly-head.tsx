@@ -7,7 +7,7 @@ import { num } from '../../../../rules/values/values.ts';
 import { Badge, Input, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton } from '../controls.tsx';
 import { copyAssembly, patchAssembly, patchRows } from '../edits.ts';
-import { formatAmount } from '../formats.ts';
+import { roundedCad } from '../formats.ts';
 import { saveAssemblyAsTemplate } from '../panels/save-template.tsx';
 import { useEditor, useEditorState } from '../store.ts';
 import { confirmDeleteAssembly, focusField } from './actions.ts';
@@ -118,7 +118,7 @@ export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar,
       </div>
       <span className="head-actions">
         <QuantityBadge assembly={assembly} />
-        <strong>{amount ? formatAmount(amount) : '$0'}</strong>
+        <strong>{amount ? roundedCad(amount) : '$0'}</strong>
         <Editable>
           {inherits !== undefined && (
             <IconButton

@@ -6,7 +6,7 @@ import { formatQuantity } from '../../../../rules/values/money.ts';
 import { sameText } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
-import { formatAmount } from '../formats.ts';
+import { roundedCad } from '../formats.ts';
 import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 
@@ -35,7 +35,7 @@ const Tab = memo(({ scope, name, color, measured, amount, isActive }: TabProps) 
         <strong className="cut">{name}</strong>
         {measured && <small>{measured}</small>}
       </span>
-      {formatAmount(amount)}
+      {roundedCad(amount)}
     </button>
   );
 });

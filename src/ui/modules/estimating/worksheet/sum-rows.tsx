@@ -5,7 +5,7 @@ import type { ComponentLine } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, useMayWrite } from '../../../kit/index.ts';
-import { amountOrDash, formatAmount } from '../formats.ts';
+import { amountOrDash, roundedCad } from '../formats.ts';
 import { useEditor } from '../store.ts';
 import { addLine } from './actions.ts';
 
@@ -42,7 +42,7 @@ export function SubgroupSubtotal({ label, lines, pstRate }: { label: string; lin
       <span title={`${label} — subgroup direct-cost subtotal`}>{label} subtotal</span>
       <Sum label="Lab:" title="Labour Direct Cost for this subgroup" text={sum(line => line.labourTotal)} />
       <Sum label="Mat:" title="Material Direct Cost for this subgroup" text={sum(line => line.materialTotal)} />
-      {pst > 0 && <Sum label="Vendor PST:" title="Vendor PST for this subgroup — internal cost" text={formatAmount(pst)} />}
+      {pst > 0 && <Sum label="Vendor PST:" title="Vendor PST for this subgroup — internal cost" text={roundedCad(pst)} />}
       <Sum label="Direct:" title="Subgroup Direct Cost = Lab + Mat (excludes Vendor PST)" text={sum(line => line.total)} />
     </div>
   );
@@ -62,15 +62,15 @@ export const AssemblyFoot = memo(({ assembly, labour, material, pst }: FootProps
   return (
     <div className="in-view">
       <ActionButton label="Add Component" tone="quiet" icon={<Plus />} disabled={!mayWrite} run={() => addLine(editor, assembly)} />
-      <Sum label="Labour:" title="Assembly Labour Direct Cost — pre-burden, pre-markup" text={formatAmount(labour)} />
-      <Sum label="Material:" title="Assembly Material Direct Cost — pre-PST, pre-markup" text={formatAmount(material)} />
+      <Sum label="Labour:" title="Assembly Labour Direct Cost — pre-burden, pre-markup" text={roundedCad(labour)} />
+      <Sum label="Material:" title="Assembly Material Direct Cost — pre-PST, pre-markup" text={roundedCad(material)} />
       {pst !== undefined && (
-        <Sum label="Vendor PST:" title="Assembly Vendor PST — internal cost paid to supplier, not customer tax" text={formatAmount(pst)} />
+        <Sum label="Vendor PST:" title="Assembly Vendor PST — internal cost paid to supplier, not customer tax" text={roundedCad(pst)} />
       )}
       <Sum
         label="Direct Cost:"
         title="Assembly Direct Cost = Labour + Material. Vendor PST tracked separately."
-        text={formatAmount(labour + material)}
+        text={roundedCad(labour + material)}
       />
     </div>
   );

@@ -1,19 +1,19 @@
 import { mediumDate } from '../../../../rules/values/dates.ts';
 import { sumMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
-import { Collapsible, type Column, formatCurrency, StatusBadge, Table } from '../../../kit/index.ts';
+import { Collapsible, type Column, companyMoney, StatusBadge, Table } from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { claimHoldbackRow } from '../rules.ts';
 
 type ClaimRow = ReturnType<typeof claimHoldbackRow>;
 
-const totalOf = (rows: readonly ClaimRow[], key: 'gross' | 'held' | 'net') => formatCurrency(sumMoney(rows.map(row => row[key])));
+const totalOf = (rows: readonly ClaimRow[], key: 'gross' | 'held' | 'net') => companyMoney(sumMoney(rows.map(row => row[key])));
 
 const amount = (key: 'gross' | 'held' | 'net', label: string): Column<ClaimRow> => ({
   key,
   label,
   align: 'right',
-  as: value => formatCurrency(value),
+  as: companyMoney,
   footer: rows => totalOf(rows, key),
 });
 

@@ -7,10 +7,10 @@ import { api } from '../../../api.ts';
 import {
   ActionButton,
   Banner,
+  companyMoney,
   deliver,
   Figures,
   figure,
-  formatCurrency,
   Heading,
   ProgressBar,
   useAppContext,
@@ -42,9 +42,9 @@ function ReleaseProgress({ heldToDate, released, outstanding }: HoldbackPosition
       </header>
       <ProgressBar label="Holdback released" percent={percent} tone="green" />
       <p className="spread quiet">
-        <span>Released: {formatCurrency(released)}</span>
-        <span>Outstanding: {formatCurrency(outstanding)}</span>
-        <span>Held: {formatCurrency(heldToDate)}</span>
+        <span>Released: {companyMoney(released)}</span>
+        <span>Outstanding: {companyMoney(outstanding)}</span>
+        <span>Held: {companyMoney(heldToDate)}</span>
       </p>
     </section>
   );
@@ -60,7 +60,7 @@ export function HoldbackOverview() {
   const terms = holdbackTerms(project, settings);
   const { rule, province, isUS, atCompletion } = terms;
   const position = claims.data && releases.data && holdbackPosition(claims.data, releases.data);
-  const money = (amount?: number) => (amount === undefined ? '—' : formatCurrency(amount));
+  const money = (amount?: number) => (amount === undefined ? '—' : companyMoney(amount));
   const failure = claims.error ? 'Could not load progress claims' : releases.error;
   return (
     <>
@@ -95,7 +95,7 @@ export function HoldbackOverview() {
       <Figures
         of={[
           figure('Holdback Rate', formatRatePercent(rule.rate)),
-          figure('Held to Date', money(position?.heldToDate), { sub: `of ${formatCurrency(atCompletion)} at completion` }),
+          figure('Held to Date', money(position?.heldToDate), { sub: `of ${companyMoney(atCompletion)} at completion` }),
           figure('Released', money(position?.released)),
           figure('Outstanding', money(position?.outstanding), { tone: position?.outstanding ? 'orange' : undefined }),
         ]}

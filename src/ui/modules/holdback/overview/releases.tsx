@@ -12,12 +12,12 @@ import {
   act,
   type Column,
   choice,
+  companyMoney,
   date,
   deliver,
   type Field,
   Fields,
   FormDialog,
-  formatCurrency,
   money,
   type Project,
   Table,
@@ -37,7 +37,7 @@ const FIELDS: Field<HoldbackRelease, { room: number }>[] = [
     placeholder: '0.00',
     check: ({ amount }, { room }) =>
       roundMoney(amount) > 0
-        ? num(amount) > room + 0.005 && `Only ${formatCurrency(room)} of holdback is held and not yet released`
+        ? num(amount) > room + 0.005 && `Only ${companyMoney(room)} of holdback is held and not yet released`
         : 'Enter a valid amount',
   }),
   choice('release_type', 'Release Type', RELEASE_TYPES),
@@ -80,9 +80,9 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
     <FormDialog form={form} title={release.id ? 'Edit Release' : 'Record Holdback Release'} saveLabel="Save Release">
       <Fields form={form} of={FIELDS} />
       <p className="quiet">
-        <strong>Quick ref:</strong> Contract {formatCurrency(terms.contractValue)} × {formatRatePercent(terms.rule.rate)} ={' '}
-        {formatCurrency(terms.atCompletion)} total holdback · Already released: {formatCurrency(released)} · Max remaining:{' '}
-        <strong>{formatCurrency(outstanding)}</strong>
+        <strong>Quick ref:</strong> Contract {companyMoney(terms.contractValue)} × {formatRatePercent(terms.rule.rate)} ={' '}
+        {companyMoney(terms.atCompletion)} total holdback · Already released: {companyMoney(released)} · Max remaining:{' '}
+        <strong>{companyMoney(outstanding)}</strong>
       </p>
     </FormDialog>
   );
@@ -95,7 +95,7 @@ interface ReleaseLogProps {
   onEdit: (release: HoldbackRelease) => void;
 }
 
-const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
+const amount = { align: 'right', as: companyMoney } as const;
 
 const removeRelease = (id: number) =>
   act(() => api.deleteHoldbackRelease(id), { ask: DELETE_RELEASE, done: 'Deleted', failed: 'Delete failed' });

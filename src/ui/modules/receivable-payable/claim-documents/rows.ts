@@ -9,7 +9,7 @@ import {
 import { getProvinceRules, getUsRetainageRule } from '../../../../rules/law/jurisdictions.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { formatCurrency } from '../../../kit/data/formats.ts';
+import { companyMoney } from '../../../kit/data/formats.ts';
 import { deducted } from '../../../shared/billing/paper.ts';
 
 /** One row of a claim document's amounts, worded for each of its three views. */
@@ -27,7 +27,7 @@ export interface ClaimRow {
 const row = (label: string, note: string, amount: unknown, more?: Partial<ClaimRow>): ClaimRow => ({
   label,
   note,
-  amount: formatCurrency(roundMoney(amount)),
+  amount: companyMoney(roundMoney(amount)),
   ...more,
 });
 
@@ -58,7 +58,7 @@ function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: C
         ...costs.items.map((item, index) => {
           const name = item.description || `Item ${index + 1}`;
           const quantity = `${num(item.qty_completed)} ${item.unit || 'ea'}`;
-          const priced = `${quantity} × ${formatCurrency(num(item.unit_rate))}`;
+          const priced = `${quantity} × ${companyMoney(num(item.unit_rate))}`;
           return row(`${name} — ${priced}`, 'Qty completed × unit rate from bid schedule', unitItemAmount(item), {
             style,
             preview: { label: `${name} (${priced})` },
@@ -69,7 +69,7 @@ function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: C
       ];
     case 'time-material':
       return [
-        row(`Labour (${costs.hours} hrs × ${formatCurrency(costs.rate)}/hr)`, 'Actual hours × agreed hourly rate', costs.labourTotal, {
+        row(`Labour (${costs.hours} hrs × ${companyMoney(costs.rate)}/hr)`, 'Actual hours × agreed hourly rate', costs.labourTotal, {
           style,
         }),
         row('Materials', 'Actual material receipts this period', costs.tmMat, { style }),
@@ -111,7 +111,7 @@ export function claimRows(doc: ClaimDocument, place: TaxPlace): ClaimRow[] {
       label: `Less Statutory Holdback (${percent}% — ${statute ?? 'Ontario Construction Act'})`,
       note: `${percent}% × Gross — per ${statute ?? 'Ontario Construction Act s. 22'}`,
       live: `Holdback (${percent}%)`,
-      amount: deducted(holdback, formatCurrency),
+      amount: deducted(holdback, companyMoney),
       style: 'highlighted',
     },
     row('Subtotal (Less Holdback)', 'Gross − Holdback', subtotal, { style: 'subtotal', live: 'Subtotal (less holdback)' }),
@@ -120,7 +120,7 @@ export function claimRows(doc: ClaimDocument, place: TaxPlace): ClaimRow[] {
       label: 'Less Previous Progress Certificates',
       note: 'Sum of all previously certified amounts',
       live: 'Previous Certificates',
-      amount: deducted(num(doc.previous_certificates), formatCurrency),
+      amount: deducted(num(doc.previous_certificates), companyMoney),
     },
     row('NET AMOUNT OF THIS CLAIM', taxed ? '(Subtotal + Tax) − Previous Certificates' : 'Subtotal − Previous Certificates', netThisClaim, {
       style: 'net',

@@ -1,4 +1,4 @@
-import { type Column, EmptyState, Figures, figure, formatCurrency, StatusBadge, Table } from '../../../kit/index.ts';
+import { type Column, companyMoney, EmptyState, Figures, figure, StatusBadge, Table } from '../../../kit/index.ts';
 import { AP_INVOICE_STATUSES } from './choices.ts';
 import { agedBills, type Bill, billTotal } from './rules.ts';
 
@@ -6,7 +6,7 @@ const COLUMNS: Column<Bill>[] = [
   { key: 'vendor_name', label: 'Vendor', least: '40%' },
   { key: 'invoice_number', label: 'Invoice #', width: 160 },
   { key: 'due_date', label: 'Due Date', width: 110 },
-  { label: 'Amount', align: 'right', width: 130, value: billTotal, as: total => formatCurrency(total) },
+  { label: 'Amount', align: 'right', width: 130, value: billTotal, as: companyMoney },
   { key: 'status', label: 'Status', width: 110, show: bill => <StatusBadge status={bill.status} of={AP_INVOICE_STATUSES} /> },
 ];
 
@@ -19,14 +19,14 @@ export function AgingReport({ bills }: { bills: readonly Bill[] }) {
     <div className="aging stack">
       <Figures
         of={buckets.map(({ label, total, bills }, index) =>
-          figure(label, formatCurrency(total), { sub: `${bills.length} inv.`, tone: tones[index] }),
+          figure(label, companyMoney(total), { sub: `${bills.length} inv.`, tone: tones[index] }),
         )}
       />
       {filled.map(({ label, total, bills }) => (
         <section key={label} className="card" aria-label={label}>
           <header className="line">
             <h3 className="grow">{label}</h3>
-            <strong>{formatCurrency(total)}</strong>
+            <strong>{companyMoney(total)}</strong>
           </header>
           <Table columns={COLUMNS} data={bills} />
         </section>

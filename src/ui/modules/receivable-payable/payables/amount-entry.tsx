@@ -2,7 +2,7 @@ import { createContext, useContext, useState } from 'react';
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { subtractMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { FormField, formatCurrency, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
+import { companyMoney, FormField, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
 import { amountEntryLabels, type Bill, billTotal, netOfBill, splitBill } from './rules.ts';
 
 /** Whether typed amounts include tax. Kept when the dialog closes, since the next bill is mostly of the same kind. */
@@ -50,12 +50,12 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
           <NumberInput live prefix="$" value={typed === undefined ? stored : typed} onChange={amount => enter(amount, taxIncluded)} />
         </FormField>
         {!place.isUS && (
-          <FormField label={labels.recoverable} hint={pst > 0 ? `+ PST ${formatCurrency(pst)} added to cost (not recoverable)` : undefined}>
-            <output>{formatCurrency(draft.tax_amount)}</output>
+          <FormField label={labels.recoverable} hint={pst > 0 ? `+ PST ${companyMoney(pst)} added to cost (not recoverable)` : undefined}>
+            <output>{companyMoney(draft.tax_amount)}</output>
           </FormField>
         )}
         <FormField label="Total incl. tax">
-          <output className="strong">{formatCurrency(billTotal(draft))}</output>
+          <output className="strong">{companyMoney(billTotal(draft))}</output>
         </FormField>
       </div>
     </div>

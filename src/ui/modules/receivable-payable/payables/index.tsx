@@ -9,12 +9,12 @@ import {
   Badge,
   choice,
   company,
+  companyMoney,
   date,
   deliver,
   exportRecords,
   figure,
   fileName,
-  formatCurrency,
   type OwnProps,
   openInDefaultApp,
   own,
@@ -54,7 +54,7 @@ function InvoiceDocument({ value, onChange }: OwnProps<Bill>) {
   );
 }
 
-const amount = { align: 'right', as: (value: unknown) => formatCurrency(value) } as const;
+const amount = { align: 'right', as: companyMoney } as const;
 
 function dueText(bill: Bill): string {
   const days = daysOverdue(bill, new Date());
@@ -112,9 +112,9 @@ const Bills = register(
     figures: ({ rows, settlements: { payments = [], creditNotes = [] } }) => {
       const { owing, paid, overdue, anyOverdue, pending } = payableTotals(rows, payments, creditNotes, new Date());
       return [
-        figure('Total Owing', formatCurrency(owing)),
-        figure('Total Paid', formatCurrency(paid)),
-        figure('Overdue Amount', formatCurrency(overdue), { tone: anyOverdue ? 'red' : undefined }),
+        figure('Total Owing', companyMoney(owing)),
+        figure('Total Paid', companyMoney(paid)),
+        figure('Overdue Amount', companyMoney(overdue), { tone: anyOverdue ? 'red' : undefined }),
         figure('Pending Approval', pending),
       ];
     },
@@ -131,7 +131,7 @@ const Bills = register(
       'category',
       { key: 'amount', label: 'Amount', ...amount },
       { key: 'tax_amount', label: 'HST', ...amount },
-      { label: 'Total', ...amount, value: billTotal, show: bill => <strong>{formatCurrency(billTotal(bill))}</strong> },
+      { label: 'Total', ...amount, value: billTotal, show: bill => <strong>{companyMoney(billTotal(bill))}</strong> },
       {
         key: 'status',
         control: bill => (
@@ -157,7 +157,7 @@ const Bills = register(
       noun: 'invoice',
       texts: bill => ({
         heading: `Invoice · ${bill.vendor_name || '—'} #${bill.invoice_number || bill.id}`,
-        line: joinFilled(' · ', bill.invoice_date, billTotal(bill) && formatCurrency(billTotal(bill))),
+        line: joinFilled(' · ', bill.invoice_date, billTotal(bill) && companyMoney(billTotal(bill))),
         frameTitle: `Invoice ${bill.invoice_number || bill.id}`,
       }),
       document: (bill, { project, settings }) => buildVendorInvoiceHtml(bill, project, settings),

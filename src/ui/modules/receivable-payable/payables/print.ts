@@ -4,7 +4,7 @@ import { formatLedgerCad, sumMoney } from '../../../../rules/values/money.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Tone } from '../../../kit/data/choices.ts';
-import { formatCurrency, orDash } from '../../../kit/data/formats.ts';
+import { companyMoney, orDash } from '../../../kit/data/formats.ts';
 import { block } from '../../../kit/print/block.ts';
 import { html } from '../../../kit/print/html.ts';
 import { letterhead, type PrintDocument, page } from '../../../kit/print/page.ts';
@@ -73,9 +73,9 @@ export function buildVendorInvoiceHtml(bill: Bill, project: Project | undefined,
     html`<p>Invoice #${bill.invoice_number || '—'} · ${bill.invoice_date || '—'}${overdue}</p>`,
     html`<table class="details">${Object.entries(details).map(([label, value]) => html`<tr><th>${label}</th><td>${value || '—'}</td></tr>`)}</table>`,
     sums([
-      ['Amount (pre-tax)', formatCurrency(bill.amount)],
-      ['Tax', formatCurrency(bill.tax_amount)],
-      ['Total', formatCurrency(billTotal(bill)), 'total-row'],
+      ['Amount (pre-tax)', companyMoney(bill.amount)],
+      ['Tax', companyMoney(bill.tax_amount)],
+      ['Total', companyMoney(billTotal(bill)), 'total-row'],
     ]),
     bill.notes ? html`<p><b>Notes:</b> ${bill.notes}</p>` : false,
   ]);

@@ -13,7 +13,7 @@ import { contractPriceOf } from '../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { sumMoney } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
-import { act, appContext, deliver, formatCurrency, type Outcome, type PrintDocument, type Project, toast } from '../../../kit/index.ts';
+import { act, appContext, companyMoney, deliver, type Outcome, type PrintDocument, type Project, toast } from '../../../kit/index.ts';
 import { buildClaimInvoiceHtml, type ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { buildCcdc13ApplicationHtml, type PaymentApplication } from './print/ccdc13.ts';
 import { buildG702G703Html } from './print/g702.ts';
@@ -37,7 +37,7 @@ async function linesFromBudget(project: Project, changes: number): Promise<SovLi
   const drafted = `SOV drafted from ${lines.length} budget lines`;
   toast.success(
     contract > 0
-      ? `${drafted}, scaled to the ${formatCurrency(contract)} contract — adjust as needed`
+      ? `${drafted}, scaled to the ${companyMoney(contract)} contract — adjust as needed`
       : `${drafted} — set the contract value on the project to scale it`,
   );
   return lines;

@@ -1,6 +1,6 @@
 import { claimWork, ownerTax, type TaxPlace, workLessHoldback } from '../../../../rules/billing/claim-amounts.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { DefaultChip, type Form, formatCurrency, NumberInput, type Project } from '../../../kit/index.ts';
+import { companyMoney, DefaultChip, type Form, NumberInput, type Project } from '../../../kit/index.ts';
 import { deducted } from '../../../shared/billing/paper.ts';
 import { type EditedClaim, editedTotals } from './rules.ts';
 
@@ -42,8 +42,7 @@ export function TaxAndTotals({ form: { draft, set }, project, place, stored }: T
         ) : (
           <dl>
             <dt>
-              {taxLabel}{' '}
-              <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {formatCurrency(automatic.total)})</span>
+              {taxLabel} <span className={tax === automatic.total ? 'quiet' : 'text-yellow'}>(auto: {companyMoney(automatic.total)})</span>
             </dt>
             {/* A click turns the calculated tax into a typed one. The Tab key must not, or the tax would no longer follow the lines. */}
             <dd
@@ -57,7 +56,7 @@ export function TaxAndTotals({ form: { draft, set }, project, place, stored }: T
         )}
         <dl>
           <dt>Subtotal (base)</dt>
-          <dd>{formatCurrency(work)}</dd>
+          <dd>{companyMoney(work)}</dd>
         </dl>
         <dl>
           <dt>
@@ -78,16 +77,16 @@ export function TaxAndTotals({ form: { draft, set }, project, place, stored }: T
               />
             )}
           </dt>
-          <dd>{deducted(holdback, formatCurrency)}</dd>
+          <dd>{deducted(holdback, companyMoney)}</dd>
         </dl>
         <p className="quiet small">Holdback on base per Construction / Builders Lien Act</p>
         <dl>
           <dt>HST</dt>
-          <dd>{formatCurrency(tax)}</dd>
+          <dd>{companyMoney(tax)}</dd>
         </dl>
         <dl className="net">
           <dt>Net Due</dt>
-          <dd>{formatCurrency(net)}</dd>
+          <dd>{companyMoney(net)}</dd>
         </dl>
       </div>
     </section>

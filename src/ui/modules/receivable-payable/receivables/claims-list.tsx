@@ -4,7 +4,7 @@ import { isLiveClaim } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Badge, type Column, fileName, formatCurrency, type Project, Table, useAppContext } from '../../../kit/index.ts';
+import { ActionButton, Badge, type Column, companyMoney, fileName, type Project, Table, useAppContext } from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { useCompanyRole } from '../../../shell/index.ts';
 import { openSettlement } from '../settlement-modal.tsx';
@@ -27,16 +27,15 @@ interface ClaimsListProps {
 
 function ClaimOwingCell({ outstanding, state }: SettlementState) {
   if (outstanding === 0) return <span className="text-green">Paid</span>;
-  if (state !== 'partial') return formatCurrency(outstanding);
+  if (state !== 'partial') return companyMoney(outstanding);
   return (
     <>
-      <Badge tone="yellow">part-paid</Badge> <span className="text-yellow">{formatCurrency(outstanding)}</span>
+      <Badge tone="yellow">part-paid</Badge> <span className="text-yellow">{companyMoney(outstanding)}</span>
     </>
   );
 }
 
-const amount = (key: keyof ProgressClaim, label: string) =>
-  ({ key, label, align: 'right', as: (value: unknown) => formatCurrency(value) }) as const;
+const amount = (key: keyof ProgressClaim, label: string) => ({ key, label, align: 'right', as: companyMoney }) as const;
 
 const COLUMNS: Column<ProgressClaim, ClaimsListProps>[] = [
   { key: 'claim_number', label: 'Claim #' },

@@ -5,8 +5,8 @@ import { normalized, num } from '../../../../rules/values/values.ts';
 import {
   ActionButton,
   type Column,
+  companyMoney,
   EmptyState,
-  formatCurrency,
   type Project,
   SearchField,
   StatusBadge,
@@ -37,7 +37,7 @@ const COLUMNS: Column<ProgressClaim, number>[] = [
   { key: 'claim_number', label: 'Claim #', as: number => `#${number ?? '—'}` },
   { key: 'period_end', label: 'Period End' },
   { key: 'invoice_date', label: 'Submitted' },
-  { key: 'net_amount', label: 'Net', align: 'right', as: net => formatCurrency(net) },
+  { key: 'net_amount', label: 'Net', align: 'right', as: companyMoney },
   { key: 'holdback_amount', label: 'Holdback', align: 'right', as: holdbackOrDash },
   { key: 'status', label: 'Status', show: claim => <Status claim={claim} /> },
   { width: 80, align: 'right', show: (claim, selectedId) => claim.id === selectedId && <span className="text-blue">Selected</span> },
@@ -49,10 +49,10 @@ const ClaimCard = ({ claim, selected, onSelect }: { claim: ProgressClaim; select
       <strong className="grow">Claim #{claim.claim_number ?? '—'}</strong>
       <Status claim={claim} />
     </span>
-    <b>{formatCurrency(claim.net_amount)}</b>
+    <b>{companyMoney(claim.net_amount)}</b>
     <span>Period: {claim.period_end || '—'}</span>
     <span>Submitted: {claim.invoice_date || '—'}</span>
-    {num(claim.holdback_amount) !== 0 && <span>Holdback: {formatCurrency(claim.holdback_amount)}</span>}
+    {num(claim.holdback_amount) !== 0 && <span>Holdback: {companyMoney(claim.holdback_amount)}</span>}
   </button>
 );
 
@@ -124,7 +124,7 @@ export function ClaimPrintView({ claims, project, current, onEdit }: ClaimPrintV
           <div className="grow">
             <h2>Claim #{claim.claim_number ?? '—'} preview</h2>
             <p className="quiet">
-              Period {claim.period_end || '—'} · Net {formatCurrency(claim.net_amount)} · Status {claim.status || 'draft'}
+              Period {claim.period_end || '—'} · Net {companyMoney(claim.net_amount)} · Status {claim.status || 'draft'}
             </p>
           </div>
           <ActionButton label="Edit" icon={<Pencil />} run={() => onEdit(claim)} />

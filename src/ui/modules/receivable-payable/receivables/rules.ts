@@ -7,7 +7,7 @@ import { sumMoney } from '../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../rules/values/statuses.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
-import { formatCurrency } from '../../../kit/data/formats.ts';
+import { companyMoney } from '../../../kit/data/formats.ts';
 import type { Project, Question } from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 
@@ -25,7 +25,7 @@ export function receivableTotals(claims: readonly ProgressClaim[], settlementOf:
 
 /** Dashes while the totals are not known. */
 export function receivableFigures(totals?: ReceivableTotals): Figure[] {
-  const money = (key: keyof ReceivableTotals) => (totals ? formatCurrency(totals[key]) : '—');
+  const money = (key: keyof ReceivableTotals) => (totals ? companyMoney(totals[key]) : '—');
   return [
     figure('Total Billed', money('totalBilled')),
     figure('HST Collected', money('taxCollected')),
@@ -95,4 +95,4 @@ export function overBillingQuestion(lines: readonly SovLine[]): Question | undef
 }
 
 /** Also shows the negative holdback of a credit. */
-export const holdbackOrDash = (holdback: unknown): string => (num(holdback) ? formatCurrency(holdback) : '—');
+export const holdbackOrDash = (holdback: unknown): string => (num(holdback) ? companyMoney(holdback) : '—');

@@ -9,7 +9,7 @@ import {
   ActionButton,
   type Column,
   Combobox,
-  formatCurrency,
+  companyMoney,
   Input,
   mergeCustomOptions,
   numberColumn,
@@ -25,7 +25,6 @@ interface Editing {
   remove: (line: EditedLine) => void;
 }
 
-const as = (value: unknown) => formatCurrency(value);
 const totalsOf = (line: EditedLine, { holdbackPct }: Editing) => claimTotals(num(line.this_period), holdbackPct, 0);
 const amountColumn = (key: 'scheduled_value' | 'this_period', label: string, more?: Column<EditedLine, Editing>) =>
   numberColumn<EditedLine, Editing>(key, label, (line, value, { change }) => change(line, { [key]: value }), {
@@ -33,7 +32,7 @@ const amountColumn = (key: 'scheduled_value' | 'this_period', label: string, mor
     live: true,
     empty: 0,
     prefix: '$',
-    as,
+    as: companyMoney,
     ...more,
   });
 
@@ -70,14 +69,14 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
     key: 'prev_billed',
     label: 'Prev Billed',
     align: 'right',
-    as,
+    as: companyMoney,
     show: line => (
       <span className="quiet previous" title="Auto-calculated from previous claims (read-only)">
-        {formatCurrency(line.prev_billed)} <Lock aria-hidden="true" />
+        {companyMoney(line.prev_billed)} <Lock aria-hidden="true" />
       </span>
     ),
   },
-  amountColumn('this_period', 'This Period', { footer: lines => formatCurrency(linesWork(lines)) }),
+  amountColumn('this_period', 'This Period', { footer: lines => companyMoney(linesWork(lines)) }),
   {
     label: '% Complete',
     align: 'right',
@@ -87,8 +86,8 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
       </span>
     ),
   },
-  { label: 'Holdback', align: 'right', width: 88, as, value: (line, editing) => totalsOf(line, editing).holdback },
-  { label: 'Net This Period', align: 'right', width: 96, as, value: (line, editing) => totalsOf(line, editing).net },
+  { label: 'Holdback', align: 'right', width: 88, as: companyMoney, value: (line, editing) => totalsOf(line, editing).holdback },
+  { label: 'Net This Period', align: 'right', width: 96, as: companyMoney, value: (line, editing) => totalsOf(line, editing).net },
   {
     align: 'right',
     show: (line, { remove }) => (

@@ -4,7 +4,7 @@ import { sumMoney } from '../../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../../rules/values/statuses.ts';
 import { plural } from '../../../../../rules/values/text.ts';
 import type { Project } from '../../../../kit/data/app-context.ts';
-import { formatCurrency } from '../../../../kit/data/formats.ts';
+import { companyMoney } from '../../../../kit/data/formats.ts';
 import { block } from '../../../../kit/print/block.ts';
 import { html } from '../../../../kit/print/html.ts';
 import type { PrintDocument } from '../../../../kit/print/page.ts';
@@ -22,7 +22,7 @@ export function claimsSummary(
 ): PrintDocument {
   const name = project.name || 'Project';
   const live = claims.filter(isLiveClaim);
-  const amount = (key: keyof ProgressClaim, label: string) => ({ key, label, align: 'right', as: formatCurrency }) as const;
+  const amount = (key: keyof ProgressClaim, label: string) => ({ key, label, align: 'right', as: companyMoney }) as const;
   const sums = (['gross_amount', 'tax_amount', 'net_amount', 'holdback_amount'] as const).map(key =>
     sumMoney(live.map(claim => claim[key])),
   );
@@ -44,7 +44,7 @@ export function claimsSummary(
       claims,
       {
         foot: html`<tr class="total-row"><td colspan="3">Totals (${plural(claims.length, 'claim')})</td>${sums.map(
-          sum => html`<td class="right">${formatCurrency(sum)}</td>`,
+          sum => html`<td class="right">${companyMoney(sum)}</td>`,
         )}<td></td></tr>`,
       },
     ),
