@@ -139,7 +139,7 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   await click('Send Email');
   await notice('No such mailbox');
   expect(await read('getProposals')).toEqual([]);
-  await dialog('Send Proposal').getByLabel('To', { exact: true }).fill('owner@client.example');
+  await dialog('Send Proposal').getByLabel('To', { exact: true }).fill('owner@client.example, unknown@client.example');
   await page.keyboard.press('Enter');
   await notice('Sent to owner@client.example (recorded in Proposals tab)');
 

@@ -107,12 +107,14 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
 }
 
 /**
- * The lines with decimal points in the given columns. Where the comma is the decimal mark, files are separated by semicolons: "12,375" is
- * then 12.375, unless a number of these columns has a point, or commas that group its digits.
+ * The lines with decimal points in the given columns. Files that are separated by semicolons come from where the comma is the decimal
+ * mark, and so do lists with a number such as "45,50": there "12,375" is 12.375. Not where a number of these columns has a point, or
+ * commas that group its digits.
  */
 export function withDecimalPoints(separator: string, lines: string[][], columns: readonly number[]): string[][] {
-  const hasOtherMarks = (line: string[]) => columns.some(column => /\.\d|,\d+,/.test(line[column] ?? ''));
-  if (separator !== ';' || lines.some(hasOtherMarks)) return lines;
+  const has = (mark: RegExp) => lines.some(line => columns.some(column => mark.test(line[column] ?? '')));
+  const hasDecimalCommas = (separator === ';' || has(/\d,\d\d?(?!\d)/)) && !has(/\.\d|,\d+,/);
+  if (!hasDecimalCommas) return lines;
   return lines.map(line => line.map((cell, column) => (columns.includes(column) ? cell.replace(/,(?=\d)/, '.') : cell)));
 }
 

@@ -29,9 +29,12 @@ const addressesIn = (recipients: EmailMessage['to']) =>
 
 /**
  * Sends a message through the company's SMTP account and tells the user how it ended. A message that reached only its copies has failed;
- * the outcome of any other holds the recipients that the server refused.
+ * the outcome of any other holds the recipients that the server refused, and those under "To" that it took.
  */
-export async function sendMail(message: EmailMessage, { attach, busy, done, failed }: MailOptions = {}): Promise<Outcome<SentEmail>> {
+export async function sendMail(
+  message: EmailMessage,
+  { attach, busy, done, failed }: MailOptions = {},
+): Promise<Outcome<SentEmail & { reached: string[] }>> {
   toast.dismiss(REFUSAL.id);
   const attachments = [...(message.attachments ?? [])];
   if (attach) {
@@ -45,11 +48,12 @@ export async function sendMail(message: EmailMessage, { attach, busy, done, fail
   });
   if (!sent.ok) return sent;
   const refused = sent.value.rejected?.map(address => address.toLowerCase()) ?? [];
-  if (refused.length > 0 && addressesIn(message.to).every(address => refused.includes(address))) {
+  const reached = addressesIn(message.to).filter(address => !refused.includes(address));
+  if (refused.length > 0 && reached.length === 0) {
     const error = `The mail server refused ${refused.join(', ')}. Only the other recipients got the message.`;
     toast.error(error, REFUSAL);
     return { ok: false, error };
   }
   if (done) toastSent(done, sent.value);
-  return sent;
+  return { ok: true, value: { ...sent.value, reached } };
 }

@@ -77,13 +77,16 @@ describe('a list of quantities', () => {
       { name: 'Tape', qty: 3, material_rate: 0 },
     ]));
 
-  it('is read with the decimal commas of a French file', () =>
+  it.each([';', '\t'])('is read with the decimal commas of a French file: %j', separator =>
     expect(
-      readQuantityText('Name;Qty;Unit;Labour;Material\nBéton;12,375;m3;45,50;212,75\nGypse;1 200,5;sqft;1,125;0,85').rows,
+      readQuantityText(
+        'Name;Qty;Unit;Labour;Material\nBéton;12,375;m3;45,50;212,75\nGypse;1 200,5;sqft;1,125;0,85'.replaceAll(';', separator),
+      ).rows,
     ).toMatchObject([
       { qty: 12.375, labour_rate: 45.5, material_rate: 212.75 },
       { qty: 1200.5, labour_rate: 1.125, material_rate: 0.85 },
-    ]));
+    ]),
+  );
 
   it('counts a merged quantity once, and gives a merged unit to each row', async () => {
     const rows = [[], ['Name', 'Qty', 'Unit'], ['Track', 40, 'LF'], ['Clips']];

@@ -116,7 +116,7 @@ interface EmailDialogProps {
   /** For a mail whose subject was emptied. */
   fallbackSubject: string;
   proposal: { filename: string; content: string };
-  /** With the recipient once the mail is sent, and the copies that the server refused. */
+  /** With the recipients that the mail reached, and those that the server refused. */
   close: (sent?: SentProposal) => void;
 }
 
@@ -144,7 +144,9 @@ export function EmailDialog({ start, fallbackSubject, proposal, close }: EmailDi
       },
       { busy: 'Sending email…', failed: 'Send failed (check SMTP in Settings)' },
     );
-    if (sent.ok) close({ to, rejected: sent.value.rejected });
+    if (!sent.ok) return;
+    const { rejected, reached } = sent.value;
+    close({ to: rejected ? reached.join(', ') : to, rejected });
   });
   const cancel = async () => !sending && (!isChanged || (await confirm(DISCARD))) && close();
   const bind = (name: keyof typeof mail) => ({
