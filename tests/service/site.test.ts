@@ -62,6 +62,10 @@ it("closed books keep a day's labour as it is, and do not mind its texts", async
   expect(await logDay('2026-04-09', { workforce_count: 2 })).toEqual({ success: false, error: CLOSED });
   expect(await logDay('2026-04-10', { workforce_count: 2, hours_worked: 8, hourly_rate: 40 })).toEqual({ success: false, error: CLOSED });
   expect(costs()).toMatchObject([{ amount: 320 }]);
+
+  await closeBooks('');
+  await data(service.api.postFieldLogLabour(project, '2026-04-09', true));
+  expect(costs()).toMatchObject([{ amount: 640 }]);
 });
 
 const SITE = { lat: 43.65, lon: -79.38 };

@@ -24,3 +24,7 @@ export function fieldLogCostEntry(day: Day & { date: string }) {
     notes: `${fieldLogCostMarker(day.date)} Auto-posted from Field Log on ${day.date}`,
   };
 }
+
+/** Whether a cost entry still has the description that `fieldLogCostEntry` gave it, and not one typed in Cost Control. */
+export const isPostedText = (description: string | null | undefined): boolean =>
+  /^Field crew labour — \S+ workers? × \S+h$/.test(description ?? '');

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { site } from '../../contract/site.ts';
-import { fieldLogCostEntry, fieldLogCostMarker } from '../../rules/site/field-log.ts';
+import { fieldLogCostEntry, fieldLogCostMarker, isPostedText } from '../../rules/site/field-log.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rows } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -21,9 +21,10 @@ export const labourPosting: Handlers<typeof site, 'postFieldLogLabour'> = {
       );
       // The log saves itself while its texts are typed; that must not undo a correction in Cost Control, nor run into closed books.
       const [first] = earlier;
-      if (first && (sameLabour || (earlier.length === 1 && first.amount === entry?.amount && first.description === entry.description))) {
-        return { id: first.id };
-      }
+      const isCurrent = earlier.length === 1 && first?.amount === entry?.amount && first?.description === entry?.description;
+      // If closed books refused an earlier change of the day, its cost still names the former workers or hours and is replaced now.
+      const isOutdated = entry && first?.description !== entry.description && isPostedText(first?.description);
+      if (first && (isCurrent || (sameLabour && !isOutdated))) return { id: first.id };
       try {
         return {
           id: replacePostedCosts(
