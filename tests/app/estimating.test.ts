@@ -280,6 +280,10 @@ it('a crane with its operator has two rates, and one can be changed without the 
   await field('Material rate').fill('32001');
   await keys('{Enter}');
   await bidIs('$276,006.00');
+  // Without the operator the line has one price, and the focus stays in it.
+  await field('Labour rate').fill('');
+  await keys('{Tab}33000{Enter}');
+  await bidIs('$198,000.00');
   await button('Estimate History').click();
   await button('Discard').click();
   await read('deleteEstimate', id);

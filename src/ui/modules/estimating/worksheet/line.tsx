@@ -78,17 +78,20 @@ function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> &
   );
 }
 
+/** The keys keep the material rate's input, and so the focus, when a cleared labour rate leaves the line with one price. */
 function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assembly'> & { kind: LineKind; history?: RateHistory }) {
   const materialRate = num(component.material_rate) || null;
   const setOnlyRate = (rate: number | null) => onPatch({ material_rate: rateOf(rate), labour_rate: 0 });
   if (kind === 'allowance') {
     return (
       <div
+        key="material"
         className="merged tagged"
         title="Allowance amount per unit — set by the GC from the bid documents / fee schedule. Edit any time; the Bid Summary updates."
       >
         <span className="line-tag tone-cyan">Allow</span>
         <NumberInput
+          key="rate"
           ariaLabel={NUMBER_FIELDS.allowance}
           prefix="$"
           placeholder="Enter amount"
@@ -100,17 +103,17 @@ function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assemb
   }
   if (kind === 'equipment') {
     return (
-      <div className="merged tagged">
+      <div key="material" className="merged tagged">
         <span className="line-tag tone-yellow" title="Equipment unit price">
           U
         </span>
-        <NumberInput ariaLabel={NUMBER_FIELDS.equipment} prefix="$" value={materialRate} onChange={setOnlyRate} />
+        <NumberInput key="rate" ariaLabel={NUMBER_FIELDS.equipment} prefix="$" value={materialRate} onChange={setOnlyRate} />
       </div>
     );
   }
   return (
     <>
-      <div title="Labour rate $/u">
+      <div key="labour" title="Labour rate $/u">
         <NumberInput
           ariaLabel={NUMBER_FIELDS.labourRate}
           prefix="$"
@@ -119,8 +122,9 @@ function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assemb
         />
         {history && <HistoryRateBadge history={history} component={component} onApply={onPatch} />}
       </div>
-      <div title="Material rate $/u">
+      <div key="material" title="Material rate $/u">
         <NumberInput
+          key="rate"
           ariaLabel={NUMBER_FIELDS.materialRate}
           prefix="$"
           value={materialRate}
