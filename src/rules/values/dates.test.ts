@@ -1,17 +1,23 @@
 import { beforeAll, expect, test } from 'vitest';
 import {
   addDaysIso,
+  clockTime,
+  dateAndTime,
   daysBetween,
   daysUntil,
   elapsedFraction,
+  exactDateAndTime,
   lienExpiryFromSp,
   longDate,
   mediumDate,
+  monthAndYear,
   parseDateLoose,
   parseIsoDate,
   plainDate,
   promptPaymentDueDate,
   quarterStart,
+  shortDate,
+  shortDateAndTime,
   storedMoment,
   timeAgo,
   toIsoDate,
@@ -69,9 +75,14 @@ test('spans and quarters', () => {
 });
 
 test('dates as text', () => {
-  expect([plainDate, mediumDate, longDate].map(write => write('2025-04-09'))).toEqual(['2025-04-09', 'Apr 9, 2025', 'April 9, 2025']);
-  expect(mediumDate(null)).toBe('—');
-  expect(mediumDate('next week')).toBe('next week');
+  const moment = new Date(2025, 3, 9, 14, 5, 33);
+  expect([plainDate, shortDate, mediumDate, longDate, monthAndYear].map(write => write(moment))).toEqual([
+    ...['2025-04-09', 'Apr 9', 'Apr 9, 2025', 'April 9, 2025', 'April 2025'],
+  ]);
+  expect([clockTime, shortDateAndTime, dateAndTime, exactDateAndTime].map(write => write(moment))).toEqual([
+    ...['02:05 p.m.', 'Apr 9, 02:05 p.m.', '2025-04-09, 2:05 p.m.', '2025-04-09, 2:05:33 p.m.'],
+  ]);
+  expect([null, new Date(Number.NaN), 'next week'].map(mediumDate)).toEqual(['—', '—', 'next week']);
 });
 
 test.each([

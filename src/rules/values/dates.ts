@@ -95,20 +95,54 @@ const MONTHS = 'January February March April May June July August September Octo
 /** Jan */
 export const shortMonth = (date: Date): string => MONTHS[date.getMonth()]!.slice(0, 3);
 
-function written(value: DateLike, write: (date: Date) => string): string {
+type Moment = DateLike | number;
+
+/** "—" for nothing and for an invalid date; a text that is no date as it is. */
+function written(value: Moment, write: (date: Date) => string): string {
   if (!value) return '—';
   const date = parseDateLoose(value);
-  return Number.isNaN(date.getTime()) ? String(value) : write(date);
+  if (!Number.isNaN(date.getTime())) return write(date);
+  return typeof value === 'string' ? value : '—';
 }
 
 /** 2025-04-09 */
-export const plainDate = (value: DateLike): string => written(value, toIsoDate);
+export const plainDate = (value: Moment): string => written(value, toIsoDate);
+/** Apr 9 */
+export const shortDate = (value: Moment): string => written(value, date => `${shortMonth(date)} ${date.getDate()}`);
 /** Apr 9, 2025 */
-export const mediumDate = (value: DateLike): string =>
-  written(value, date => `${shortMonth(date)} ${date.getDate()}, ${date.getFullYear()}`);
+export const mediumDate = (value: Moment): string => written(value, date => `${shortDate(date)}, ${date.getFullYear()}`);
 /** April 9, 2025 */
-export const longDate = (value: DateLike): string =>
+export const longDate = (value: Moment): string =>
   written(value, date => `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`);
+/** April 2025 */
+export const monthAndYear = (date: Date): string => `${MONTHS[date.getMonth()]} ${date.getFullYear()}`;
+
+/** Makes its formatter once. `toLocaleString` makes one at every call, which freezes the window while it writes the times of a year. */
+function timeFormat(locale: string | undefined, options: Intl.DateTimeFormatOptions): (value: Moment) => string {
+  let format: Intl.DateTimeFormat | undefined;
+  return value =>
+    written(value, date => {
+      format ??= new Intl.DateTimeFormat(locale, options);
+      return format.format(date);
+    });
+}
+
+/** 02:05 p.m. */
+export const clockTime = timeFormat('en-CA', { hour: '2-digit', minute: '2-digit' });
+/** Apr 9, 02:05 p.m. */
+export const shortDateAndTime = timeFormat('en-CA', { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' });
+/** 2025-04-09, 2:05 p.m. */
+export const dateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 'short' });
+/** 2025-04-09, 2:05:33 p.m. */
+export const exactDateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 'medium' });
+/** Apr 09, 2025, 02:05 PM, in the locale of the user's computer */
+export const localDateAndTime = timeFormat(undefined, {
+  year: 'numeric',
+  month: 'short',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+});
 
 /** Relative time in its largest unit; no value without a timestamp. Both arguments are epoch milliseconds. */
 export function timeAgo(moment: number | null | undefined, now: number): string | null {

@@ -1,3 +1,4 @@
+import { toIsoDate } from '../../../rules/values/dates.ts';
 import { withoutFormula } from '../../../rules/values/text.ts';
 import type { Cell } from '../data/cell.ts';
 
@@ -41,7 +42,7 @@ export function csvFileName(kind: string, projectName: string | null | undefined
     .replace(/[^\w\- ]/g, '')
     .trim()
     .replace(/\s+/g, '_');
-  return `${name}_${kind}_${today.toLocaleDateString('en-CA')}.csv`;
+  return `${name}_${kind}_${toIsoDate(today)}.csv`;
 }
 
 /** Detects the delimiter: French and other European locales use semicolons, and some programs use tabs. */

@@ -49,7 +49,7 @@ export const JournalEntriesTab = register(
     blank: () => ({ entry_date: todayIso(), type: 'adjustment' }),
     start: entry => ({ ...entry, type: entry.type || 'adjustment' }),
     columns: [
-      { key: 'entry_date', as: day => plainDate(day as string) },
+      { key: 'entry_date', as: plainDate },
       { key: 'reference', fit: true },
       {
         key: 'description',

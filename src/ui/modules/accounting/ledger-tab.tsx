@@ -11,7 +11,7 @@ import { useLedger } from './use-ledger.ts';
 const LEDGER_SOURCE_BADGES = choices({ journal: ['JE', 'purple'], ap: ['AP', 'orange'], ar: ['AR', 'green'], cost: ['Cost', 'gray'] });
 
 const LEDGER_COLUMNS: Column<LedgerLine>[] = [
-  { key: 'entry_date', label: 'Date', fit: true, as: date => plainDate(date as string) },
+  { key: 'entry_date', label: 'Date', fit: true, as: plainDate },
   {
     key: 'account',
     label: 'Account / Description',

@@ -1,6 +1,6 @@
 import { ChartNoAxesCombined, FileChartColumn, FileText } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { mediumDate } from '../../../rules/values/dates.ts';
+import { clockTime, mediumDate } from '../../../rules/values/dates.ts';
 import { ActionButton, act, Badge, Heading, preloadCharts, Tabs, toast, useAppContext } from '../../kit/index.ts';
 import { SmartInsightsTab } from './insights/tab.tsx';
 import { PortfolioOverviewTab } from './portfolio/tab.tsx';
@@ -37,7 +37,7 @@ export default function AnalyticsReports() {
     <>
       <ChartNoAxesCombined className="text-indigo" aria-hidden="true" />{' '}
       <Badge>
-        As of {mediumDate(now)} {now.toLocaleTimeString('en-CA', { hour: '2-digit', minute: '2-digit' })}
+        As of {mediumDate(now)} {clockTime(now)}
       </Badge>
     </>
   );

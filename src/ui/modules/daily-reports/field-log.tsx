@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Printer, Save } from 'lucide-react';
 import { useState } from 'react';
 import { crewHours, labourAmount } from '../../../rules/site/field-log.ts';
-import { addDaysIso, mediumDate, todayIso } from '../../../rules/values/dates.ts';
+import { addDaysIso, shortDate, todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
@@ -116,7 +116,7 @@ export function FieldLog() {
         {days.data?.length === 0 && <p>No entries yet</p>}
         {past.map(day => (
           <button key={day.date} type="button" className="entry" aria-current={day.date === date} onClick={() => show(day.date!)}>
-            <strong>{mediumDate(day.date).split(',')[0]}</strong>
+            <strong>{shortDate(day.date)}</strong>
             <span className="quiet small">{day.weather}</span>
           </button>
         ))}

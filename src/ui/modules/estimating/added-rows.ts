@@ -10,6 +10,7 @@ import {
   newTrade,
   type Trade,
 } from '../../../rules/estimating/tree.ts';
+import { dateAndTime } from '../../../rules/values/dates.ts';
 import { plural, sameText } from '../../../rules/values/text.ts';
 import { groupBy, num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -172,7 +173,7 @@ const fieldsOf = ({ name, unit, qty, labour_rate, material_rate, subcategory }: 
 export function pushSheetRows(editor: Editor, rows: readonly QuantityRow[]): void {
   const trade =
     editor.getState().tree.trades.find(({ name }) => sameText(name, 'takeoff')) ?? newTrade({ name: 'Takeoff', color: '#d97706' });
-  const name = `Imported ${new Date().toLocaleString('en-CA', { dateStyle: 'short', timeStyle: 'short' })}`;
+  const name = `Imported ${dateAndTime(new Date())}`;
   const assembly = newAssembly({ name, primary_unit: rows[0]?.unit || 'sqft', tag: 'XL', is_addon: 1 });
   const components = rows.map(row => newComponent(fieldsOf(row)));
   editor.change(ensureTrade(trade), addAssemblies(trade.client_id, [{ assembly }]), addComponents(assembly.client_id, components));

@@ -20,6 +20,7 @@ import {
   Wrench,
 } from 'lucide-react';
 import { useEffect, useReducer } from 'react';
+import { exactDateAndTime } from '../../../rules/values/dates.ts';
 import {
   ActionButton,
   AttachmentsPanel,
@@ -72,7 +73,7 @@ function SaveState() {
   }
   if (!lastSavedAt) return null;
   return (
-    <Badge tone="green" title={new Date(lastSavedAt).toLocaleString('en-CA')}>
+    <Badge tone="green" title={exactDateAndTime(lastSavedAt)}>
       Saved {formatSavedAgo(lastSavedAt, Date.now())}
     </Badge>
   );

@@ -1,4 +1,4 @@
-import { parseDateLoose } from '../../../rules/values/dates.ts';
+import { parseDateLoose, shortDateAndTime } from '../../../rules/values/dates.ts';
 import { safeJsonParse } from '../../../rules/values/values.ts';
 
 export interface FeedbackEntry {
@@ -17,12 +17,9 @@ function readEntry(entry: unknown): FeedbackEntry {
   const { category, message, module, appVersion, platform, nps } = Object(
     typeof details === 'string' ? safeJsonParse(details, {}) : details,
   );
-  const date = parseDateLoose(textOf(created_at));
   return {
     category: textOf(category) || 'other',
-    time: Number.isNaN(date.getTime())
-      ? '—'
-      : date.toLocaleString('en-CA', { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' }),
+    time: shortDateAndTime(parseDateLoose(textOf(created_at))),
     message: textOf(message),
     footer: [textOf(module), textOf(appVersion) && `v${appVersion}`, textOf(platform), textOf(nps) && `NPS: ${nps}/10`].filter(Boolean),
   };

@@ -1,8 +1,8 @@
 import { MailOpen, Paperclip, Reply, Send, Trash2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { ImapMessage } from '../../../contract/mail.ts';
+import { exactDateAndTime } from '../../../rules/values/dates.ts';
 import { ActionButton, Badge, sanitizeHtml, Textarea, useMayWrite } from '../../kit/index.ts';
-import { dateAndTime } from './rules.ts';
 import type { ReplyDraft } from './use-reply.ts';
 
 const MESSAGE_POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
@@ -61,7 +61,7 @@ interface OpenMessageProps {
 export function OpenMessage({ message, reply, onToggleRead, onDelete }: OpenMessageProps) {
   const mayWrite = useMayWrite();
   const [replying, setReplying] = useState(false);
-  const lines = { From: message.from, To: message.to, ...(message.cc && { Cc: message.cc }), Date: dateAndTime(message.date) || '—' };
+  const lines = { From: message.from, To: message.to, ...(message.cc && { Cc: message.cc }), Date: exactDateAndTime(message.date) };
   return (
     <>
       <header>

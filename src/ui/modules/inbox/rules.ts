@@ -1,5 +1,5 @@
 import type { EmailMessage, ImapMessage, ImapMessageSummary } from '../../../contract/mail.ts';
-import { shortMonth, toIsoDate } from '../../../rules/values/dates.ts';
+import { exactDateAndTime, shortDate, toIsoDate } from '../../../rules/values/dates.ts';
 import { searchable } from '../../../rules/values/values.ts';
 
 export const isMailSetupError = (error: string) => /not configured|host|user|password/i.test(error);
@@ -12,10 +12,8 @@ export function formatMessageDate(text: string | null, now: Date): string {
   if (!text) return '';
   const date = new Date(text);
   if (toIsoDate(date) === toIsoDate(now)) return date.toLocaleTimeString('en-CA', { hour: 'numeric', minute: '2-digit' });
-  return `${shortMonth(date)} ${date.getDate()}${date.getFullYear() === now.getFullYear() ? '' : ` ${date.getFullYear()}`}`;
+  return `${shortDate(date)}${date.getFullYear() === now.getFullYear() ? '' : ` ${date.getFullYear()}`}`;
 }
-
-export const dateAndTime = (text: string | null) => text && new Date(text).toLocaleString('en-CA');
 
 export function composeReply(
   { from, subject, date, text }: Pick<ImapMessage, 'from' | 'subject' | 'date' | 'text'>,
@@ -26,6 +24,6 @@ export function composeReply(
     // The last pair of brackets: earlier ones belong to the display name.
     to: from.match(/(?<=<)[^<>]+(?=>)/g)?.at(-1) ?? from,
     subject: (subject.startsWith('Re:') ? subject : `Re: ${subject}`).replace(/[\r\n]+/g, ' '),
-    text: [reply, '', '---', `On ${dateAndTime(date) || '?'}, ${from} wrote:`, '', ...quoted].join('\n'),
+    text: [reply, '', '---', `On ${date ? exactDateAndTime(date) : '?'}, ${from} wrote:`, '', ...quoted].join('\n'),
   };
 }

@@ -4,6 +4,7 @@ import { plural } from '../../../rules/values/text.ts';
 import { Overlay, stored } from '../../kit/index.ts';
 import { usePromptPending } from '../../shell/index.ts';
 import { type AlertRow, severityTones, type Target } from './alerts.ts';
+import { weekdayAndDay } from './my-day.ts';
 
 const SHOWN_ON = 'hbk:briefing-shown-on';
 const OPEN_DELAY = 600;
@@ -38,7 +39,6 @@ export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: Bri
     setOpen(false);
   };
   const [urgent, attention] = (['critical', 'warn'] as const).map(severity => rows.filter(row => row.severity === severity).length);
-  const date = new Date().toLocaleDateString('en-CA', { weekday: 'long', month: 'short', day: 'numeric' });
   return (
     <Overlay className="briefing" label="Daily Briefing" disableBackdropClose={false} onClose={() => setOpen(false)}>
       <header>
@@ -46,7 +46,7 @@ export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: Bri
         <div>
           <h2>Daily Briefing</h2>
           <p>
-            {date}
+            {weekdayAndDay(today)}
             {count > 0 && ` · ${plural(count, 'item')} need attention`}
           </p>
         </div>

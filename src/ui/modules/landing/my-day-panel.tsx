@@ -14,6 +14,7 @@ import {
   openTasks,
   readMyDay,
   type Task,
+  weekdayAndDay,
 } from './my-day.ts';
 import { PlanAhead } from './plan-ahead.tsx';
 import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
@@ -195,13 +196,12 @@ function MyDayPanel({ today, onCountChange, autoItems = [], onAutoNavigate }: My
 
 /** The planner in its drawer at the right edge of the window. */
 export function MyDayDrawer({ onClose, ...panel }: MyDayProps & { onClose: () => void }) {
-  const date = new Date().toLocaleDateString('en-CA', { weekday: 'long', month: 'short', day: 'numeric' });
   return (
     <Overlay className="drawer" label="My Day" disableBackdropClose={false} onClose={onClose}>
       <header>
         <div>
           <h2>My Day</h2>
-          <p>{date}</p>
+          <p>{weekdayAndDay(panel.today)}</p>
         </div>
         <button type="button" className="icon-button" title="Close" aria-label="Close" onClick={onClose}>
           <X />

@@ -1,4 +1,4 @@
-import { addDaysIso, daysUntil, parseIsoDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, daysUntil, parseIsoDate, shortDate } from '../../../rules/values/dates.ts';
 import { groupBy } from '../../../rules/values/values.ts';
 import { stored } from '../../kit/index.ts';
 import type { AlertRow } from './alerts.ts';
@@ -47,7 +47,10 @@ export const dueCount = (tasks: readonly Task[], alerts: readonly AlertRow[], to
 
 const inWords = (date: string, parts: Intl.DateTimeFormatOptions) => parseIsoDate(date)?.toLocaleDateString('en-CA', parts) ?? date;
 
+/** "Thursday, April 9" */
 export const fullDay = (date: string): string => inWords(date, { weekday: 'long', month: 'long', day: 'numeric' });
+/** "Thursday, Apr 9" */
+export const weekdayAndDay = (date: string): string => inWords(date, { weekday: 'long', month: 'short', day: 'numeric' });
 
 /** "Today", "Tomorrow", "Thu", "3d overdue", "Jan 14" */
 export function dayLabel(date: string | undefined, today: string): string {
@@ -56,12 +59,12 @@ export function dayLabel(date: string | undefined, today: string): string {
   const near: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' };
   if (days in near) return near[days]!;
   if (days < 0) return `${-days}d overdue`;
-  return inWords(date, days < 7 ? { weekday: 'short' } : { month: 'short', day: 'numeric' });
+  return days < 7 ? inWords(date, { weekday: 'short' }) : shortDate(date);
 }
 
 /** "Dec 31", and "Dec 31 '25" in another year. */
 export function dueText(date: string, today: string): string {
-  const text = inWords(date, { month: 'short', day: 'numeric' });
+  const text = shortDate(date);
   return date.slice(0, 4) === today.slice(0, 4) ? text : `${text} '${date.slice(2, 4)}`;
 }
 

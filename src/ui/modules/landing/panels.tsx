@@ -15,7 +15,7 @@ import {
   TriangleAlert,
 } from 'lucide-react';
 import type { DashboardSummary } from '../../../contract/projects.ts';
-import { daysUntil, parseDateLoose } from '../../../rules/values/dates.ts';
+import { daysUntil, shortDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { companyMoney, useMayWrite } from '../../kit/index.ts';
 import { type ModuleId, openModule, prefetchModule } from '../../shell/index.ts';
@@ -188,9 +188,6 @@ export function Alerts({ summary, error, atRisk, overdueBids, open }: AlertsProp
   );
 }
 
-const dayAndMonth = (date: string | null) =>
-  date ? parseDateLoose(date).toLocaleDateString('en-CA', { month: 'short', day: 'numeric' }) : '—';
-
 export const Bids = ({ bids, error, today }: { bids: readonly Bid[]; error?: string; today: string }) => (
   <section className="card side-panel bids">
     <header>
@@ -205,7 +202,7 @@ export const Bids = ({ bids, error, today }: { bids: readonly Bid[]; error?: str
         <DueLine
           key={bid.id}
           name={bid.project_name}
-          detail={dayAndMonth(bid.bid_due_date)}
+          detail={shortDate(bid.bid_due_date)}
           date={bid.bid_due_date}
           today={today}
           urgentDays={8}

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Flag } from 'lucide-react';
 import { useState } from 'react';
 import { monthGrid } from '../../../rules/bids/bids.ts';
-import { parseIsoDate } from '../../../rules/values/dates.ts';
+import { monthAndYear, parseIsoDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { dayLabel, fullDay, openTasks, tasksOf } from './my-day.ts';
 import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
@@ -15,7 +15,7 @@ export function PlanAhead({ tasks, today, add, toggle, remove }: TaskList) {
   const [high, setHigh] = useState(false);
   const planned = tasksOf(tasks, selected);
   const turn = (months: number) => setMonth(new Date(month.getFullYear(), month.getMonth() + months, 1));
-  const name = month.toLocaleDateString('en-CA', { month: 'long', year: 'numeric' });
+  const name = monthAndYear(month);
   return (
     <>
       <section className="planner">

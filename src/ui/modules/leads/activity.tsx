@@ -1,5 +1,5 @@
 import { FileText, type LucideIcon, Mail, Phone, Plus, StickyNote, Trash2, Users } from 'lucide-react';
-import { storedMoment } from '../../../rules/values/dates.ts';
+import { shortDateAndTime, storedMoment } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, Input, Textarea, useKeys } from '../../kit/index.ts';
@@ -74,8 +74,6 @@ function EntryForm({ entry, onChange, onLog }: EntryProps & { entry: Entry }) {
   );
 }
 
-const TIME: Intl.DateTimeFormatOptions = { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' };
-
 export function ActivityLog({ activities, readOnly }: { activities: readonly Row<'lead_activities'>[]; readOnly: boolean }) {
   if (activities.length === 0) return <p className="quiet">No activity logged yet</p>;
   return activities.map(({ id, type, subject, body, created_at }) => {
@@ -85,7 +83,7 @@ export function ActivityLog({ activities, readOnly }: { activities: readonly Row
         <Icon aria-hidden="true" />
         <div className="grow">
           <strong>{subject ? `${label} — ${subject}` : label}</strong>{' '}
-          <span className="quiet small">{storedMoment(created_at).toLocaleString('en-CA', TIME)}</span>
+          <span className="quiet small">{shortDateAndTime(storedMoment(created_at))}</span>
           <p className="lines-kept">{body}</p>
         </div>
         {!readOnly && (

@@ -70,7 +70,7 @@ export const LienRegister = register(
       'registry_number',
       'claimant',
       { key: 'amount', as: amount => (amount ? dollars(amount, 2, 3) : '—') },
-      { key: 'date_filed', as: day => mediumDate(day as string) },
+      { key: 'date_filed', as: mediumDate },
       { key: 'expiry_date', show: lien => <strong>{mediumDate(lien.expiry_date)}</strong>, tone: lien => deadlineTone(lien.expiry_date) },
       { key: 'status', inline: true },
       'property_address',

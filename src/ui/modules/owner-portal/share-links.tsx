@@ -142,9 +142,9 @@ export function ShareLinks({ links, onRevoke }: { links: OwnerShareLink[]; onRev
         </button>
       ),
     },
-    { key: 'expires_at', label: 'Expires', as: date => mediumDate(date as string), fit: true },
+    { key: 'expires_at', label: 'Expires', as: mediumDate, fit: true },
     { key: 'access_count', label: 'Access', as: count => `${count}x`, align: 'right' },
-    { key: 'created_at', label: 'Created', as: date => mediumDate(date as string), fit: true },
+    { key: 'created_at', label: 'Created', as: mediumDate, fit: true },
     {
       align: 'right',
       show: link => <ActionButton tone="quiet" label="Revoke" run={async () => (await confirm(REVOKE)) && onRevoke(link.id)} />,

@@ -1,18 +1,12 @@
 import { Archive, ArchiveRestore, Copy, Pencil, Trash2 } from 'lucide-react';
 import type { Project } from '../../../contract/projects.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
-import { storedMoment } from '../../../rules/values/dates.ts';
+import { shortDate, storedMoment } from '../../../rules/values/dates.ts';
 import { ActionButton, type Column, companyMoney, InlineStatusSelect, orDash, StatusBadge } from '../../kit/index.ts';
 import { updateProject } from '../../shell/index.ts';
 import { changeArchived, duplicateProject, removeProject } from './actions.ts';
 import { offeredStatuses, PROJECT_HEALTH, PROJECT_STATUSES } from './choices.ts';
 import { isArchived, statusOf } from './rules.ts';
-
-const monthAndDay = new Intl.DateTimeFormat('en-CA', { month: 'short', day: 'numeric' });
-const shortDay = (updated: unknown) => {
-  const moment = storedMoment(updated as string);
-  return Number.isNaN(moment.getTime()) ? '—' : monthAndDay.format(moment);
-};
 
 interface Rights {
   mayWrite: boolean;
@@ -59,7 +53,7 @@ export function projectColumns(edit: (project: Project) => void, { mayWrite, may
     { value: project => project.progress ?? 0, label: '%', align: 'right', as: progress => `${Number(progress).toFixed(0)}%` },
     { key: 'start_date', label: 'Start', align: 'center' },
     { key: 'end_date', label: 'End', align: 'center' },
-    { key: 'updated_at', label: 'Updated', align: 'center', as: shortDay },
+    { key: 'updated_at', label: 'Updated', align: 'center', as: updated => shortDate(storedMoment(updated as string)) },
   ];
   if (!mayWrite) return columns;
   const actions: Column<Project> = {

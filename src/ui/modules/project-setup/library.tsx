@@ -1,6 +1,7 @@
 import { FolderOpen, FolderSearch, RefreshCw } from 'lucide-react';
 import { useContext, useEffect, useState } from 'react';
 import type { BundleFile } from '../../../contract/backup.ts';
+import { localDateAndTime } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
@@ -56,8 +57,6 @@ const size = (bytes: number): string => {
   if (bytes < 1024 ** 3) return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
   return `${(bytes / 1024 ** 3).toFixed(2)} GB`;
 };
-
-const moment = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: '2-digit', hour: '2-digit', minute: '2-digit' });
 
 /** Lists the project bundles in a folder, for one-click import. */
 export function Library() {
@@ -133,7 +132,7 @@ export function Library() {
                 <strong className="cut">{file.displayName}</strong>
                 <span className="quiet cut">{file.filename}</span>
                 <span className="quiet">
-                  {size(file.sizeBytes)} · {file.modifiedAt ? moment.format(file.modifiedAt) : '—'}
+                  {size(file.sizeBytes)} · {localDateAndTime(file.modifiedAt)}
                 </span>
               </button>
             ))}

@@ -1,4 +1,4 @@
-import { addDaysIso, daysBetween, parseIsoDate, shortMonth, toIsoDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, daysBetween, parseIsoDate, shortDate, toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, normalized, num, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { TASK_TYPES } from './choices.ts';
@@ -31,7 +31,7 @@ export function scheduleProgress(tasks: readonly Draft[]) {
 /** "Apr 9"; "?" for a missing date. */
 export function monthAndDay(value: string | null): string {
   const date = parseIsoDate(value);
-  return date ? `${shortMonth(date)} ${date.getDate()}` : '?';
+  return date ? shortDate(date) : '?';
 }
 
 export interface GanttRange {

@@ -1,5 +1,3 @@
-import { parseDateLoose } from '../../../rules/values/dates.ts';
-
 const DEGREES = String.raw`-?\d+(?:\.\d+)?`;
 const PAIR = new RegExp(String.raw`^(${DEGREES})\s*[,\s]\s*(${DEGREES})$`);
 
@@ -13,12 +11,6 @@ export function readCoordinates(typed: string): { weather_lat: string; weather_l
 export function coordinatesText(latitude: unknown, longitude: unknown): string {
   const text = `${latitude ?? ''}, ${longitude ?? ''}`;
   return PAIR.test(text) ? text : '';
-}
-
-/** A moment as local date and time; a dash when it is missing or unreadable. */
-export function localTime(moment: unknown, style?: Intl.DateTimeFormatOptions): string {
-  const date = parseDateLoose(String(moment ?? ''));
-  return moment && !Number.isNaN(date.getTime()) ? date.toLocaleString('en-CA', style) : '—';
 }
 
 export const kilobytes = (bytes: unknown): string => (bytes ? `${Math.round(Number(bytes) / 1024)} KB` : '—');

@@ -2,9 +2,9 @@ import { Coffee, LogIn, LogOut, MapPin, Play, TriangleAlert } from 'lucide-react
 import { type ReactNode, useState } from 'react';
 import type { Geofence, Punch } from '../../../contract/labour.ts';
 import { endBreak, formatDuration, radiusOf, startBreak, workedMinutes } from '../../../rules/labour/punches.ts';
+import { clockTime } from '../../../rules/values/dates.ts';
 import { ActionButton, Badge, FormField, Input, NumberInput, Select, useAppContext, useBusy } from '../../kit/index.ts';
 import { type ClockInForm, changeOpenPunch, clockIn, clockOut, lastWorker } from './actions.ts';
-import { clockTime } from './texts.ts';
 import { useNow } from './use-now.ts';
 
 const TIME_CLOCK_TRADES = [

@@ -1,7 +1,7 @@
 import { Clock, FileSpreadsheet, MapPin } from 'lucide-react';
 import type { Punch } from '../../../contract/labour.ts';
 import { breakMinutes, formatDuration, isOpenPunch, punchDate, workedMinutes } from '../../../rules/labour/punches.ts';
-import { todayIso, toIsoDate } from '../../../rules/values/dates.ts';
+import { clockTime, todayIso, toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, sumOf } from '../../../rules/values/values.ts';
 import {
   choices,
@@ -21,7 +21,7 @@ import { ClockCard } from './clock-card.tsx';
 import { GeofenceDialog } from './geofence-dialog.tsx';
 import { PayrollExport } from './payroll-export.tsx';
 import { listGeofences, listPunches, useReadErrors } from './store.ts';
-import { clockTime, coordinates } from './texts.ts';
+import { coordinates } from './texts.ts';
 import { useNow } from './use-now.ts';
 
 const PUNCH_STATUS = choices({

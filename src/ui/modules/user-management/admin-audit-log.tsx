@@ -1,4 +1,4 @@
-import { storedMoment } from '../../../rules/values/dates.ts';
+import { localDateAndTime, storedMoment } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { type Column, Modal, Table, useRead } from '../../kit/index.ts';
@@ -9,12 +9,7 @@ type Entry = Row<'admin_audit_log'>;
 const NEWEST = 200;
 const SHOWN_OF_VALUE = 80;
 
-/** "Apr 9, 2025, 02:05 p.m.", in the user's locale. */
-export function formatAdminTime(value: unknown): string {
-  if (!value) return '—';
-  const options = { year: 'numeric', month: 'short', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const;
-  return storedMoment(String(value)).toLocaleString(undefined, options);
-}
+export const formatAdminTime = (value: unknown): string => localDateAndTime(storedMoment(value as string));
 
 const targetOf = ({ target_type: type, target_id: id, after_value: after }: Entry) =>
   (type ? `${type}#${id ?? ''}` : '—') + (after ? ` · ${after.slice(0, SHOWN_OF_VALUE)}` : '');

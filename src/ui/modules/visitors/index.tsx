@@ -1,7 +1,7 @@
-import { toIsoDate } from '../../../rules/values/dates.ts';
+import { shortDateAndTime, toIsoDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { choice, choices, dateTime, FormPanel, register, text } from '../../kit/index.ts';
-import { timeOnSite, visitorFigures, visitTime } from './rules.ts';
+import { timeOnSite, visitorFigures } from './rules.ts';
 
 const VISIT_PURPOSES = choices([
   'Site inspection',
@@ -41,8 +41,8 @@ export default register(
       'company',
       'purpose',
       'host',
-      { key: 'check_in', as: visitTime },
-      { key: 'check_out', label: 'Check Out', as: visitTime },
+      { key: 'check_in', as: shortDateAndTime },
+      { key: 'check_out', label: 'Check Out', as: shortDateAndTime },
       { label: 'Duration', value: timeOnSite, align: 'right' },
     ],
     figures: ({ rows }) => visitorFigures(rows, toIsoDate(now())),

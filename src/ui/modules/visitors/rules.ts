@@ -1,4 +1,3 @@
-import { parseDateLoose } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { type Figure, figure } from '../../kit/data/figure.ts';
 
@@ -12,12 +11,6 @@ export function timeOnSite({ check_in: from, check_out: to }: Visit): string {
   const minutes = Math.floor((new Date(to).getTime() - new Date(from).getTime()) / 60_000);
   return minutes >= 0 ? `${Math.floor(minutes / 60)}h ${minutes % 60}m` : '—';
 }
-
-/** "Apr 9, 02:05 p.m." */
-export const visitTime = (value: unknown): string =>
-  value
-    ? parseDateLoose(String(value)).toLocaleString('en-CA', { month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
-    : '—';
 
 export const visitorFigures = (visits: readonly Visit[], today: string): Figure[] => [
   figure('Today', visits.filter(visit => visit.check_in?.startsWith(today)).length),

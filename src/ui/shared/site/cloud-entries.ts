@@ -1,4 +1,4 @@
-import { shortMonth } from '../../../rules/values/dates.ts';
+import { shortDate } from '../../../rules/values/dates.ts';
 
 export type EntryKind = 'daily' | 'fieldlog' | 'safety' | 'deficiency';
 
@@ -42,7 +42,7 @@ export const deviceLabel = (source: string): string => DEVICES.get(source) ?? (s
 /** "Jan 5 14:07" */
 export function captureTime({ captured_at, created_at }: CloudEntry): string {
   const time = new Date(textOf(captured_at) || textOf(created_at));
-  return Number.isNaN(time.getTime()) ? '' : `${shortMonth(time)} ${time.getDate()} ${time.toTimeString().slice(0, 5)}`;
+  return Number.isNaN(time.getTime()) ? '' : `${shortDate(time)} ${time.toTimeString().slice(0, 5)}`;
 }
 
 export function positionText(gps: unknown): string {

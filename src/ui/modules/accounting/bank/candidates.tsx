@@ -42,7 +42,7 @@ function TickLine({ line }: { line: BankLine }) {
 
 const COLUMNS: Column<BankLine>[] = [
   { width: 36, align: 'center', head: <TickAll />, show: line => <TickLine line={line} /> },
-  { key: 'date', label: 'Date', fit: true, as: date => plainDate(date as string) },
+  { key: 'date', label: 'Date', fit: true, as: plainDate },
   { key: 'description', label: 'Description' },
   { label: 'Deposit', align: 'right', value: line => Math.max(0, line.amount), as: moneyOrBlank },
   { label: 'Payment', align: 'right', value: line => Math.max(0, -line.amount), as: moneyOrBlank },

@@ -35,14 +35,7 @@ const Packages = register(
       text('notes', 'Notes', { rows: 2 }),
     ],
     blank: { status: 'Draft' },
-    columns: [
-      'scope',
-      'description',
-      'status',
-      { key: 'due_date', as: due => plainDate(due as string) },
-      { key: 'estimated_value', as: bidMoney },
-      'notes',
-    ],
+    columns: ['scope', 'description', 'status', { key: 'due_date', as: plainDate }, { key: 'estimated_value', as: bidMoney }, 'notes'],
     actions: [
       {
         label: 'Invite bidders from the Registry',

@@ -104,7 +104,7 @@ export const BidTracker = register(
       { key: 'project_name', least: 'max(160px, 16vw)', show: bid => <NameCell bid={bid} /> },
       { key: 'client', least: '104px', show: bid => <ClientCell bid={bid} /> },
       { key: 'project_type', least: '64px' },
-      { key: 'bid_due_date', as: due => plainDate(due as string) },
+      { key: 'bid_due_date', as: plainDate },
       { label: 'Remaining', value: bid => bid.bid_due_date, fit: true, show: bid => <DueDateChip bid={bid} /> },
       { key: 'status', control: (bid, list) => <StatusCell bid={bid} list={list} /> },
       { key: 'estimated_value', as: bidMoney, show: bid => <ValueCell bid={bid} /> },

@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { Bid } from '../../../../contract/bids.ts';
 import { bidsByDueDate, monthGrid } from '../../../../rules/bids/bids.ts';
-import { toIsoDate } from '../../../../rules/values/dates.ts';
+import { monthAndYear, toIsoDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, choices, useDrawsEveryRow } from '../../../kit/index.ts';
@@ -23,7 +23,7 @@ export function BidCalendar({ bids, onOpen }: { bids: readonly Bid[]; onOpen: (b
       <header className="line">
         <ActionButton iconOnly label="Previous month" icon={<ChevronLeft />} run={() => setView({ monthsAhead: monthsAhead - 1 })} />
         <ActionButton iconOnly label="Next month" icon={<ChevronRight />} run={() => setView({ monthsAhead: monthsAhead + 1 })} />
-        <h2>{month.toLocaleDateString('en-CA', { month: 'long', year: 'numeric' })}</h2>
+        <h2>{monthAndYear(month)}</h2>
         <span className="quiet grow">
           {plural(
             sumOf(days, day => (day.inMonth ? day.due.length : 0)),

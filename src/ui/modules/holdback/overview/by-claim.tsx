@@ -19,7 +19,7 @@ const amount = (key: 'gross' | 'held' | 'net', label: string): Column<ClaimRow> 
 
 const COLUMNS: Column<ClaimRow>[] = [
   { key: 'claim_number', label: 'Claim #', as: number => `#${number ?? ''}` },
-  { key: 'invoice_date', label: 'Date', as: day => mediumDate(day as string) },
+  { key: 'invoice_date', label: 'Date', as: mediumDate },
   { key: 'status', label: 'Status', show: claim => <StatusBadge status={claim.status} /> },
   amount('gross', 'Gross (incl. HST)'),
   { key: 'percent', label: 'HB %', align: 'right', as: percent => `${percent}%` },

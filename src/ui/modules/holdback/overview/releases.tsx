@@ -103,7 +103,7 @@ const removeRelease = (id: number) =>
 export function ReleaseLog({ releases, project, isUS, onEdit }: ReleaseLogProps) {
   const { settings, mayWrite } = useAppContext();
   const columns: Column<HoldbackRelease>[] = [
-    { key: 'release_date', label: 'Date', as: day => mediumDate(day as string) },
+    { key: 'release_date', label: 'Date', as: mediumDate },
     { label: 'Type', value: release => (release.sub_id ? `${release.release_type} · to subcontractor` : release.release_type) },
     { key: 'basis', label: 'Basis', fit: true },
     { key: 'amount', label: 'Amount', ...amount },

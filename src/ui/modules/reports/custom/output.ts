@@ -1,3 +1,4 @@
+import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import {
   csvText,
   downloadFile,
@@ -43,6 +44,6 @@ td:first-child { min-width: 64pt; }
 
 export function customReportDocument({ name, sourceLabel, fields, rows }: Preview, now = new Date()): PrintDocument {
   const title = name || 'Custom Report';
-  const head = html`<h1>${title}</h1><p>${sourceLabel} · ${rows.length} rows · Generated ${now.toLocaleString('en-CA')}</p>`;
+  const head = html`<h1>${title}</h1><p>${sourceLabel} · ${rows.length} rows · Generated ${exactDateAndTime(now)}</p>`;
   return page({ title, settings: {}, head, footer: false, baseCss: CSS }, [printedTable({ columns: columnsOf(fields), rows })]);
 }

@@ -1,4 +1,4 @@
-import { plainDate, storedMoment } from '../../../../rules/values/dates.ts';
+import { exactDateAndTime, plainDate, storedMoment } from '../../../../rules/values/dates.ts';
 import { dollars, formatPct1, formatQuantity } from '../../../../rules/values/money.ts';
 import { isNothing } from '../../../../rules/values/values.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
@@ -137,7 +137,7 @@ export function formatCellValue(value: Cell, type: FieldType): string {
   if (type === 'date') return plainDate(text);
   if (type === 'datetime') {
     const moment = storedMoment(text);
-    return Number.isNaN(moment.getTime()) ? text : moment.toLocaleString('en-CA');
+    return Number.isNaN(moment.getTime()) ? text : exactDateAndTime(moment);
   }
   if (type === 'text' || !Number.isFinite(Number(value))) return text;
   if (type === 'currency') return dollars(value, 0, 3);

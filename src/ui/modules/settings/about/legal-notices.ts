@@ -1,4 +1,5 @@
 import { productIdentity } from '../../../../data/product.ts';
+import { longDate } from '../../../../rules/values/dates.ts';
 import type { Tone } from '../../../kit/index.ts';
 
 export interface LegalNotice {
@@ -39,7 +40,7 @@ export const legalNotices = (today: Date): LegalNotice[] => [
     title: 'Privacy Policy',
     tone: 'green',
     paragraphs: [
-      `Last Updated: ${today.toLocaleDateString('en-CA', { dateStyle: 'long' })}`,
+      `Last Updated: ${longDate(today)}`,
       'We are committed to protecting your privacy under PIPEDA (S.C. 2000, c. 5) and provincial privacy law.',
       'Data storage: all project data stays on this device, except what you send with Cloud Sync. We do not share it with third parties, and what you enter is used only to run the features you use.',
       'Email: your SMTP credentials are kept in the local database and used only for the messages you ask to send.',

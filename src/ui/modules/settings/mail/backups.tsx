@@ -1,5 +1,6 @@
 import { ArchiveRestore, DatabaseBackup, Download, FolderOpen } from 'lucide-react';
 import type { BackupFile } from '../../../../contract/backup.ts';
+import { dateAndTime } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -13,14 +14,14 @@ import {
   useFreshRead,
 } from '../../../kit/index.ts';
 import { Fact } from '../fact.tsx';
-import { kilobytes, localTime } from '../rules.ts';
+import { kilobytes } from '../rules.ts';
 
 const LISTED = 10;
 
 const COLUMNS: Column<BackupFile & { id: number }>[] = [
   { key: 'name', label: 'File' },
   { key: 'size', label: 'Size', align: 'right', as: kilobytes },
-  { key: 'date', label: 'Date', fit: true, as: date => localTime(date, { dateStyle: 'short', timeStyle: 'short' }) },
+  { key: 'date', label: 'Date', fit: true, as: dateAndTime },
 ];
 
 /** Backup files lie outside the database, so no change notice reports them. */

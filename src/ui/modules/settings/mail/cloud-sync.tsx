@@ -1,10 +1,10 @@
 import { Check, Cloud, CloudUpload } from 'lucide-react';
 import { useState } from 'react';
 import { productIdentity } from '../../../../data/product.ts';
+import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { ActionButton, Badge, Banner, confirm, type Project, SettingsHelpBox, SettingsSection, toast } from '../../../kit/index.ts';
 import { cloudErrorText, cloudProjectsClient, useAuth, useProjects } from '../../../shell/index.ts';
-import { localTime } from '../rules.ts';
 
 /** The only fields of a project that are sent to the cloud. Amounts never are. */
 const pushedRecord = (project: Project) => ({
@@ -96,7 +96,7 @@ function CloudAccount() {
             Send your project list to the cloud so your mobile field crew can pick a project and submit field logs, daily reports, safety
             entries, and photos against it.
           </p>
-          {pushedAt && <p className="text-green">✓ Last pushed {localTime(pushedAt)}</p>}
+          {pushedAt && <p className="text-green">✓ Last pushed {exactDateAndTime(pushedAt)}</p>}
           <ActionButton label={`Push ${plural(projects.length, 'project')}`} icon={<CloudUpload />} run={push} />
         </div>
         <div className="box action-card">

@@ -1,9 +1,9 @@
 import { Save, Send } from 'lucide-react';
 import { useState } from 'react';
+import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, FormField, Input, Select, SettingsSection, toast, useFreshRead, useMayWrite } from '../../../kit/index.ts';
 import { REPORT_FREQUENCIES } from '../choices.ts';
-import { localTime } from '../rules.ts';
 
 export function ScheduledReportsPanel() {
   const { data: stored } = useFreshRead(api.getReportSchedule);
@@ -51,7 +51,7 @@ export function ScheduledReportsPanel() {
         </FormField>
       </fieldset>
       <footer>
-        {stored?.lastSent && <p className="quiet footer-left">Last sent: {localTime(stored.lastSent)}</p>}
+        {stored?.lastSent && <p className="quiet footer-left">Last sent: {exactDateAndTime(stored.lastSent)}</p>}
         <ActionButton
           label="Send Now"
           busyLabel="Sending…"

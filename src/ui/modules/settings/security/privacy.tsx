@@ -2,10 +2,10 @@ import { CircleCheck, CircleMinus, Download, FileText, Lock, Mail } from 'lucide
 import { useState } from 'react';
 import type { LegalDocument } from '../../../../contract/files.ts';
 import { productIdentity } from '../../../../data/product.ts';
+import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, Banner, LegalDocViewer, SettingsSection, toast, useBusy } from '../../../kit/index.ts';
 import { buildConsentRecord, CONSENT_ITEMS, consentInSettings, readConsent, saveConsent, withdrawConsent } from '../../../shell/index.ts';
-import { localTime } from '../rules.ts';
 
 const { privacyOfficerEmail } = productIdentity;
 
@@ -63,7 +63,7 @@ function YourConsent() {
               )}
               <div>
                 {label} {required && <span className="quiet">(required)</span>}
-                {state?.granted && state.at && <p className="quiet small">Granted at {localTime(state.at)}</p>}
+                {state?.granted && state.at && <p className="quiet small">Granted at {exactDateAndTime(state.at)}</p>}
               </div>
               {!required && <ActionButton label={isGranted(id) ? 'Withdraw' : 'Grant'} run={() => change(id, !isGranted(id))} />}
             </div>

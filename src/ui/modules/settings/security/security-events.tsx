@@ -1,14 +1,14 @@
 import { Download } from 'lucide-react';
 import { useState } from 'react';
-import { todayIso } from '../../../../rules/values/dates.ts';
+import { exactDateAndTime, todayIso } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
 import { ActionButton, act, Badge, Banner, type Column, csvText, StatusBadge, Table } from '../../../kit/index.ts';
 import { cloudErrorText, complianceApi, useAuth } from '../../../shell/index.ts';
 import { SECURITY_EVENT_TYPES } from '../choices.ts';
-import { localTime, readSecurityEvents, type SecurityEvent } from '../rules.ts';
+import { readSecurityEvents, type SecurityEvent } from '../rules.ts';
 
 const COLUMNS = [
-  { key: 'time', label: 'Timestamp', fit: true, as: time => localTime(time, { dateStyle: 'short', timeStyle: 'medium' }) },
+  { key: 'time', label: 'Timestamp', fit: true, as: exactDateAndTime },
   { key: 'type', label: 'Event Type', show: event => <StatusBadge status={event.type} of={SECURITY_EVENT_TYPES} /> },
   { key: 'user', label: 'User' },
   { key: 'address', label: 'IP Address', fit: true },

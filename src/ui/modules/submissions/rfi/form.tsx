@@ -1,4 +1,5 @@
 import { Eye, FileDown, FilePen, Mail, Plus, Trash2 } from 'lucide-react';
+import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import {
   ActionButton,
@@ -179,7 +180,7 @@ export function RfiActions({ form }: { form: Form<Rfi> }) {
         hint="Save an interactive PDF the architect can type their response into directly, then save and return"
         run={() => saveFillableRfiPdf(rfi)}
       />
-      {rfi.last_emailed_at && <p className="text-green">Last emailed: {new Date(rfi.last_emailed_at).toLocaleString('en-CA')}</p>}
+      {rfi.last_emailed_at && <p className="text-green">Last emailed: {exactDateAndTime(rfi.last_emailed_at)}</p>}
       <p className="quiet small">
         One-page CCDC 2-2020 / AIA G716-2004 compatible document — letterhead, references, question, suggested solution, response area
       </p>

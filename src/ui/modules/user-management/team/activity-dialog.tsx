@@ -1,5 +1,6 @@
 import { Download, RadioTower, RefreshCw } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { shortDate } from '../../../../rules/values/dates.ts';
 import { idInWords } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import {
@@ -17,16 +18,7 @@ import {
   useRead,
 } from '../../../kit/index.ts';
 import { type MemberActivity, useAuth, usersApi } from '../../../shell/index.ts';
-import {
-  ACTIVITY_PERIODS,
-  activityFigures,
-  activityPaper,
-  mostEvents,
-  type Sorting,
-  type SortKey,
-  shortDay,
-  sortedActivity,
-} from './activity.ts';
+import { ACTIVITY_PERIODS, activityFigures, activityPaper, mostEvents, type Sorting, type SortKey, sortedActivity } from './activity.ts';
 
 const TOP_MODULES = 3;
 const BAR = 80;
@@ -115,8 +107,8 @@ function Report({ rows, users, days, sorting, onSort }: ReportProps) {
         </span>
       ),
     }),
-    column('lastLoginAt', 'Last Login', { as: shortDay }),
-    column('lastActivityAt', 'Last Activity', { as: shortDay }),
+    column('lastLoginAt', 'Last Login', { as: shortDate }),
+    column('lastActivityAt', 'Last Activity', { as: shortDate }),
     column('totalEvents', `Events (${days}d)`, {
       show: ({ totalEvents = 0 }) => (
         <span className="named">

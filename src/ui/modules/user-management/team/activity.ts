@@ -1,4 +1,4 @@
-import { parseDateLoose } from '../../../../rules/values/dates.ts';
+import { shortDate } from '../../../../rules/values/dates.ts';
 import { idInWords } from '../../../../rules/values/text.ts';
 import type { CsvColumn } from '../../../kit/index.ts';
 import type { MemberActivity } from '../../../shell/index.ts';
@@ -21,10 +21,6 @@ export function sortedActivity(rows: readonly MemberActivity[], { key, down }: S
   });
 }
 
-/** "Apr 9" */
-export const shortDay = (moment: unknown): string =>
-  moment ? parseDateLoose(String(moment)).toLocaleDateString('en-US', { month: 'short', day: 'numeric' }) : '—';
-
 const events = (row: MemberActivity) => row.totalEvents ?? 0;
 export const mostEvents = (rows: readonly MemberActivity[]): number => Math.max(1, ...rows.map(events));
 
@@ -43,8 +39,8 @@ export function activityFigures(rows: readonly MemberActivity[]) {
 export const activityPaper = (days: number): CsvColumn<MemberActivity>[] => [
   { label: 'Name', value: row => row.fullName },
   { label: 'Email', value: row => row.email },
-  { label: 'Last Login', value: row => shortDay(row.lastLoginAt) },
-  { label: 'Last Activity', value: row => shortDay(row.lastActivityAt) },
+  { label: 'Last Login', value: row => shortDate(row.lastLoginAt) },
+  { label: 'Last Activity', value: row => shortDate(row.lastActivityAt) },
   { label: `Events (${days}d)`, value: events },
   { label: 'Modules Used', value: row => row.modulesUsed ?? 0 },
   { label: 'Modules List', value: row => (row.modulesList ?? []).map(idInWords).join('; ') },

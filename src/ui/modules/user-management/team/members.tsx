@@ -1,6 +1,6 @@
 import { Clock3, Crown, Pencil, UserPlus, Users } from 'lucide-react';
 import type { Answer, Id } from '../../../../contract/operation.ts';
-import { parseDateLoose } from '../../../../rules/values/dates.ts';
+import { shortDate } from '../../../../rules/values/dates.ts';
 import { Badge, choice, choices, figure, register, StatusBadge, showDialog } from '../../../kit/index.ts';
 import { cloudSession, type TeamMember, usersApi } from '../../../shell/index.ts';
 import { EditMemberDialog } from './edit-member.tsx';
@@ -24,10 +24,6 @@ function memberStatus({ accepted_at, is_active }: Pick<TeamMember, 'accepted_at'
   return is_active ? 'Active' : 'Disabled';
 }
 
-/** "Apr 9" */
-const lastSeen = (value: unknown) =>
-  value ? parseDateLoose(String(value)).toLocaleDateString('en-CA', { month: 'short', day: 'numeric' }) : '—';
-
 const Name = ({ member }: { member: Member }) => (
   <span className="named">
     {member.full_name || <em className="quiet">—</em>}
@@ -47,7 +43,7 @@ export const TeamMembersTab = register(
       { key: 'email', label: 'Email' },
       { key: 'role', show: member => <StatusBadge status={member.role} of={TEAM_ROLES} /> },
       { label: 'Status', value: memberStatus, show: member => <StatusBadge status={memberStatus(member)} of={MEMBER_STATUSES} /> },
-      { key: 'last_login_at', label: 'Last seen', as: lastSeen },
+      { key: 'last_login_at', label: 'Last seen', as: shortDate },
     ],
     above: () => (
       <div>

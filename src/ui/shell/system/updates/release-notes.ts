@@ -1,4 +1,4 @@
-import { parseDateLoose } from '../../../../rules/values/dates.ts';
+import { longDate } from '../../../../rules/values/dates.ts';
 
 const MAX_LINES = 8;
 
@@ -51,5 +51,4 @@ export function formatTransferSpeed(bytesPerSecond: number): string {
   return bytesPerSecond < 1024 ? `${Math.round(bytesPerSecond)} B/s` : `${formatDownloadSize(bytesPerSecond)}/s`;
 }
 
-export const formatReleaseDate = (date: string | null | undefined): string =>
-  date ? parseDateLoose(date).toLocaleDateString('en-US', { dateStyle: 'long' }) : '';
+export const formatReleaseDate = (date: string | null | undefined): string => (date ? longDate(date) : '');

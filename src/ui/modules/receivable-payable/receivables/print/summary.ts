@@ -1,5 +1,6 @@
 import { DATA_NAME } from '../../../../../data/product.ts';
 import { clientOf } from '../../../../../rules/projects/projects.ts';
+import { exactDateAndTime } from '../../../../../rules/values/dates.ts';
 import { sumMoney } from '../../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../../rules/values/statuses.ts';
 import { plural } from '../../../../../rules/values/text.ts';
@@ -28,7 +29,7 @@ export function claimsSummary(
   );
   return formPage({ title: `Claims Summary — ${name}`, landscape: true, margins: '14mm' }, [
     html`<h1>Accounts Receivable — Claims Summary</h1>`,
-    block.paragraph(joinFilled(' · ', name, clientOf(project), `Generated ${now.toLocaleString('en-CA')}`)),
+    block.paragraph(joinFilled(' · ', name, clientOf(project), `Generated ${exactDateAndTime(now)}`)),
     block.figures(receivableFigures(totals)),
     block.table(
       [
