@@ -55,6 +55,10 @@ it.each([
     'Taped the soffits. No delays. No injuries or near misses.',
     { work_performed: 'Taped the soffits', delays: 'No delays.', incidents: 'No injuries or near misses' },
   ],
+  [
+    'We poured the slab. No injuries today but one near miss at the hoist.',
+    { work_performed: 'We poured the slab', incidents: 'No injuries today but one near miss at the hoist' },
+  ],
   ['This morning we had 600 people', { work_performed: 'Had 600 people' }],
   ['7 workers', {}],
 ])('finds the fields in "%s"', (transcript, fields) => {

@@ -20,11 +20,15 @@ const CREW = phrase(`(?:crew(?: count(?: is)?| of| was)?|had) (\\d+)|(\\d+) (?:$
 const CREW_FALLBACK = phrase(`\\b(\\d+) (?:${PEOPLE}|crew members?|hands?)`);
 const CREW_SENTENCE = phrase(`\\d+ (?:${PEOPLE}|crew members?) (?:on site|today)[.,]?\\s*`, 'gi');
 const OPENING = phrase('^(?:today|this morning|this afternoon|on site) we ');
-const END_OF_WORK = phrase('materials? delivered|equipment on site|visitor|delay|safety incident|near miss|no delay|no safety');
+const INCIDENTS = 'safety incident|near miss';
+/** A later sentence with an incident is left out from its start, since it goes to the incidents as a whole. */
+const END_OF_WORK = phrase(
+  `materials? delivered|equipment on site|visitor|delay|(?<=[.!] )${REST}(?:${INCIDENTS})|${INCIDENTS}|no delay|no safety`,
+);
 const NO_DELAYS = phrase('\\bno delays?\\b');
 const DELAY = phrase('\\bdelay[^.!]+');
 const NO_INCIDENTS = phrase('\\b(?:no (?:safety )?incidents?|all clear|no injuries)\\b', 'gi');
-const INCIDENT = phrase('\\b(?:safety incident|near miss|injury|injured|hazard)');
+const INCIDENT = phrase(`\\b(?:${INCIDENTS}|injury|injured|hazard)`);
 const MATERIALS = phrase(`\\bmaterials? (?:delivered|received|arrived)(${REST})`);
 const EQUIPMENT = phrase(`\\bequipment (?:on site|present|today)(${REST})`);
 
