@@ -141,6 +141,9 @@ it('an allocation keeps one cost entry, and keeps its link when that cannot be r
   await closeBooks('2026-04-30');
   expect(await post({ date: '2026-05-01', days: 3 })).toEqual({ success: false, error: CLOSED });
   expect(costs()).toMatchObject([{ id: link(), amount: 600, description: 'Equipment: Loader — 1.5d', vendor: 'Internal Equipment' }]);
+  await closeBooks('');
+  await data(api.postEquipmentAllocation(id, true));
+  expect(costs()).toMatchObject([{ id: link(), amount: 1200, entry_date: '2026-05-01' }]);
 });
 
 it('a note in an allocation leaves its cost as it is, and so does a unit that is gone', async () => {

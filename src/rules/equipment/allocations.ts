@@ -34,3 +34,7 @@ export function allocationCostEntry(allocation: Allocation, unit: Unit | undefin
     notes: allocation.notes || `Operator: ${allocation.operator || 'N/A'}`,
   };
 }
+
+/** The quantity that the description of a posted cost names; none when somebody has rewritten it in Cost Control. */
+export const postedQuantity = (cost: Partial<Row<'cost_entries'>> | undefined): string | undefined =>
+  / — ([\d.]+[hd]|Flat)$/.exec(cost?.description ?? '')?.[1];

@@ -1,6 +1,6 @@
 import type { equipment } from '../../contract/equipment.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { allocationCostEntry } from '../../rules/equipment/allocations.ts';
+import { allocationCostEntry, postedQuantity } from '../../rules/equipment/allocations.ts';
 import { inTransaction, rowById, rows, run } from '../core/database.ts';
 import { replacePostedCosts } from '../cost/posted-costs.ts';
 
@@ -20,8 +20,11 @@ export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllo
       const unit = rowById('equipment', allocation.equipment_id);
       const entry = allocationCostEntry(allocation, unit);
       const earlier = allocation.cost_entry_id;
+      // If closed books refused an earlier change, the cost still names the former quantity and is replaced now.
+      const charged = postedQuantity(rowById('cost_entries', earlier));
+      const isOutdated = entry && charged && charged !== postedQuantity(entry);
       // Without its unit, the charge can no longer be worked out.
-      if (earlier && allocation.auto_post_cost && (notesOnly || !unit)) {
+      if (earlier && allocation.auto_post_cost && (!unit || (notesOnly && !isOutdated))) {
         if (entry) run('update cost_entries set notes = ? where id = ?', entry.notes, earlier);
         return { id: earlier };
       }
