@@ -48,7 +48,7 @@ const LINES: Column<InvoiceLine & { id?: number }>[] = [
   { key: 'qty', label: 'Qty', align: 'right' },
   { key: 'unit', label: 'Unit' },
   { key: 'unitCost', label: 'Unit Cost', align: 'right', as: cost => (cost ? dollars(cost) : '—') },
-  { key: 'amount', label: 'Amount', align: 'right', as: amount => dollars(amount) },
+  { key: 'amount', label: 'Amount', align: 'right', as: dollars },
 ];
 
 function Review({ file, read: { invoice, blank }, close }: { file: File; read: Read; close: (reviewed?: ExtractedInvoice) => void }) {

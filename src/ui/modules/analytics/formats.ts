@@ -1,12 +1,7 @@
-import { roundMoney } from '../../../rules/values/money.ts';
 import { band, type Tone } from '../../kit/data/choices.ts';
-import { companyMoney } from '../../kit/data/formats.ts';
-import { isGain } from '../../shared/reports/tones.ts';
+import { formatAmount, withSign } from '../../shared/cost/formats.ts';
 
-/** Rounded to cents: a forecast is a quotient, and `companyMoney` would show a third decimal. */
-export const money = (amount: unknown): string => companyMoney(roundMoney(amount));
-
-export const signedMoney = (amount: unknown): string => `${isGain(Number(amount)) ? '+' : ''}${money(amount)}`;
+export const signedMoney = withSign(formatAmount);
 
 /** The first two words of a longer name. */
 export function shortLabel(text: string): string {

@@ -1,9 +1,10 @@
 import { RefreshCw, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ActionButton, Chart, EmptyState, type Key, type ReportColumn, ReportNote, readAgain } from '../../kit/index.ts';
+import { formatAmount } from '../../shared/cost/formats.ts';
 import { gainTone } from '../../shared/reports/tones.ts';
 import type { Slice } from './breakdown.ts';
-import { money, progressColour, signedMoney } from './formats.ts';
+import { progressColour, signedMoney } from './formats.ts';
 
 /** Components shared by the three tabs. */
 
@@ -123,7 +124,7 @@ export const ProgressChart = ({ rows, height, short }: ProgressChartProps) => (
   />
 );
 
-export const moneyColumn = <Row,>(key: Key<Row>, label: string): ReportColumn<Row> => ({ key, label, align: 'right', as: money });
+export const moneyColumn = <Row,>(key: Key<Row>, label: string): ReportColumn<Row> => ({ key, label, align: 'right', as: formatAmount });
 
 export const varianceColumn = <Row,>(key: Key<Row>, label: string): ReportColumn<Row> => ({
   key,

@@ -1,6 +1,7 @@
 import { FileDown, FolderOpen, SearchX, ShieldCheck } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { todayIso } from '../../../rules/values/dates.ts';
+import { formatQuantity } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -30,8 +31,6 @@ const ACTIONS = choices({ INSERT: 'green', UPDATE: 'blue', DELETE: 'red' });
 const SCOPES = ['This project', 'All projects'];
 
 const readEntries = (of: number | 'all') => (of === 'all' ? api.getAuditLogAll({ limit: 2000 }) : api.getAuditLog(of, { limit: 200 }));
-
-const count = (n: number) => n.toLocaleString('en-CA');
 
 function Change({ entry }: { entry: Entry }) {
   if (entry.action === 'DELETE') return <em className="quiet">record deleted</em>;
@@ -133,10 +132,10 @@ function Trail({ project }: { project: number }) {
       </div>
       <Figures
         of={[
-          figure('Total', count(kept.length)),
-          figure('Inserts', count(actions('INSERT')), { tone: 'green' }),
-          figure('Updates', count(actions('UPDATE')), { tone: 'blue' }),
-          figure('Deletes', count(actions('DELETE')), { tone: 'red' }),
+          figure('Total', formatQuantity(kept.length)),
+          figure('Inserts', formatQuantity(actions('INSERT')), { tone: 'green' }),
+          figure('Updates', formatQuantity(actions('UPDATE')), { tone: 'blue' }),
+          figure('Deletes', formatQuantity(actions('DELETE')), { tone: 'red' }),
         ]}
       />
       <Filters entries={entries} filters={filters} change={change} />
@@ -166,7 +165,7 @@ function Trail({ project }: { project: number }) {
       {kept.length > 0 && (
         <footer className="line">
           <span className="quiet">
-            {count(shown.length)} of {count(kept.length)} shown
+            {formatQuantity(shown.length)} of {formatQuantity(kept.length)} shown
           </span>
           {shown.length < kept.length && (
             <button type="button" className="button" onClick={() => setMost(most + PAGE)}>

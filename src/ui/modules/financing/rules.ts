@@ -8,7 +8,7 @@ import {
   type LedgerRecords,
 } from '../../../rules/accounting/ledger.ts';
 import { approvedCoTotal } from '../../../rules/changes/change-orders.ts';
-import { roundCents } from '../../../rules/values/money.ts';
+import { dollars, roundCents } from '../../../rules/values/money.ts';
 import { isActualCostEntry, isApprovedCo, isCountingBill, isLiveClaim } from '../../../rules/values/statuses.ts';
 import { countOf, normalized, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row, TableName } from '../../../schema/tables.ts';
@@ -41,7 +41,7 @@ export function overCreditWarning(draw: Draw, source: Source, draws: readonly Dr
   const others = draws.filter(other => other.id !== draw.id);
   const [amount, drawn, available] = [num(draw.amount), drawnToDate(source, others), availableCredit(source, others)];
   if (amount <= available) return undefined;
-  const money = (value: unknown) => `$${num(value).toLocaleString('en-CA')}`;
+  const money = (value: unknown) => dollars(num(value), 0, 3);
   return [
     `This draw (${money(amount)}) exceeds available credit (${money(available)}) on "${source.source_name}".`,
     '',

@@ -21,8 +21,6 @@ import {
 import { DELETE_RELEASE, TRACKER_STATUSES } from './choices.ts';
 import { isPastLienExpiry, type TrackedRelease, trackerReleaseStatus } from './rules.ts';
 
-const as = (day: unknown) => mediumDate(day as string);
-
 /** The release stays saved if the lien waiver cannot be drafted. */
 async function markReleased({ id }: TrackedRelease, { save, context }: RecordList<TrackedRelease, { project?: Project }>) {
   const saved = await save({ id, status: 'released', release_date: todayIso() }, { done: '', failed: 'Update failed' });
@@ -77,11 +75,13 @@ export const LienHoldbackReleaseTracker = register(
     columns: [
       'claim_reference',
       'holdback_amount',
-      { key: 'substantial_performance_date', as },
+      { key: 'substantial_performance_date', as: mediumDate },
       {
         key: 'lien_expiry_date',
         show: record => (
-          <span className={isPastLienExpiry(record, todayIso()) ? 'text-green strong' : undefined}>{as(record.lien_expiry_date)}</span>
+          <span className={isPastLienExpiry(record, todayIso()) ? 'text-green strong' : undefined}>
+            {mediumDate(record.lien_expiry_date)}
+          </span>
         ),
       },
       {
@@ -89,7 +89,7 @@ export const LienHoldbackReleaseTracker = register(
         value: record => trackerReleaseStatus(record, todayIso()),
         show: record => <StatusBadge status={trackerReleaseStatus(record, todayIso())} of={TRACKER_STATUSES} />,
       },
-      { key: 'release_date', as },
+      { key: 'release_date', as: mediumDate },
       'notes',
     ],
     actions: [{ label: 'Mark Released', when: record => trackerReleaseStatus(record, todayIso()) === 'eligible', run: markReleased }],

@@ -33,7 +33,7 @@ const SLIP_COLUMNS: Column<T5018Preview['slips'][number]>[] = [
   { key: 'recipient', label: 'Recipient' },
   { label: 'Type', value: slip => TYPE_NAMES[slip.type] ?? 'Partnership' },
   { key: 'number', label: 'BN/SIN', fit: true },
-  { key: 'amount', label: 'Amount', align: 'right', as: amount => dollars(amount) },
+  { key: 'amount', label: 'Amount', align: 'right', as: dollars },
 ];
 
 function lastYear(): Omit<T5018Filing, 'filerBn15'> {

@@ -67,9 +67,9 @@ const COLUMNS: Column<Sheet>[] = [
   { key: 'regular_hours', label: 'Reg', align: 'right' },
   { key: 'overtime_hours', label: 'OT', align: 'right' },
   { key: 'doubletime_hours', label: 'DT', align: 'right' },
-  { key: 'base_rate', label: 'Rate', align: 'right', as: rate => dollars(rate) },
+  { key: 'base_rate', label: 'Rate', align: 'right', as: dollars },
   { key: 'burden_pct', label: 'Burden', align: 'right', as: burden => `${num(burden)}%` },
-  { key: 'total_cost', label: 'Total', align: 'right', as: cost => dollars(cost) },
+  { key: 'total_cost', label: 'Total', align: 'right', as: dollars },
   {
     key: 'cost_entry_id',
     label: 'Status',

@@ -1,5 +1,6 @@
 import { type BidFields, bidValue } from '../../../rules/bids/bids.ts';
 import { addDaysIso, daysUntil, toIsoDate } from '../../../rules/values/dates.ts';
+import { dollars } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import type { ModuleId } from '../navigation/registry.ts';
 
@@ -62,7 +63,7 @@ export function bidAlerts(bids: DueBid[], today: string): Alert[] {
       .filter(bid => bid.status === 'Active' && daysUntil(bid.bid_due_date as string, today) === days)
       .map(bid => {
         const amount = bidValue(bid);
-        const money = amount && `$${Math.round(amount).toLocaleString('en-CA')}`;
+        const money = amount && dollars(Math.round(amount), 0);
         return {
           id: `bid-${bid.id}-${days}`,
           title: days === 0 ? 'Bid due TODAY' : `Bid due in ${plural(days, 'day')}`,

@@ -2,6 +2,7 @@ import { AppWindow, Database, RefreshCw, ScrollText } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Diagnostics } from '../../../contract/windows.ts';
 import { DISPLAY_NAME, productIdentity } from '../../../data/product.ts';
+import { formatQuantity } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import { copyToClipboard } from '../../kit/data/clipboard.ts';
 import { outcomeOf } from '../../kit/data/outcome.ts';
@@ -138,7 +139,7 @@ function Report({ of: report }: { of: Diagnostics }) {
         <div className="counts">
           {Object.entries(report.counts).map(([name, count]) => (
             <div key={name}>
-              <b>{(count ?? 0).toLocaleString('en-CA')}</b>
+              <b>{formatQuantity(count ?? 0)}</b>
               <small>{name.replace(/[A-Z]/g, letter => ` ${letter.toLowerCase()}`)}</small>
             </div>
           ))}

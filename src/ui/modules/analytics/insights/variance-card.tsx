@@ -4,8 +4,9 @@ import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
 import { formatPct1 } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
 import { Badge, Banner, ProgressBar, type Project, ReportNote, type Tone, useReads } from '../../../kit/index.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
-import { money, signedMoney } from '../formats.ts';
+import { signedMoney } from '../formats.ts';
 import { AnalyticsCard, ChartNote, ReadFailure } from '../pieces.tsx';
 import { type AnalysedItem, analyseBudgetVariance, type BudgetVarianceItem, type VarianceStatus } from './budget-variance.ts';
 import { Insights, RiskBadge, riskLevelColours } from './pieces.tsx';
@@ -38,7 +39,7 @@ const ItemList = ({ title, items, most, word, tone }: ItemListProps) =>
         <div key={name} className="variance-item">
           <span className="cut">{name}</span>
           <strong className={`text-${tone}`}>
-            {money(Math.abs(variance))} {word}
+            {formatAmount(Math.abs(variance))} {word}
           </strong>
           <span className="quiet">{formatPct1(Math.abs(variancePct))}</span>
           <ProgressBar percent={Math.abs(variancePct)} label={name} tone={tone} />
@@ -56,10 +57,10 @@ function Analysis({ project, items, today }: { project: Project; items: BudgetVa
     <>
       <div className={`strip line tone-${tone}`}>
         <span>
-          Budget: <strong>{money(totalBudget)}</strong>
+          Budget: <strong>{formatAmount(totalBudget)}</strong>
         </span>
         <span>
-          Actual: <strong>{money(totalActual)}</strong>
+          Actual: <strong>{formatAmount(totalActual)}</strong>
         </span>
         <span className="grow">
           Variance: <strong className={`text-${gainTone(totalVariance)}`}>{signedMoney(totalVariance)}</strong> (

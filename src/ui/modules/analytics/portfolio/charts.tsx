@@ -4,8 +4,9 @@ import { clientOf } from '../../../../rules/projects/projects.ts';
 import { compactMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { Badge, Chart, EmptyState, ReportNote } from '../../../kit/index.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { isGain } from '../../../shared/reports/tones.ts';
-import { money, shortLabel, signedMoney } from '../formats.ts';
+import { shortLabel, signedMoney } from '../formats.ts';
 import { AnalyticsCard, ChartNote, PieBreakdown, ProgressChart } from '../pieces.tsx';
 import { type PortfolioRecord, portfolioCharts } from './rules.ts';
 
@@ -33,8 +34,8 @@ const ContractChart = ({ rows }: { rows: PortfolioRecord[] }) => (
           tooltip={{
             lines: row => [
               [row.name, clientOf(row)].filter(Boolean).join(' — '),
-              `Contract: ${money(row.contract_value)}`,
-              `Budget: ${money(row.budget)}`,
+              `Contract: ${formatAmount(row.contract_value)}`,
+              `Budget: ${formatAmount(row.budget)}`,
             ],
           }}
           empty="No projects with contract or budget values yet."
@@ -100,7 +101,7 @@ export function PortfolioCharts({ records }: { records: PortfolioRecord[] }) {
           <PieBreakdown ring slices={charts.health} heads={['Health', 'Count']} />
         </AnalyticsCard>
         <AnalyticsCard title="Portfolio Mix by Type" subtitle="Contract value share">
-          <PieBreakdown slices={charts.types} heads={['Type', 'Value', '%']} as={money} />
+          <PieBreakdown slices={charts.types} heads={['Type', 'Value', '%']} as={formatAmount} />
         </AnalyticsCard>
       </div>
       <div className="cards wide-first">

@@ -6,8 +6,9 @@ import { plural } from '../../../../rules/values/text.ts';
 import { countOf, normalized, num, sumOf } from '../../../../rules/values/values.ts';
 import type { Project } from '../../../kit/data/app-context.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
-import { capitalised, money, NEUTRAL, paletteColour, projectStatusColours } from '../formats.ts';
+import { capitalised, NEUTRAL, paletteColour, projectStatusColours } from '../formats.ts';
 import { needsAttention } from '../health.ts';
 
 const WORKING_STATUSES = [
@@ -64,8 +65,8 @@ export function portfolioTotals(records: Records) {
 function valueLine(value: number, budget: number): string {
   if (budget <= 0) return 'Sum of contract values · no budget pushed yet';
   const margin = value - budget;
-  const verdict = Math.abs(margin / budget) < 0.01 ? 'on target' : `${money(Math.abs(margin))} ${margin < 0 ? 'over' : 'margin'}`;
-  return `Sum of contracts · Budget ${money(budget)} (${verdict})`;
+  const verdict = Math.abs(margin / budget) < 0.01 ? 'on target' : `${formatAmount(Math.abs(margin))} ${margin < 0 ? 'over' : 'margin'}`;
+  return `Sum of contracts · Budget ${formatAmount(budget)} (${verdict})`;
 }
 
 const byStatus = (records: Records) => tally(records, record => normalized(record.status) || 'unknown');
@@ -78,7 +79,10 @@ export function portfolioTiles(records: Records): Figure[] {
   const idle = { tone: 'gray', sub: 'No working projects' } as const;
   const statuses = byStatus(records).map(({ name, value }) => `${value} ${name}`);
   return [
-    figure('Total Portfolio Value', money(totals.contract_value), { tone: 'blue', sub: valueLine(totals.contract_value, totals.budget) }),
+    figure('Total Portfolio Value', formatAmount(totals.contract_value), {
+      tone: 'blue',
+      sub: valueLine(totals.contract_value, totals.budget),
+    }),
     figure('Active Projects', activeCount, { tone: 'green', sub: statuses.join(' · ') || 'No projects yet' }),
     figure(
       'At-Risk / Delayed',

@@ -16,8 +16,9 @@ import {
   Table,
   useReads,
 } from '../../../kit/index.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
-import { money, progressTone, projectStatusColours, signedMoney } from '../formats.ts';
+import { progressTone, projectStatusColours, signedMoney } from '../formats.ts';
 import { ProjectDot, ReadFailure, RefreshButton } from '../pieces.tsx';
 import { PortfolioCharts } from './charts.tsx';
 import { type PortfolioRecord, portfolioRecords, portfolioTiles, portfolioTotals } from './rules.ts';
@@ -56,14 +57,20 @@ const columns: Column<PortfolioRecord, ReturnType<typeof portfolioTotals>>[] = [
   { key: 'type', label: 'Type' },
   { key: 'status', label: 'Status', show: row => <Badge tone={projectStatusColours.get(row.status)?.tone}>{row.status || '—'}</Badge> },
   { key: 'province', label: 'Province' },
-  { key: 'contract_value', label: 'Contract', align: 'right', as: money, footer: (_, totals) => money(totals.contract_value) },
+  {
+    key: 'contract_value',
+    label: 'Contract',
+    align: 'right',
+    as: formatAmount,
+    footer: (_, totals) => formatAmount(totals.contract_value),
+  },
   {
     key: 'budget',
     label: 'Budget',
     align: 'right',
-    as: money,
-    show: row => (row.budget > 0 ? money(row.budget) : <em className="text-yellow">not pushed</em>),
-    footer: (_, totals) => money(totals.budget),
+    as: formatAmount,
+    show: row => (row.budget > 0 ? formatAmount(row.budget) : <em className="text-yellow">not pushed</em>),
+    footer: (_, totals) => formatAmount(totals.budget),
   },
   {
     label: 'Variance',

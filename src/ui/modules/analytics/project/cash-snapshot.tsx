@@ -1,7 +1,8 @@
 import { wholePercent } from '../../../../rules/values/values.ts';
 import type { Tone } from '../../../kit/index.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone } from '../../../shared/reports/tones.ts';
-import { money, signedMoney } from '../formats.ts';
+import { signedMoney } from '../formats.ts';
 import { AnalyticsCard, ChartNote } from '../pieces.tsx';
 import type { CashSnapshot } from './rules.ts';
 
@@ -23,7 +24,7 @@ const LABELLED_SEGMENT = 0.18;
 
 const Segment = ({ amount, scale, tone }: { amount: number; scale: number; tone: Tone }) => (
   <span className={`tone-${tone}`} style={{ width: `${Math.max(0, amount / scale) * 100}%` }}>
-    {amount / scale > LABELLED_SEGMENT && money(amount)}
+    {amount / scale > LABELLED_SEGMENT && formatAmount(amount)}
   </span>
 );
 
@@ -39,7 +40,7 @@ export function CashSnapshotCard({ snapshot }: { snapshot: CashSnapshot }) {
               <span>
                 <strong>{side.title}</strong> <small className="quiet">{side.flow}</small>
               </span>
-              <strong>{money(total)}</strong>
+              <strong>{formatAmount(total)}</strong>
             </div>
             <div className="track" aria-hidden="true">
               <Segment amount={settled} scale={scale} tone={side.tones[0]} />
@@ -47,10 +48,10 @@ export function CashSnapshotCard({ snapshot }: { snapshot: CashSnapshot }) {
             </div>
             <div className="spread small">
               <span className={`text-${side.tones[0]}`}>
-                {side.settled} {money(settled)}
+                {side.settled} {formatAmount(settled)}
               </span>
               <span className={`text-${side.tones[1]}`}>
-                {side.open} {money(open)}
+                {side.open} {formatAmount(open)}
               </span>
               <span className="quiet">
                 {wholePercent(settled, total)}% {side.share}

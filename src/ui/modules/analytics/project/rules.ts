@@ -8,9 +8,10 @@ import { plural } from '../../../../rules/values/text.ts';
 import { groupBy, num, percentShare, type Stored, sumOf } from '../../../../rules/values/values.ts';
 import { band, type Tone } from '../../../kit/data/choices.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone, isGain } from '../../../shared/reports/tones.ts';
 import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
-import { capitalised, costCategoryColours, money, paletteColour, signedMoney } from '../formats.ts';
+import { capitalised, costCategoryColours, paletteColour, signedMoney } from '../formats.ts';
 
 type Model = Pick<
   ProjectFinancials,
@@ -29,12 +30,16 @@ export function budgetCards(model: Model, contract: number): Figure[] {
   const original = hasBudget ? model.originalBudget : contract;
   const noForecast = original > 0 ? 'No CPI data — defaults to BAC' : 'Needs budget + cost data';
   return [
-    figure('Original Budget (BAC)', money(original), { sub: budgetSource(model, contract) }),
-    figure('Revised Budget', money(hasBudget ? model.revisedBudget : contract), {
+    figure('Original Budget (BAC)', formatAmount(original), { sub: budgetSource(model, contract) }),
+    figure('Revised Budget', formatAmount(hasBudget ? model.revisedBudget : contract), {
       sub: !hasBudget && contract > 0 ? 'Same as contract' : undefined,
     }),
-    figure('Actual Cost (AC)', money(model.actualCost), { sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined }),
-    figure('Forecast at Completion', money(model.forecastCost || original), { sub: model.forecastCost === 0 ? noForecast : undefined }),
+    figure('Actual Cost (AC)', formatAmount(model.actualCost), {
+      sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined,
+    }),
+    figure('Forecast at Completion', formatAmount(model.forecastCost || original), {
+      sub: model.forecastCost === 0 ? noForecast : undefined,
+    }),
   ];
 }
 
@@ -83,10 +88,10 @@ export function metricTiles({ bac, cpi, spi, eac, vac, cv, tcpi }: EvmMetrics): 
       hint: 'EAC = AC + (BAC−EV) ÷ CPI; falls back to BAC when no actual cost recorded',
     },
     {
-      ...figure('VAC', money(vac), { tone, sub: vac === null ? 'No forecast yet' : isGain(vac) ? 'Expected saving' : 'Overrun' }),
+      ...figure('VAC', formatAmount(vac), { tone, sub: vac === null ? 'No forecast yet' : isGain(vac) ? 'Expected saving' : 'Overrun' }),
       hint: 'VAC = BAC − EAC',
     },
-    { ...figure('CV', money(cv), { tone: gainTone(cv), sub: 'Cost Variance' }), hint: 'CV = EV − AC' },
+    { ...figure('CV', formatAmount(cv), { tone: gainTone(cv), sub: 'Cost Variance' }), hint: 'CV = EV − AC' },
     { ...tcpiTile(tcpi), hint: 'TCPI = (BAC−EV)÷(BAC−AC)' },
   ];
 }

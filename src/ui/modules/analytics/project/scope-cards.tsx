@@ -2,8 +2,9 @@ import type { ProjectFinancials } from '../../../../rules/cost/earned-value.ts';
 import { compactMoney, formatPct1 } from '../../../../rules/values/money.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { Chart, FigureTable, type ReportColumn, ReportNote } from '../../../kit/index.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone, isGain } from '../../../shared/reports/tones.ts';
-import { money, progressTone } from '../formats.ts';
+import { progressTone } from '../formats.ts';
 import { AnalyticsCard, ChartNote, moneyColumn, ProgressChart, varianceColumn } from '../pieces.tsx';
 import type { ScopeTotals } from './rules.ts';
 
@@ -28,7 +29,7 @@ export const ScopeComparison = ({ rows }: { rows: ScopeTotals[] }) => (
               rows={rows}
               series={BARS}
               axis={{ as: compactMoney, slant: 40 }}
-              tooltip={{ lines: row => [row.name, ...BARS.map(({ key, label }) => `${label}: ${money(row[key])}`)] }}
+              tooltip={{ lines: row => [row.name, ...BARS.map(({ key, label }) => `${label}: ${formatAmount(row[key])}`)] }}
             />
           </div>
         </div>

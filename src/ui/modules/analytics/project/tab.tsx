@@ -4,7 +4,7 @@ import { clientOf } from '../../../../rules/projects/projects.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import { Banner, Chart, EmptyState, Figures, type Project, ReportNote, StatCard, useAppContext, useReads } from '../../../kit/index.ts';
-import { money } from '../formats.ts';
+import { formatAmount } from '../../../shared/cost/formats.ts';
 import { AnalyticsCard, ChartNote, PieBreakdown, ProjectDot, ReadFailure, RefreshButton } from '../pieces.tsx';
 import { CashSnapshotCard } from './cash-snapshot.tsx';
 import { budgetCards, cashSnapshot, costsByCategory, metricTiles, RADAR_RADIUS, radarScores, scopeViews } from './rules.ts';
@@ -126,8 +126,8 @@ function ProjectAnalytics({ project }: { project: Project }) {
           <PieBreakdown
             slices={categories}
             heads={['Category', '$', '%']}
-            as={money}
-            tooltip={slice => `${money(slice.value)} (${slice.pct}%)`}
+            as={formatAmount}
+            tooltip={slice => `${formatAmount(slice.value)} (${slice.pct}%)`}
             empty="No cost entries recorded yet."
           />
           <ChartNote>Direct & indirect = Actual Cost (AC) for EVM. Subcontract & PO = Committed costs.</ChartNote>

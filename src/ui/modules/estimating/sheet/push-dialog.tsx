@@ -17,8 +17,8 @@ const PREVIEW_COLUMNS: Column<QuantityRow & { id?: never }>[] = [
   { key: 'name', label: 'Name' },
   { key: 'unit', label: 'Unit' },
   { key: 'qty', label: 'Qty', align: 'right', as: formatQuantity },
-  { key: 'labour_rate', label: 'Lab $', align: 'right', as: rate => dollars(rate) },
-  { key: 'material_rate', label: 'Mat $', align: 'right', as: rate => dollars(rate) },
+  { key: 'labour_rate', label: 'Lab $', align: 'right', as: dollars },
+  { key: 'material_rate', label: 'Mat $', align: 'right', as: dollars },
 ];
 
 interface PushDialogProps {

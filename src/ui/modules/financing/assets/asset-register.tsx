@@ -80,7 +80,7 @@ const amountColumn = (label: string, amount: Amount): Column<Asset> => ({
   label,
   align: 'right',
   value: asset => depreciationToday(asset)[amount],
-  as: value => formatWholeDollars(value),
+  as: formatWholeDollars,
   footer: assets => totalOf(assets, amount),
 });
 
