@@ -119,7 +119,7 @@ test('printing the current view keeps its text and drops its controls', async ()
       <input value="drawn"><input type="checkbox" checked><input type="password" value="secret">
       <select><option value="on">Ontario</option><option value="qc" selected>Québec</option></select>
       <p class="switch"><label><input type="radio" checked>All</label><label><input type="radio">Overdue</label></p>
-      <button>$12,500 Budget</button><button>Save</button><div><button>2024</button><button>2025</button><button>2026</button></div>
+      <button>$12,500 Budget</button><button class="button">Save</button><div><button>Requisition 7</button><button>Requisition 8</button></div>
       <table><thead style="display:contents"><tr><th><button>Vendor</button></th></tr></thead><tbody><tr><td>Acme</td></tr></tbody></table></section>`;
     document.querySelector('input')!.value = 'typed';
     await window.paper.printCurrentView({ settings: { company_name: 'Birch <Ltd>' }, projectName: 'School' });
@@ -131,7 +131,7 @@ test('printing the current view keeps its text and drops its controls', async ()
     return found.join(' | ');
   });
   expect(shown.replace(/Printed \w+ \d+, \d+/, 'Printed')).toBe(
-    'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | All | $12,500 Budget | Vendor | Acme',
+    'Costs | Birch <Ltd> | ON | Costs | School  ·  Printed | Clicking a row edits it | typed | ☑ | Québec | All | $12,500 Budget | Requisition 7 | Requisition 8 | Vendor | Acme',
   );
 });
 
