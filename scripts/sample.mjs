@@ -21,6 +21,10 @@ async function makeCompany() {
     const service = await startService({ userData: folder, signedIn: false });
     seedData();
     await fillContractor(service.api);
+    // Otherwise documents added in the sample company would go to the user's own project folder.
+    const documents = join(folder, 'documents');
+    mkdirSync(documents);
+    await service.api.setRootFolder(documents);
     service.close();
     writeFileSync(finished, '');
   } finally {
