@@ -41,14 +41,15 @@ function findPrintArea(): Element {
 const isInstruction = (element: Element): boolean => {
   const text = element.textContent.trim();
   return (
-    element.children.length <= 2 &&
+    element.childElementCount <= 2 &&
     text.length < 140 &&
     /^(?:click|tap|drag|hover|double-click|right-click|select a|use the)(?!\w)/i.test(text)
   );
 };
 
 function enteredIn(control: Element): string {
-  if (control instanceof HTMLSelectElement) return control.selectedOptions[0]?.text ?? '';
+  // Not `selectedOptions`: each of these lists slows every later change of the page down.
+  if (control instanceof HTMLSelectElement) return control.options[control.selectedIndex]?.text ?? '';
   if (control instanceof HTMLInputElement && /^(checkbox|radio)$/.test(control.type)) return control.checked ? '☑' : '☐';
   return (control as HTMLInputElement).value;
 }
@@ -75,8 +76,11 @@ const written = (text: string, name = 'hbk-print-value') =>
 function drop(part: Element): void {
   const around = part.parentElement;
   part.remove();
-  if (around && around.childNodes.length === 0 && !around.matches('td, th')) drop(around);
+  if (around && !around.hasChildNodes() && !around.matches('td, th')) drop(around);
 }
+
+/** For parts that a screen lays out only in view: measured one by one, each would cause a layout of its own. */
+const LAID_OUT = '* { content-visibility: visible !important; }';
 
 /** A copy of what a part of the screen shows, as text and pictures. */
 function copyOf(root: Element): Element {
@@ -157,7 +161,9 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
       isRendered(part) &&
       (part.scrollWidth > WIDE || (part instanceof HTMLTableElement && (part.rows[0]?.cells.length ?? 0) > MAX_PORTRAIT_COLUMNS)),
   );
+  const laidOut = document.head.appendChild(Object.assign(document.createElement('style'), { textContent: LAID_OUT }));
   const copy = copyOf(root);
+  laidOut.remove();
   for (const part of copy.querySelectorAll(PRINT_DROP_SELECTORS)) drop(part);
   for (const part of copy.querySelectorAll('p, span, div, small')) if (isInstruction(part)) drop(part);
   const heading = copy.querySelector('h1, h2');
@@ -168,7 +174,7 @@ function documentOf({ root, settings, projectName, landscape }: View, css: strin
   return `<!DOCTYPE html>
 <html lang="en" style="${options}"><head><meta charset="utf-8">${sheetMarks({ paper: 'letter', landscape: landscape ?? wide })}<title>${escapeHtml(title)}</title>
 <style>${css}</style>
-<style>${PRINT_VIEW_CSS}</style></head>
+<style>${PRINT_VIEW_CSS}${LAID_OUT}</style></head>
 <body>${letterhead(settings, title, line)}
 <div class="hbk-print-root">${sanitizeHtml(inItsPlace(copy, root).outerHTML)}</div></body></html>`;
 }
@@ -226,6 +232,9 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; vertical-align: baseline; white-space: normal !important; overflow-wrap: break-word; border-bottom: 1px solid #e2e8f0; }
 .hbk-print-root th { font-size: 8.5px; }
 .hbk-print-root td { white-space: pre-line !important; }
+.hbk-print-root td .link { text-align: inherit; }
+.hbk-print-root td :is(small, code, .badge) { font-size: inherit !important; }
+.hbk-print-root td code { white-space: nowrap; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }

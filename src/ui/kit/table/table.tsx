@@ -77,6 +77,13 @@ export function useDrawsEveryRow(): boolean {
   return everyRow(every => every && isVisible);
 }
 
+/** Whether this part of a list is drawn only to be copied for print: it can leave out what paper does not show. */
+export function useIsOnlyPrinted(): boolean {
+  const isPrinting = useDrawsEveryRow();
+  const [wasPrinting] = useState(isPrinting);
+  return isPrinting && wasPrinting;
+}
+
 /** The rows that a virtual list draws: those in view, or all of them. */
 export function useDrawnRows<Item extends Element>(virtualizer: Virtualizer<HTMLElement, Item>): readonly VirtualItem[] {
   const inView = virtualizer.getVirtualItems();

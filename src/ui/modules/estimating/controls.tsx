@@ -2,7 +2,7 @@
 import { type CSSProperties, memo, type ReactNode } from 'react';
 import { ALL_UNITS } from '../../../data/estimating/units.ts';
 import { DEFAULT_SCOPE_COLOUR, type Trade } from '../../../rules/estimating/tree.ts';
-import { type Option, Select, useMayWrite } from '../../kit/index.ts';
+import { type Option, Select, useIsOnlyPrinted, useMayWrite } from '../../kit/index.ts';
 
 interface ChoiceProps {
   value: string | number;
@@ -32,7 +32,13 @@ const UNIT_OPTIONS = ALL_UNITS.map(unit => ({ value: unit, label: inCapitals(uni
 
 export const UnitSelect = memo(
   ({ value, label = 'Unit', onChange }: { value: string | null; label?: string; onChange: (unit: string) => void }) => (
-    <Choice aria-label={label} value={value || 'sqft'} options={UNIT_OPTIONS} labelOf={inCapitals} onChange={onChange} />
+    <Choice
+      aria-label={label}
+      value={value || 'sqft'}
+      options={useIsOnlyPrinted() ? [] : UNIT_OPTIONS}
+      labelOf={inCapitals}
+      onChange={onChange}
+    />
   ),
 );
 

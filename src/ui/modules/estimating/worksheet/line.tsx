@@ -13,7 +13,7 @@ import {
 } from '../../../../rules/estimating/lines.ts';
 import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { NumberInput, useMayWrite } from '../../../kit/index.ts';
+import { NumberInput, useIsOnlyPrinted, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton, UnitSelect } from '../controls.tsx';
 import { deleteComponent, patchComponent, reorderComponents } from '../edits.ts';
 import { amountOrDash } from '../formats.ts';
@@ -203,6 +203,7 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
   const editor = useEditor();
   const key = component.client_id;
   const drag = useLineDrag(key);
+  const isOnlyPrinted = useIsOnlyPrinted();
   const line = calcComponentLine(component, assembly);
   const { kind } = line;
   const hasFormula = formulaQuantity(component, assembly) !== undefined;
@@ -249,33 +250,35 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
           </div>
         )}
         <strong className={line.total < 0 ? 'amount negative' : 'amount'}>{amountOrDash(line.total)}</strong>
-        <div className="line-actions">
-          {isDrywall && <FormulaButtons {...tool} enabled={hasPrimary} />}
-          <IconButton
-            tabIndex={-1}
-            label="Toggle allowance"
-            title={
-              isAllowance
-                ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
-                : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
-            }
-            pressed={isAllowance}
-            onClick={() => onPatch({ is_allowance: isAllowance ? 0 : 1 })}
-          >
-            A
-          </IconButton>
-          <IconButton
-            tabIndex={-1}
-            label="Duplicate"
-            title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
-            onClick={() => duplicateLine(editor, assembly, component)}
-          >
-            <Copy />
-          </IconButton>
-          <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(key))}>
-            <Trash2 />
-          </IconButton>
-        </div>
+        {!isOnlyPrinted && (
+          <div className="line-actions">
+            {isDrywall && <FormulaButtons {...tool} enabled={hasPrimary} />}
+            <IconButton
+              tabIndex={-1}
+              label="Toggle allowance"
+              title={
+                isAllowance
+                  ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
+                  : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
+              }
+              pressed={isAllowance}
+              onClick={() => onPatch({ is_allowance: isAllowance ? 0 : 1 })}
+            >
+              A
+            </IconButton>
+            <IconButton
+              tabIndex={-1}
+              label="Duplicate"
+              title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
+              onClick={() => duplicateLine(editor, assembly, component)}
+            >
+              <Copy />
+            </IconButton>
+            <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(key))}>
+              <Trash2 />
+            </IconButton>
+          </div>
+        )}
       </Editable>
     </div>
   );
