@@ -1,4 +1,5 @@
 import { CircleCheck, Pencil } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { approvedCoTotal, coValue } from '../../../rules/changes/change-orders.ts';
 import { ALL_SCOPES } from '../../../rules/estimating/catalogues.ts';
 import { nextInSeries, typedChangeOrderNumbers } from '../../../rules/values/numbering.ts';
@@ -75,6 +76,12 @@ function Summary({ rows }: { rows: readonly ChangeOrder[] }) {
   );
 }
 
+const Prompt = ({ children }: { children: ReactNode }) => (
+  <span className="quiet" data-no-print>
+    {children}
+  </span>
+);
+
 export default register(
   { list: api.getChangeOrders, save: saveChangeOrder, also: { budget: api.getBudget } },
   {
@@ -139,9 +146,9 @@ export default register(
       { key: 'scope', least: '110px', show: ({ scope }) => (scope ? <ScopeChip scope={scope} /> : '—') },
       { label: 'Value', align: 'right', value: coValue, as: companyMoney },
       { key: 'status', inline: true },
-      { key: 'category', show: ({ category }) => category || <span className="quiet">not set — click {PENCIL}</span> },
+      { key: 'category', show: ({ category }) => category || <Prompt>not set — click {PENCIL}</Prompt> },
       { key: 'source', least: '110px' },
-      { key: 'reasoning', show: ({ reasoning }) => reasoning || <span className="quiet">add reasoning →</span> },
+      { key: 'reasoning', show: ({ reasoning }) => reasoning || <Prompt>add reasoning →</Prompt> },
       'identified_date',
     ],
     search: ['description', 'co_number', 'category', 'source', 'scope', 'reasoning'],

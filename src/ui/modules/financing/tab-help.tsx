@@ -4,7 +4,7 @@ import { Collapsible } from '../../kit/index.ts';
 
 const TabHelpBox = ({ children }: { children: ReactNode }) => (
   <Collapsible
-    className="financing-help"
+    className="financing-help no-print"
     summary={
       <>
         <Info aria-hidden="true" /> How this tab works

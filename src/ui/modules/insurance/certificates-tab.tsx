@@ -7,7 +7,7 @@ import { CoiScannerDialog } from './scanner.tsx';
 function RequestLink({ sub }: { sub: Subcontractor }) {
   const link = coiRequestLink(sub);
   return link ? (
-    <a href={link} target="_blank" rel="noreferrer">
+    <a href={link} target="_blank" rel="noreferrer" data-no-print>
       Request COI
     </a>
   ) : (

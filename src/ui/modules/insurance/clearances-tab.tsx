@@ -5,7 +5,7 @@ import { ExpiryDateCell, ExpiryStatusBadge } from './expiry-cells.tsx';
 import { expiryRowTint, expiryStatus } from './rules.ts';
 
 const PortalLink = ({ children }: { children: string }) => (
-  <a href={WSIB_CLEARANCE_PORTAL} target="_blank" rel="noreferrer">
+  <a href={WSIB_CLEARANCE_PORTAL} target="_blank" rel="noreferrer" data-no-print>
     {children}
   </a>
 );

@@ -43,7 +43,7 @@ export function HelpPanel({ projectId, model, view }: { projectId: Id; model: Pr
   const { data: rfis } = useRead(api.getRFIImpactRollup, projectId);
   const { approvedCOCount, pvSource, pvDiagnostics } = model;
   return (
-    <Collapsible summary={<b>How to read this dashboard</b>}>
+    <Collapsible className="no-print" summary={<b>How to read this dashboard</b>}>
       <dl className="definitions">
         {Object.entries(DEFINITIONS).map(([term, meaning]) => (
           <div key={term}>

@@ -50,7 +50,7 @@ export const CategoryList = memo(({ tree, selected, onSelect, onCreate }: Catego
   const listed = tree.filter(({ category }) => category.toLowerCase().includes(filter.toLowerCase()));
   const mayWrite = useMayWrite();
   return (
-    <aside className="categories">
+    <aside className="categories" data-no-print>
       <h2>Library</h2>
       <SearchField placeholder="Filter categories…" value={filter} onChange={setFilter} />
       <nav className="folder-list" aria-label="Categories">

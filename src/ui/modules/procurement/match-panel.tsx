@@ -39,7 +39,9 @@ export function ThreeWayMatchPanel({ projectId }: { projectId: Id | undefined })
         <>
           <strong>Three-Way Match (PO → Invoice → Payment)</strong>
           {issues > 0 && <Badge tone="red">{issues} issues</Badge>}
-          <span className="quiet toggle">{state === 'open' ? '▲ Collapse' : '▼ Expand'}</span>
+          <span className="quiet toggle" data-no-print>
+            {state === 'open' ? '▲ Collapse' : '▼ Expand'}
+          </span>
         </>
       }
     >

@@ -51,7 +51,7 @@ function OptionalLabel({ assembly, field }: { assembly: Assembly; field: keyof t
     focusField(editor, assembly.client_id, label);
   };
   return (
-    <button type="button" className="pill unset" title={addTitle} onClick={begin}>
+    <button type="button" className="pill unset" data-no-print title={addTitle} onClick={begin}>
       {add}
     </button>
   );

@@ -92,7 +92,7 @@ export function ClaimsList(props: ClaimsListProps) {
   return (
     <>
       <div className="line">
-        <p className="grow quiet">
+        <p className="grow quiet" data-no-print>
           <strong>{plural(claims.length, 'claim')}</strong> · read-only summary — click New Claim or any row's Edit icon to open the editor.
         </p>
         <ActionButton

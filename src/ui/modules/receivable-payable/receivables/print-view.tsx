@@ -136,7 +136,7 @@ export function ClaimPrintView({ claims, project, current, onEdit }: ClaimPrintV
             run={() => printG702G703(toPrint)}
           />
         </div>
-        <p className="quiet small">
+        <p className="quiet small" data-no-print>
           <strong>Tip:</strong> To regenerate the full SOV detail on the printout, open the claim in the editor first (Edit button above),
           then return here — the latest line-item values will be embedded in the print. Without re-opening, the print shows the saved totals
           (subtotal / tax / net / holdback) but skips the SOV grid.
