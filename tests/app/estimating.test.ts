@@ -216,6 +216,16 @@ it('in a long scope, Enter walks on, a number that is scrolled away is kept, and
   await bidIs('$725.00');
 });
 
+it('a quantity that is still being typed is printed with the amounts that follow from it', async () => {
+  await tab('Steel').click();
+  await field('Qty').first().focus();
+  await keys('1001{Control+p}');
+  const paper = page.getByRole('dialog', { name: 'Print Preview' }).frameLocator('iframe');
+  expect(await paper.locator('.line-row').first().innerText()).toContain('$2,002.00');
+  expect(await paper.locator('.bid-summary').innerText()).toContain('$2,725.00');
+  await keys('{Escape}');
+});
+
 it('no field of a line hides digits, and a usual line fits between the side panels', async () => {
   await tab('Steel').click();
   const isCut = (elements: Element[]) => elements.some(element => element.scrollWidth > element.clientWidth);

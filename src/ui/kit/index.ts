@@ -18,7 +18,16 @@ export {
 export { Collapsible } from './controls/collapsible.tsx';
 export { Combobox } from './controls/combobox.tsx';
 export { Disclaimer } from './controls/disclaimers.tsx';
-export { Input, NumberInput, refuseIncompleteDate, SearchField, Select, Textarea, TextInput } from './controls/inputs.tsx';
+export {
+  commitFocusedField,
+  Input,
+  NumberInput,
+  refuseIncompleteDate,
+  SearchField,
+  Select,
+  Textarea,
+  TextInput,
+} from './controls/inputs.tsx';
 export { CompanySetupBanner, ComplianceBar } from './controls/jurisdiction-banners.tsx';
 export { LegalDocViewer } from './controls/legal.tsx';
 export { EmailLink, PhoneLink } from './controls/links.tsx';

@@ -69,6 +69,14 @@ export function refuseIncompleteDate(): boolean {
   return true;
 }
 
+/** A number field commits on leaving it, which a shortcut such as Ctrl+S or Ctrl+P does not cause. */
+export function commitFocusedField(): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement) || field.type !== 'text') return;
+  field.blur();
+  field.focus({ preventScroll: true });
+}
+
 /**
  * The browser reports a half-typed date as empty, which would wipe the stored one. This field reports only complete dates and a
  * field that was really emptied. It reads year, month, day, as all lists do, whatever the language of the computer.

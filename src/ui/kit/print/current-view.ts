@@ -1,5 +1,6 @@
 import { longDate } from '../../../rules/values/dates.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
+import { commitFocusedField } from '../controls/inputs.tsx';
 import { appContext, type Settings } from '../data/app-context.ts';
 import { everyRowDrawn } from '../table/table.tsx';
 import { asPdf, deliver } from './deliver.ts';
@@ -187,6 +188,8 @@ export function frameDocument(frame: Document): PrintDocument {
 }
 
 async function currentView(overrides: Partial<View>): Promise<PrintDocument> {
+  // What was typed last must not be printed beside the old amounts.
+  commitFocusedField();
   // A screen that shows a finished document prints that document, not the controls around it.
   const frame = [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-print-area]')].find(isRendered);
   if (frame?.contentDocument) return frameDocument(frame.contentDocument);

@@ -6,7 +6,7 @@ import { provinceOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, appContext, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
+import { act, appContext, commitFocusedField, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
 import { patchEstimate } from './edits.ts';
 import { type Editor, isUnsaved } from './store.ts';
 import { refreshRateHistory } from './worksheet/rate-history.tsx';
@@ -66,14 +66,6 @@ function saveTree(editor: Editor): Promise<Outcome<Id>> {
   const save = Promise.resolve(lastSaves.get(editor)).then(() => sendTree(editor));
   lastSaves.set(editor, save);
   return save;
-}
-
-/** A number field commits on blur, which Ctrl+S does not cause. */
-function commitFocusedField(): void {
-  const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement) || field.type !== 'text') return;
-  field.blur();
-  field.focus({ preventScroll: true });
 }
 
 /** The Save button and Ctrl+S. Returns whether the tree was stored. */

@@ -7,7 +7,7 @@ import {
   type TradeTotals,
 } from '../../../../rules/estimating/calculation.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
-import { Badge } from '../../../kit/index.ts';
+import { Badge, useDrawsEveryRow } from '../../../kit/index.ts';
 import { Editable, ScopeDot, Section, scopeColourStyle } from '../controls.tsx';
 import { amountOrDash, formatQuantities, roundedCad } from '../formats.ts';
 import { activeScopeOf, type EditorState, useEditor } from '../store.ts';
@@ -82,7 +82,10 @@ function ScopeBreakdown({ scope, totals }: { scope: TradeTotals; totals: Estimat
 /** Debounce in milliseconds before a summary that is out of view follows the edits. */
 const TYPING_PAUSE = 300;
 
-/** The editor's state. Out of view, updates after line edits are debounced: rendering takes a third of the time of a keystroke. */
+/**
+ * The editor's state. Out of view, updates after line edits are debounced, since rendering takes a third of the time of a keystroke.
+ * A printout shows the latest.
+ */
 function useStateWhenSeen(element: RefObject<HTMLElement | null>): EditorState {
   const editor = useEditor();
   const [state, setState] = useState(editor.getState);
@@ -108,7 +111,7 @@ function useStateWhenSeen(element: RefObject<HTMLElement | null>): EditorState {
       clearTimeout(timer);
     };
   }, [editor, element]);
-  return state;
+  return useDrawsEveryRow() ? editor.getState() : state;
 }
 
 /** The summary below the worksheet. While a scope is open, the bid summary covers that scope alone. */
