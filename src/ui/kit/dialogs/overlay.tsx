@@ -30,7 +30,7 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
     return () => {
       // Another dialog may have opened meanwhile; do not take the focus from it.
       const focusIsOurs = document.activeElement === document.body || element.contains(document.activeElement);
-      if (focusIsOurs && before instanceof HTMLElement && before.isConnected) before.focus();
+      if (focusIsOurs && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
   }, [panel, before]);
 }
