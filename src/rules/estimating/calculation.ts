@@ -85,10 +85,11 @@ const isSameList = (a: readonly unknown[], b: readonly unknown[]) => a.length ==
  */
 export function calcAssemblyTotals(assembly: Assembly, components: readonly Component[], before?: AssemblyTotals): AssemblyTotals {
   const known = before?.assembly === assembly ? before.lines : [];
+  const isKnown = (component: Component, index: number) => known[index]?.component === component;
+  if (before?.assembly === assembly && known.length === components.length && components.every(isKnown)) return before;
   const lines = inSortOrder(components).map((component, index) =>
-    known[index]?.component === component ? known[index] : calcComponentLine(component, assembly),
+    isKnown(component, index) ? known[index] : calcComponentLine(component, assembly),
   );
-  if (before && before.assembly === assembly && isSameList(lines, known)) return before;
   const totals: AssemblyTotals = Object.assign(noAmounts(), { assembly, lines });
   for (const { component, kind, labourTotal, materialTotal, total, pstApplicableMaterial } of lines) {
     totals.labour += labourTotal;
