@@ -2,9 +2,10 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import type { MonthCost, reports, UncostedBill, UncostedBillSum } from '../../contract/reports.ts';
 import { type CostFields, uncostedBills } from '../../rules/cost/costs.ts';
 import { SQL_COST_ACTUAL, sqlConditions } from '../../rules/values/statuses.ts';
-import { groupBy, num, sumOf } from '../../rules/values/values.ts';
+import { num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
+import { inTimeSlices } from '../core/time-slices.ts';
 import { actualCostsByLine } from '../cost/budget.ts';
 
 /** A project's costs as reports need them: complete, and a small answer however many entries there are. */
@@ -27,23 +28,26 @@ export function uncostedBillsOf(project: Id): UncostedBill[] {
   return uncostedBills(bills, rows<CostFields>(numbered, project));
 }
 
-type CompanyBill = Pick<Row<'invoices'>, 'project_id' | 'invoice_number' | 'vendor_name' | 'amount'>;
+const { SQL_BILL_COUNTING } = sqlConditions('b');
+/** Of a project's many cost entries, only those that carry the number of a bill are read. */
+const ENTRIES_OF_BILLS = `select e.invoice_number, e.vendor, 'approved' as status
+  from invoices b cross join cost_entries e indexed by idx_cost_entries_number
+  on e.project_id = b.project_id and e.invoice_number <> '' and lower(trim(e.invoice_number)) = lower(trim(b.invoice_number))
+  where b.project_id = ? and ${SQL_BILL_COUNTING} and ${sqlConditions('e').SQL_COST_ACTUAL}`;
 
-/** Of the company's many cost entries, only those that carry the number of a bill are read. */
-function uncostedBillSums(): UncostedBillSum[] {
-  const counting = sqlConditions('b').SQL_BILL_COUNTING;
-  const bills = rows<CompanyBill>(`select project_id, invoice_number, vendor_name, amount from invoices b where ${counting}`);
-  const entries = rows<CostFields & { project_id: Id | null }>(
-    `select e.project_id, e.invoice_number, e.vendor, 'approved' as status
-     from invoices b cross join cost_entries e indexed by idx_cost_entries_number
-     on e.project_id = b.project_id and e.invoice_number <> '' and lower(trim(e.invoice_number)) = lower(trim(b.invoice_number))
-     where ${counting} and ${sqlConditions('e').SQL_COST_ACTUAL}`,
-  );
-  const entriesOf = groupBy(entries, entry => entry.project_id);
-  return [...groupBy(bills, bill => bill.project_id)].map(([project_id, own]) => {
-    const uncosted = uncostedBills(own, entriesOf.get(project_id) ?? []);
-    return { project_id, status: 'approved', amount: sumOf(uncosted, bill => num(bill.amount)), count: uncosted.length };
-  });
+async function uncostedBillSums(): Promise<UncostedBillSum[]> {
+  const sums: UncostedBillSum[] = [];
+  const projects = rows<{ project_id: Id | null }>('select distinct project_id from invoices');
+  for await (const { project_id } of inTimeSlices(projects)) {
+    const bills = rows<Row<'invoices'>>(
+      `select invoice_number, vendor_name, amount from invoices b where project_id is ? and ${SQL_BILL_COUNTING} order by id`,
+      project_id,
+    );
+    if (bills.length === 0) continue;
+    const uncosted = uncostedBills(bills, rows<CostFields>(ENTRIES_OF_BILLS, project_id));
+    sums.push({ project_id, status: 'approved', amount: sumOf(uncosted, bill => num(bill.amount)), count: uncosted.length });
+  }
+  return sums;
 }
 
 export const reportCosts: Handlers<typeof reports> = {
