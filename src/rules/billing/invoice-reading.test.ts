@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { extractInvoiceFromText, normaliseInvoiceDate } from './invoice-reading.ts';
-import { extractInvoiceFromRows, matchInvoiceHeader } from './invoice-sheets.ts';
+import { extractInvoiceFromRows, matchInvoiceHeader, type SheetRow } from './invoice-sheets.ts';
 
 test.each([
   ['03/04/2024', '2024-03-04'],
@@ -60,6 +60,17 @@ Amount Due: $2,280.00`,
         description: 'Circulation pump',
       },
     ],
+    [
+      'in French',
+      `Béton Côté inc.
+Facture no 123
+Coffrage   1 000,00 $   1 000,00 $
+Sous-total   1 000,00 $
+TPS (5 %)   50,00 $
+TVQ (9,975 %)   99,75 $
+Total   1 149,75 $`,
+      { vendor: 'Béton Côté inc.', invoiceNumber: '123', amount: 1000, taxAmount: 149.75 },
+    ],
     ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 174, taxAmount: 26, invoiceNumber: '' }],
     ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: 0, lineItems: [] }],
   ])('%s', (_name, text, found) => expect(extractInvoiceFromText(text)).toMatchObject(found));
@@ -83,6 +94,8 @@ describe('an invoice as a spreadsheet', () => {
       ['A-7', '2026-03-14', 'Cap sheet', 40, 92.5, '$3,700.00'],
       ['', '', 'Primer', 0, 118, 0],
       ['', '', 'Total station rental', 2, 354, ''],
+      ['', '', 'Subtotal roofing', '', '', 4408],
+      ['', '', 'Total before tax', '', '', 4408],
       ['', '', 'HST 13%', '', '', 573.04],
       ['', '', 'Total', '', '', 4981.04],
       ['A-8', '2026-03-15', 'Next invoice', 1, 50, 50],
@@ -93,6 +106,28 @@ describe('an invoice as a spreadsheet', () => {
     expect(invoice.lineItems.map(line => line.amount)).toEqual([3700, 0, 708]);
   });
 
+  it('reads amounts that are texts, and French sums', () => {
+    const rows = [
+      ['Coffrage', '1 234,56 $'],
+      ['Crédit', '($34.56)'],
+      ['Sous-total', '1 200,00 $'],
+      ['Total avant taxes', '1 200,00 $'],
+      ['TPS 5 %', '60,00 $'],
+    ].map(([Description, Total]) => ({ Description: Description!, Total: Total! }));
+    expect(extractInvoiceFromRows(['Description', 'Total'], rows)).toMatchObject({ amount: 1200, taxAmount: 60 });
+  });
+
+  it.each([
+    ['a tax rate', { HST: '13%', Total: 100 }],
+    ['a registration number', { 'GST #': '123456789 RT0001', Total: 100 }],
+    ['terms', { Description: 'Door', Total: 100, Notes: 'Balance due in 30 days' }],
+    ['a balance', { Description: 'Balance due on completion', Total: 100 }],
+    ['a supplier', { Vendor: 'TVH', Description: 'Forks', Total: 100 }],
+    ['nothing but sums of sections', { Description: 'Subtotal roofing', Total: 100 }],
+  ])('reads the whole price beside %s', (_name, row) =>
+    expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: 0 }),
+  );
+
   it('takes the tax out of a total that holds it', () => {
     const row = { Vendor: 'Peel Roofing', HST: 13, Total: 113 };
     expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({ vendor: 'Peel Roofing', amount: 100, taxAmount: 13 });
@@ -102,6 +137,8 @@ describe('an invoice as a spreadsheet', () => {
 test.each([
   ['Total before HST $1,000.00\nHST $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Total (incl. HST) $1,130.00\nHST $130.00', { amount: 1000, taxAmount: 130 }],
+  ['Subtotal $1,000.00\nGST/HST - TPS/TVH $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
+  ['Total avant TPS 1 000,00 $\nTPS 50,00 $\nTVQ 99,75 $\nSolde dû 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
 ])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
 

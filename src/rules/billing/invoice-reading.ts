@@ -112,16 +112,23 @@ function moneyIn(text: string): number[] {
     .filter(amount => amount > 0);
 }
 
+/** "1 234,56 $" */
+const FRENCH_MONEY = /(?<!\d)(\d{1,3}(?:[ \u00a0\u202f]\d{3})+|\d+),(\d\d)\s?\$(?!\d)/g;
+
 const moneyAfter = (lines: Lines, label: RegExp) => labelled(lines, label).flatMap(({ line }) => moneyIn(line)[0] ?? []);
 
-const TAXES = ['HST', 'GST', 'PST', 'QST'];
+const TAXES = ['HST|TVH', 'GST|TPS', 'PST', 'QST|TVQ'];
 
 /** In "Total before HST" and "Total (incl. GST/HST)" the tax only describes the total. */
-const NOT_DESCRIBING = '(?<!\\b(before|excluding|excl\\.?|including|incl\\.?|with) )';
+const NOT_DESCRIBING = '(?<!\\b(before|excluding|excl\\.?|including|incl\\.?|with|avant|excluant|incluant|avec) )';
+/** "GST/HST - TPS/TVH" names one tax. */
+const NOT_JOINED = '(?<!(ST|TPS|TV[HQ]) ?[/&+] ?)';
 
 /** Each tax once, however often it is named: British Columbia has two on one invoice. */
 function taxIn(lines: Lines): number {
-  const taxes = TAXES.flatMap(tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}(?<!ST ?[/&+] ?)\\b${tax}\\b`, 'gi'))[0] ?? []);
+  const taxes = TAXES.flatMap(
+    tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}${NOT_JOINED}\\b(${tax})\\b(?!( et TV[HQ])? incluses)`, 'gi'))[0] ?? [],
+  );
   if (taxes.length > 0) return sumMoney(taxes);
   return moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b`, 'gi'))[0] ?? 0;
 }
@@ -131,7 +138,7 @@ function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'>
   const [largest = 0, second = 0] = amounts;
   const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
   const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
-  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl))|\b(amount|balance) due\b/gi);
+  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl|avant))|\b(amount|balance) due\b/gi);
   // With several totals, prefer the one that equals another amount plus the tax.
   const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
@@ -164,6 +171,7 @@ function descriptionIn(lines: Lines): string {
 /** Extracts the fields from text whose columns are separated by tabs or several spaces. */
 export function extractInvoiceFromText(text: string): ExtractedInvoice {
   const lines = text
+    .replace(FRENCH_MONEY, (_, dollars: string, cents) => `$${dollars.replace(/\D/g, '')}.${cents}`)
     .split(/\r?\n/)
     .map(line => line.split(/\t| {3,}/).flatMap(cell => cell.trim() || []))
     .filter(line => line.length > 0);

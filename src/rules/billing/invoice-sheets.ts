@@ -1,4 +1,5 @@
 import { roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 
 /** The column headings recognised for each field. */
@@ -30,8 +31,15 @@ export type SheetCell = string | number;
 export type SheetRow = Record<string, SheetCell>;
 
 /** Total rows below the invoice lines. */
-const SUM = /^((sub|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*$/i;
+const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*(CAD\W*)?$/i;
 const TAX = /^([ghpq]st|(sales )?tax)\b[^a-z]*$/i;
+/** Sought only in the cell that names the row: "Balance due in 30 days" may be its terms, and "TVH" its supplier. */
+const FRENCH_TAX = /^(tps|tv[hq])\b[^a-z]*$/i;
+/** "Subtotal Concrete" and "Total before tax", but not "Total station rental". */
+const PARTIAL_SUM =
+  /^((sub|sous|grand|invoice)[\s-]*total|total\W+(due|(before|after|avant|(in|ex)cl\w*)\b.*\b(tax(es)?|[ghpq]st|discount)))\b/i;
+/** "13%", a date, a cost code and a tax registration number are no amounts. */
+const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
 export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
   const columns = new Map<InvoiceColumn, string>();
@@ -45,8 +53,9 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   const text = (row: SheetRow | undefined, column: InvoiceColumn) => String(row?.[columns.get(column) ?? ''] ?? '').trim();
   /** No value for an empty cell; text that is not a number counts as 0. */
   const figure = (row: SheetRow, column: InvoiceColumn) => {
-    const typed = text(row, column).replace(/[$,\s]/g, '');
-    return typed === '' ? undefined : Number(typed) || 0;
+    const typed = text(row, column);
+    if (typed === '') return undefined;
+    return FIGURE.test(typed) ? cellNumber(typed) : 0;
   };
   const sum = (of: readonly SheetRow[], column: InvoiceColumn) => sumMoney(of.map(row => figure(row, column) ?? 0));
   const lineOf = (row: SheetRow): InvoiceLine => {
@@ -60,8 +69,13 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   // A list of several invoices gives its first.
   const own = rows.filter(row => ['', text(head, 'invoice')].includes(text(row, 'invoice')));
   const named = (row: SheetRow, pattern: RegExp) => Object.values(row).some(cell => pattern.test(String(cell).trim()));
-  const taxes = own.filter(row => named(row, TAX));
-  const lines = own.filter(row => !named(row, SUM) && !taxes.includes(row));
+  const label = (row: SheetRow) =>
+    [text(row, 'description'), ...Object.values(row)].map(cell => String(cell).trim()).find(cell => /[a-z]/i.test(cell)) ?? '';
+  const taxes = own.filter(row => named(row, TAX) || FRENCH_TAX.test(label(row)));
+  const items = own.filter(row => !named(row, SUM) && !taxes.includes(row));
+  const details = items.filter(row => !PARTIAL_SUM.test(label(row)));
+  // A summary may price its sections only.
+  const lines = details.some(row => lineOf(row).amount !== 0) ? details : items;
   const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
   const taxAmount = sumMoney([sum(lines, 'tax'), ...taxes.map(row => lineOf(row).amount)]);
   const total = sumMoney(lineItems.map(line => line.amount));

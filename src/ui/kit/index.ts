@@ -49,7 +49,6 @@ export { mergeCustomOptions } from './data/match.ts';
 export { dataOf, type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition } from './data/position.ts';
 export { readAgain, readAgainOnly, readListOfOthers, useFreshRead, useRead, useReads } from './data/read.ts';
-export { cellNumber, readNumber } from './data/read-number.ts';
 export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';
 export { confirm, type Question } from './dialogs/confirm.tsx';

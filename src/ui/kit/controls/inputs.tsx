@@ -11,8 +11,8 @@ import {
   useState,
 } from 'react';
 import { numberFormat } from '../../../rules/values/money.ts';
+import { readNumber } from '../../../rules/values/read-number.ts';
 import { isNothing } from '../../../rules/values/values.ts';
-import { readNumber } from '../data/read-number.ts';
 import { toast } from '../dialogs/toast.tsx';
 
 interface Faulty {

@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { addDaysIso, daysBetween } from '../../../rules/values/dates.ts';
+import { readNumber } from '../../../rules/values/read-number.ts';
 import { num } from '../../../rules/values/values.ts';
 import {
   ActionButton,
@@ -9,7 +10,6 @@ import {
   Input,
   NumberInput,
   type Project,
-  readNumber,
   refuseIncompleteDate,
   toast,
   useBusy,

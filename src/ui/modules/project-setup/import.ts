@@ -2,10 +2,11 @@ import type { Project } from '../../../contract/projects.ts';
 import { provinceCode } from '../../../rules/law/tax.ts';
 import { parseIsoDate, toIsoDate } from '../../../rules/values/dates.ts';
 import { nextInSeries, projectCodes } from '../../../rules/values/numbering.ts';
+import { readNumber } from '../../../rules/values/read-number.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, type Column, companyMoney, csvRecords, dataOf, orDash, type RowError, readNumber, sendInBatches } from '../../kit/index.ts';
+import { act, type Column, companyMoney, csvRecords, dataOf, orDash, type RowError, sendInBatches } from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
 

@@ -21,6 +21,15 @@ it.each([
   ['Site works | 1\u00a0099\u202f100,50', 'Site works', 1_099_100.5],
   ['Excavation, 18 500.00', 'Excavation', 18_500],
   ['Doors 12 500.00', 'Doors 12', 500],
+  ['Coffrage 12 500,00 $', 'Coffrage', 12_500],
+  ['Crédit\t-1\u00a0250,50 $', 'Crédit', -1_250.5],
+  ['Formwork $32,000.00 CAD', 'Formwork', 32_000],
+  ['Doors by owner\t($1,500.00)', 'Doors by owner', -1_500],
+  ['Escompte\t(1 500,00 $)', 'Escompte', -1_500],
+  ['Doors (2,100)', 'Doors (2,100)', null],
+  ['Doors\t(2)', 'Doors\t(2)', null],
+  ['12 500,00 $', '$12 500,00', 12_500],
+  ['Coffrage 1.500,00 $', 'Coffrage 1.500,00 $', null],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
 it.each([
@@ -28,6 +37,7 @@ it.each([
   ['13% HST', 13],
   ['Sales tax', 8],
   ['GRAND TOTAL:', 113],
+  ['TVQ 9,975 %', 9.98],
   ['Bid total', 99],
   ['Total price (excl. HST)', 99],
   ['Total Contract Price', 99],

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
+import { emptyInvoice } from '../../../../rules/billing/invoice-reading.ts';
 import type { CostEntry } from '../commands.ts';
-import { budgetWarningText, directActualCost, splitTypedAmount, taxParts } from './rules.ts';
+import { budgetWarningText, directActualCost, entriesOfDocument, splitTypedAmount, taxParts } from './rules.ts';
 
 it.each([
   // typed, tax included, province, then net, federal tax, provincial tax
@@ -31,4 +32,17 @@ it.each([
   ['', ' ', 'critical', undefined],
 ] as const)('words the warning of "%s" "%s"', (code, label, level, text) => {
   expect(budgetWarningText({ code, label, level, pct: 104 })).toBe(text);
+});
+
+it.each([
+  [
+    [30, 0, -5],
+    [30, -5],
+  ],
+  [[0, 0], [25]],
+  [[], [25]],
+  [[0, 0], [0, 0], 0],
+])('takes from a document with lines of %j entries of %j', (lines, entries, amount = 25) => {
+  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount }));
+  expect(entriesOfDocument({ ...emptyInvoice(), amount, lineItems }).map(entry => entry.amount)).toEqual(entries);
 });

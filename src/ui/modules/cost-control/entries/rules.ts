@@ -34,12 +34,19 @@ export function budgetWarningText({ code, label, pct, level }: BudgetWarning): s
   return level === 'critical' ? `${name} is OVER budget at ${pct}%` : `${name} is at ${pct}% of budget`;
 }
 
-/** One entry for each line of an uploaded cost sheet, or one for the whole document. */
-export const entriesOfDocument = (document: ExtractedInvoice): Partial<CostEntry>[] =>
-  (document.lineItems.length > 0 ? document.lineItems : [document]).map(line => ({
+/**
+ * One entry for each line of an uploaded cost sheet that has a price, or one for the whole document. Without any amount, there is one for
+ * each line, to be priced by the user.
+ */
+export function entriesOfDocument(document: ExtractedInvoice): Partial<CostEntry>[] {
+  const priced = document.lineItems.filter(line => line.amount !== 0);
+  const unpriced = document.amount ? [] : document.lineItems;
+  const lines = [priced, unpriced, [document]].find(found => found.length > 0)!;
+  return lines.map(line => ({
     description: line.description || document.description,
-    amount: line.amount || document.amount,
+    amount: line.amount,
     vendor: document.vendor,
     invoice_number: document.invoiceNumber,
     ...(document.invoiceDate && { entry_date: document.invoiceDate }),
   }));
+}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { LengthUnit } from '../../../../contract/tile.ts';
-import { FormField, Input, readNumber, Select, toast, useBusy } from '../../../kit/index.ts';
+import { readNumber } from '../../../../rules/values/read-number.ts';
+import { FormField, Input, Select, toast, useBusy } from '../../../kit/index.ts';
 import { UNIT_DEFS } from './plane/measurements.ts';
 import type { Pending } from './plane/tools.ts';
 import { useEngine } from './use-engine.ts';

@@ -1,15 +1,7 @@
 /** Reads a list of quantities and rates from a workbook or CSV text. */
+import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized } from '../../../../rules/values/values.ts';
-import {
-  cellNumber,
-  decodeText,
-  findColumns,
-  openFirstSheet,
-  readCsv,
-  separatorOf,
-  sheetLines,
-  withDecimalPoints,
-} from '../../../kit/index.ts';
+import { decodeText, findColumns, openFirstSheet, readCsv, separatorOf, sheetLines, withDecimalPoints } from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
 
 const COLUMNS = {

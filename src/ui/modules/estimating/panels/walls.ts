@@ -2,9 +2,10 @@
 import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
 import { newAssembly } from '../../../../rules/estimating/tree.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
+import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
-import { type ColumnMapping, cellNumber } from '../../../kit/index.ts';
+import type { ColumnMapping } from '../../../kit/index.ts';
 import { componentFromTemplate } from '../added-rows.ts';
 import type { NewAssembly } from '../edits.ts';
 import type { TemplateHead } from './templates.ts';

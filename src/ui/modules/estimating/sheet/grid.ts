@@ -1,6 +1,7 @@
 /** The size of the sheet, its addresses, and the rows that a marked range gives. */
+import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized } from '../../../../rules/values/values.ts';
-import { type ColumnMapping, cellNumber } from '../../../kit/index.ts';
+import type { ColumnMapping } from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
 import type { Address, Area, Content, SheetEngine } from './engine.ts';
 import { displayText, isError } from './values.ts';

@@ -21,7 +21,7 @@ export function cellNumber(cell: unknown): number {
   if (typeof cell === 'number') return cell;
   const text = String(cell ?? '')
     .trim()
-    .replace(/^\(([$\d.,]+)\)$/, '-$1');
+    .replace(/^\$?\s*\(([$\d.,\s]+)\)$/, '-$1');
   const [leading] = /^-?\$?\s*[-+]?[\d.,]*(e[-+]?\d+)?/i.exec(text)!;
   const number = readNumber(text) ?? readNumber(leading) ?? Number.parseFloat(leading.replace(/[$,\s]/g, ''));
   return Number.isFinite(number) ? number : 0;
