@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { database, inTransaction, statement } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { startService } from '../../tests/support/service.ts';
 
 const MEGABYTES = 200;
@@ -18,7 +19,8 @@ inTransaction(() => {
 database().pragma('wal_checkpoint(TRUNCATE)');
 const size = Math.round(statSync(database().name).size / 2 ** 20);
 
-const kinds = { read: () => service.api.getPermits(2), write: () => service.api.savePermit({ project_id: 1, type: 'Building' }) };
+const { id: project_id } = insertRow('projects', { name: 'Bench' });
+const kinds = { read: () => service.api.getPermits(2), write: () => service.api.savePermit({ project_id, type: 'Building' }) };
 type Kind = keyof typeof kinds;
 
 /** The longest wait of each kind during one backup. */

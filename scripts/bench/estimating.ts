@@ -102,17 +102,26 @@ async function windowTime(work: () => Promise<unknown>): Promise<number> {
   return ((await used()) - before) * 1000;
 }
 
-/** The median time of one key in a field, after the text from `prepare` has been typed there. */
-async function keyTime(label: string, prepare: (run: number) => string, key: string): Promise<number> {
-  const durations: number[] = [];
-  for (let run = 0; run < 25; run++) {
-    await page.evaluate(`{ const field = ${element(`[aria-label="${label}"]`)}; field.focus(); field.select(); }`);
-    await painted();
-    await page.keyboard.type(prepare(run));
-    await painted();
-    durations.push(await windowTime(() => page.keyboard.press(key)));
+/**
+ * What a key takes after a number has been typed in the field. The keys take turns, so that all of them see the same speed of the
+ * computer. Other programs only add to a time: the median of the best round counts.
+ */
+async function keyTimes(...keys: [label: string, key: string][]): Promise<number[]> {
+  const rounds: number[][] = [];
+  for (let round = 0; round < 5; round++) {
+    const durations = keys.map((): number[] => []);
+    for (let run = 0; run < 7; run++) {
+      for (const [index, [label, key]] of keys.entries()) {
+        await page.evaluate(`{ const field = ${element(`[aria-label="${label}"]`)}; field.focus(); field.select(); }`);
+        await painted();
+        await page.keyboard.type(String(round * 7 + run + 1));
+        await painted();
+        durations[index].push(await windowTime(() => page.keyboard.press(key)));
+      }
+    }
+    rounds.push(durations.map(median));
   }
-  return median(durations);
+  return keys.map((_, index) => Math.min(...rounds.map(medians => medians[index])));
 }
 
 interface TraceEvent {
@@ -142,10 +151,8 @@ try {
       await page.evaluate(`${element('.scope-strip button')}.click()`);
       await until(element('.line-row'));
     });
-    // A digit that is not committed yet: what a key costs on this computer, under its present load, without any calculation.
-    const rawKey = await keyTime('Labour rate', run => String(run + 1), '5');
-    const rateKey = await keyTime('Labour rate', run => String(run + 1), 'Enter');
-    const wallKey = await keyTime('Wall length', run => String(run + 1), '5');
+    // A digit that is not committed yet: what a key costs on this computer, without any calculation.
+    const [rawKey, rateKey, wallKey] = await keyTimes(['Labour rate', '5'], ['Labour rate', 'Enter'], ['Wall length', '5']);
     const saving = await longestTask(async () => {
       await page.keyboard.press('Control+s');
       await until(`${element('.save-state')}.textContent.startsWith('Saved')`);

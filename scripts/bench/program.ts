@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { build, type Rolldown } from 'vite';
 import { findBrowser, startBrowser } from '../../src/platform/browser.ts';
 import { database, inTransaction, statement } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import type { api as windowApi } from '../../src/ui/api.ts';
 import { connect, NO_SERVER, type RunningApplication, startApplication } from '../../tests/support/application.ts';
 import { startService } from '../../tests/support/service.ts';
@@ -35,6 +36,7 @@ async function fill(userData: string, work: () => void): Promise<void> {
 
 let raw = 0;
 await fill(small, () => {
+  insertRow('projects', { name: 'Bench' });
   const insert = statement(`insert into permits (project_id, permit_number, authority, issued_date, fee, notes)
     values (2, ?, 'City of Toronto', '2026-04-09', ?, 'Inspection before the slab is poured')`);
   inTransaction(() => {

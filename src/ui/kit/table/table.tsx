@@ -173,7 +173,7 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
     // biome-ignore lint/correctness/useExhaustiveDependencies: a new function makes the virtualizer ask for the heights of the new lines.
     getItemKey: useCallback((index: number) => index, [lines]),
     indexAttribute: 'data-line',
-    overscan: props.virtual ? 3 : 12,
+    overscan: 6,
   });
   const items = isVirtual ? virtualizer.getVirtualItems() : undefined;
   const from = items?.[0]?.index ?? 0;

@@ -12,7 +12,7 @@ import {
   type Trade,
 } from '../../../../rules/estimating/tree.ts';
 import { confirm, toast } from '../../../kit/index.ts';
-import { addAssemblies, addComponents, addTrade, deleteAssembly, deleteTrade, restoreTrade, rowsOfTrade } from '../edits.ts';
+import { addAssemblies, addComponents, addTrade, byKey, deleteAssembly, deleteTrade, restoreTrade, rowsOfTrade } from '../edits.ts';
 import { ALL_SCOPES, type Editor } from '../store.ts';
 import { NAME_FIELD } from './rows.ts';
 
@@ -100,9 +100,11 @@ const DUPLICATED_FIELDS = [
   'pcs_length',
 ] as const;
 
-export function duplicateLine(editor: Editor, assembly: Assembly, source: Component): void {
+export function duplicateLine(editor: Editor, key: string): void {
+  const { assemblies, components } = editor.getState().tree;
+  const source = byKey(components, key)!;
   const fields = Object.fromEntries(DUPLICATED_FIELDS.map(field => [field, source[field] ?? undefined]));
-  addLine(editor, assembly, { ...fields, name: source.name && `${source.name} (copy)` });
+  addLine(editor, byKey(assemblies, source.client_assembly_id)!, { ...fields, name: source.name && `${source.name} (copy)` });
 }
 
 /** A scope opens scrolled to its top. Returns the column's new scroll position. */

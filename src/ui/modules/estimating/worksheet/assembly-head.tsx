@@ -77,95 +77,119 @@ function QuantityBadge({ assembly }: { assembly: Assembly }) {
   );
 }
 
+const AssemblyTitle = memo(({ assembly, isDrywall }: { assembly: Assembly; isDrywall: boolean }) => {
+  const editor = useEditor();
+  const isFolded = useEditorState(state => state.folded[assembly.client_id]);
+  return (
+    <div className="assembly-title">
+      <IconButton label={isFolded ? 'Expand assembly' : 'Collapse assembly'} onClick={() => editor.toggleFold(assembly)}>
+        {isFolded ? <ChevronRight /> : <ChevronDown />}
+      </IconButton>
+      <span className="quiet">#{assembly.sn}</span>
+      <Editable>
+        <Input
+          className="bare"
+          aria-label="Assembly name"
+          placeholder="Assembly name"
+          value={assembly.name}
+          onChange={event => editor.change(patchAssembly(assembly.client_id, { name: event.target.value }))}
+        />
+        <OptionalLabel assembly={assembly} field="tag" />
+        {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
+      </Editable>
+    </div>
+  );
+});
+
+/** Whether the notes are open, and a function to open or close them. */
+function useNotesShown({ client_id: key, notes }: Assembly) {
+  const editor = useEditor();
+  const isShown = useEditorState(state => state.notesShown[key]) ?? !!notes;
+  return [isShown, (shown: boolean) => editor.setState(state => ({ notesShown: { ...state.notesShown, [key]: shown } }))] as const;
+}
+
+/** `inherits` tells whether any line inherits the primary quantity; undefined without lines. */
+const AssemblyButtons = memo(({ assembly, inherits }: { assembly: Assembly; inherits?: boolean }) => {
+  const editor = useEditor();
+  const key = assembly.client_id;
+  const [showsNotes, showNotes] = useNotesShown(assembly);
+  const linkAll = () =>
+    editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits: inherits ? 0 : 1 } : undefined)));
+  return (
+    <Editable>
+      {inherits !== undefined && (
+        <IconButton
+          label={
+            inherits
+              ? 'Unlink — make all components direct input (stop inheriting primary qty)'
+              : "Link all components to the assembly's primary qty"
+          }
+          onClick={linkAll}
+        >
+          {inherits ? <Link2Off /> : <Link2 />}
+        </IconButton>
+      )}
+      <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
+        <Copy />
+      </IconButton>
+      <IconButton label="Save assembly as reusable template" onClick={() => saveAssemblyAsTemplate(editor, assembly)}>
+        <BookmarkPlus />
+      </IconButton>
+      <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
+        N
+      </IconButton>
+      <IconButton label="Delete assembly" danger onClick={() => confirmDeleteAssembly(editor, assembly)}>
+        <Trash2 />
+      </IconButton>
+    </Editable>
+  );
+});
+
+function AssemblyNotes({ assembly }: { assembly: Assembly }) {
+  const editor = useEditor();
+  const mayWrite = useMayWrite();
+  const [isShown, show] = useNotesShown(assembly);
+  if (!isShown) return null;
+  return (
+    <textarea
+      className="input area"
+      rows={2}
+      aria-label="Assembly notes"
+      readOnly={!mayWrite}
+      placeholder="Assembly notes (scope clarification, spec details, exclusions…)"
+      value={assembly.notes ?? ''}
+      // Emptying the text must not take the field away.
+      onFocus={() => show(true)}
+      onChange={event => editor.change(patchAssembly(assembly.client_id, { notes: event.target.value }))}
+    />
+  );
+}
+
 interface AssemblyHeadProps {
   assembly: Assembly;
   /** With vendor PST. */
   amount: number;
   isDrywall: boolean;
   hasQuantityBar: boolean;
-  /** Whether any line inherits the primary quantity; undefined without lines. */
   inherits?: boolean;
 }
 
-export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar, inherits }: AssemblyHeadProps) => {
-  const editor = useEditor();
-  const mayWrite = useMayWrite();
-  const key = assembly.client_id;
-  const isFolded = useEditorState(state => state.folded[key]);
-  const showsNotes = useEditorState(state => state.notesShown[key]) ?? !!assembly.notes;
-  const showNotes = (shown: boolean) => editor.setState(state => ({ notesShown: { ...state.notesShown, [key]: shown } }));
-  const patch = (fields: Partial<Assembly>) => editor.change(patchAssembly(key, fields));
-  const linkAll = () =>
-    editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits: inherits ? 0 : 1 } : undefined)));
-  return (
-    <div className="in-view">
-      <div className="assembly-title">
-        <IconButton label={isFolded ? 'Expand assembly' : 'Collapse assembly'} onClick={() => editor.toggleFold(assembly)}>
-          {isFolded ? <ChevronRight /> : <ChevronDown />}
-        </IconButton>
-        <span className="quiet">#{assembly.sn}</span>
-        <Editable>
-          <Input
-            className="bare"
-            aria-label="Assembly name"
-            placeholder="Assembly name"
-            value={assembly.name}
-            onChange={event => patch({ name: event.target.value })}
-          />
-          <OptionalLabel assembly={assembly} field="tag" />
-          {isDrywall && <OptionalLabel assembly={assembly} field="level" />}
-        </Editable>
-      </div>
-      <span className="head-actions">
-        <QuantityBadge assembly={assembly} />
-        <strong>{amount ? roundedCad(amount) : '$0'}</strong>
-        <Editable>
-          {inherits !== undefined && (
-            <IconButton
-              label={
-                inherits
-                  ? 'Unlink — make all components direct input (stop inheriting primary qty)'
-                  : "Link all components to the assembly's primary qty"
-              }
-              onClick={linkAll}
-            >
-              {inherits ? <Link2Off /> : <Link2 />}
-            </IconButton>
-          )}
-          <IconButton label="Copy assembly (resets primary qty)" onClick={() => editor.change(copyAssembly(key))}>
-            <Copy />
-          </IconButton>
-          <IconButton label="Save assembly as reusable template" onClick={() => saveAssemblyAsTemplate(editor, assembly)}>
-            <BookmarkPlus />
-          </IconButton>
-          <IconButton label={showsNotes ? 'Hide notes' : 'Add assembly notes'} pressed={showsNotes} onClick={() => showNotes(!showsNotes)}>
-            N
-          </IconButton>
-          <IconButton label="Delete assembly" danger onClick={() => confirmDeleteAssembly(editor, assembly)}>
-            <Trash2 />
-          </IconButton>
-        </Editable>
+/** The amount changes at every edit of a line: its neighbours are drawn apart from it. */
+export const AssemblyHead = memo(({ assembly, amount, isDrywall, hasQuantityBar, inherits }: AssemblyHeadProps) => (
+  <div className="in-view">
+    <AssemblyTitle assembly={assembly} isDrywall={isDrywall} />
+    <span className="head-actions">
+      <QuantityBadge assembly={assembly} />
+      <strong>{amount ? roundedCad(amount) : '$0'}</strong>
+      <AssemblyButtons assembly={assembly} inherits={inherits} />
+    </span>
+    {hasQuantityBar ? (
+      <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
+    ) : (
+      <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
+        qty per component
       </span>
-      {hasQuantityBar ? (
-        <PrimaryQtyBar assembly={assembly} isDrywall={isDrywall} />
-      ) : (
-        <span className="quantity-bar" title="This assembly has no primary qty bar — enter qty per component below.">
-          qty per component
-        </span>
-      )}
-      {showsNotes && (
-        <textarea
-          className="input area"
-          rows={2}
-          aria-label="Assembly notes"
-          readOnly={!mayWrite}
-          placeholder="Assembly notes (scope clarification, spec details, exclusions…)"
-          value={assembly.notes ?? ''}
-          // Emptying the text must not take the field away.
-          onFocus={() => showNotes(true)}
-          onChange={event => patch({ notes: event.target.value })}
-        />
-      )}
-    </div>
-  );
-});
+    )}
+    <AssemblyNotes assembly={assembly} />
+  </div>
+));

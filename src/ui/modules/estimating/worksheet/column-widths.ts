@@ -1,5 +1,6 @@
 import { useMemo, useRef } from 'react';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
+import type { ComponentLine } from '../../../../rules/estimating/lines.ts';
 import { num } from '../../../../rules/values/values.ts';
 
 /** Pixels of a digit in the worksheet's type; a comma or a point takes half. */
@@ -27,32 +28,27 @@ function plainWidth(value: number): number {
   return (Number(value < 0) + wholeDigits(value) + (decimals && decimals + 0.5)) * DIGIT;
 }
 
-/** The pixels that the longest figure of each column takes, by the name of its CSS variable. */
-function figureWidths(scope: TradeTotals, pstRate: number): Record<string, number> {
-  let [qty, labourWastage, materialWastage, labourRate, materialRate, labour, material, total] = [0, 0, 0, 0, 0, 0, 0, 0];
-  for (const { lines } of scope.assemblies) {
-    for (const { component, effectiveQty, labourTotal, materialTotal, total: lineTotal } of lines) {
-      qty = Math.max(qty, plainWidth(effectiveQty));
-      labour = Math.max(labour, Math.abs(labourTotal));
-      material = Math.max(material, Math.abs(materialTotal));
-      total = Math.max(total, Math.abs(lineTotal));
-      labourWastage = Math.max(labourWastage, plainWidth(num(component.labour_wastage_pct)));
-      materialWastage = Math.max(materialWastage, plainWidth(num(component.material_wastage_pct)));
-      labourRate = Math.max(labourRate, rateWidth(num(component.labour_rate)));
-      materialRate = Math.max(materialRate, rateWidth(num(component.material_rate)));
-    }
-  }
-  return {
-    '--qty-text': qty,
-    '--labour-wastage-text': labourWastage,
-    '--material-wastage-text': materialWastage,
-    '--labour-rate-text': labourRate,
-    '--material-rate-text': materialRate,
-    '--labour-text': moneyWidth(labour),
-    '--material-text': moneyWidth(material),
-    '--pst-text': moneyWidth(material * pstRate),
-    '--total-text': moneyWidth(total),
-  };
+/** The widest figures of a scope's columns: amounts as such, the others in pixels. */
+const noFigures = () => ({
+  qty: 0,
+  labourWastage: 0,
+  materialWastage: 0,
+  labourRate: 0,
+  materialRate: 0,
+  labour: 0,
+  material: 0,
+  total: 0,
+});
+
+function widen(widest: ReturnType<typeof noFigures>, { component, effectiveQty, labourTotal, materialTotal, total }: ComponentLine): void {
+  widest.qty = Math.max(widest.qty, plainWidth(effectiveQty));
+  widest.labour = Math.max(widest.labour, Math.abs(labourTotal));
+  widest.material = Math.max(widest.material, Math.abs(materialTotal));
+  widest.total = Math.max(widest.total, Math.abs(total));
+  widest.labourWastage = Math.max(widest.labourWastage, plainWidth(num(component.labour_wastage_pct)));
+  widest.materialWastage = Math.max(widest.materialWastage, plainWidth(num(component.material_wastage_pct)));
+  widest.labourRate = Math.max(widest.labourRate, rateWidth(num(component.labour_rate)));
+  widest.materialRate = Math.max(widest.materialRate, rateWidth(num(component.material_rate)));
 }
 
 /**
@@ -61,13 +57,25 @@ function figureWidths(scope: TradeTotals, pstRate: number): Record<string, numbe
  * Columns only grow while the scope is open: each change moves the cells under the user's eyes, and restyles every row.
  */
 export function useColumnWidths(scope: TradeTotals, pstRate: number): Record<string, string> {
-  const widest = useRef<Record<string, number>>({});
+  const widest = useRef(noFigures());
+  // Totals that an edit leaves unchanged stay the same objects, and need not be measured again.
+  const measured = useRef(new WeakSet<object>());
   return useMemo(() => {
-    const style: Record<string, string> = {};
-    for (const [name, width] of Object.entries(figureWidths(scope, pstRate))) {
-      widest.current[name] = Math.max(width, widest.current[name] ?? 0);
-      style[name] = `${widest.current[name]}px`;
+    const isNew = (totals: object) => !measured.current.has(totals) && measured.current.add(totals);
+    for (const assembly of scope.assemblies.filter(isNew)) {
+      for (const line of assembly.lines.filter(isNew)) widen(widest.current, line);
     }
-    return style;
+    const { qty, labourWastage, materialWastage, labourRate, materialRate, labour, material, total } = widest.current;
+    return {
+      '--qty-text': `${qty}px`,
+      '--labour-wastage-text': `${labourWastage}px`,
+      '--material-wastage-text': `${materialWastage}px`,
+      '--labour-rate-text': `${labourRate}px`,
+      '--material-rate-text': `${materialRate}px`,
+      '--labour-text': `${moneyWidth(labour)}px`,
+      '--material-text': `${moneyWidth(material)}px`,
+      '--pst-text': `${moneyWidth(material * pstRate)}px`,
+      '--total-text': `${moneyWidth(total)}px`,
+    };
   }, [scope, pstRate]);
 }

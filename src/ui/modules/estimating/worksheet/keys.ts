@@ -3,7 +3,7 @@
  * presses one; the left and right arrows reach them.
  */
 import type { KeyboardEvent } from 'react';
-import { byKey, moveComponent } from '../edits.ts';
+import { moveComponent } from '../edits.ts';
 import type { Editor } from '../store.ts';
 import { duplicateLine, focusField } from './actions.ts';
 import { NAME_FIELD, NUMBER_FIELDS, nextRowWithField, type WorksheetRow } from './rows.ts';
@@ -54,7 +54,7 @@ export function handleLineKey(editor: Editor, rows: readonly WorksheetRow[], lin
   } else if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'd') {
     // Leaving the field commits what was typed, so that the duplicate has it too.
     control.blur();
-    duplicateLine(editor, line.assembly, byKey(editor.getState().tree.components, line.key)!);
+    duplicateLine(editor, line.key);
   } else return false;
   return true;
 }

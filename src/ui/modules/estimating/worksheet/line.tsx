@@ -26,7 +26,10 @@ import { NAME_FIELD, NUMBER_FIELDS } from './rows.ts';
 
 const rateOf = (typed: number | null) => Math.max(0, typed ?? 0);
 
-const NameCell = ({ component, onPatch }: Omit<LineTool, 'assembly'>) => (
+/** What a cell needs that is drawn again only when the component changes, not with its assembly's quantity. */
+type CellProps = Omit<LineTool, 'assembly'>;
+
+const NameCell = memo(({ component, onPatch }: CellProps) => (
   <div className="name-cell">
     {component.is_subcontracted === 1 && <span className="line-tag tone-orange">SUB</span>}
     {component.is_allowance === 1 && (
@@ -48,9 +51,9 @@ const NameCell = ({ component, onPatch }: Omit<LineTool, 'assembly'>) => (
     />
     {component.specs && <small>{component.specs}</small>}
   </div>
-);
+));
 
-function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> & { kind: LineKind }) {
+const WastageCells = memo(({ component, kind, onPatch }: CellProps & { kind: LineKind }) => {
   if (kind !== 'priced') {
     const reason =
       kind === 'equipment'
@@ -76,10 +79,10 @@ function WastageCells({ component, kind, onPatch }: Omit<LineTool, 'assembly'> &
       {cell('material_wastage_pct', NUMBER_FIELDS.materialWastage)}
     </>
   );
-}
+});
 
 /** The keys keep the material rate's input, and so the focus, when a cleared labour rate leaves the line with one price. */
-function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assembly'> & { kind: LineKind; history?: RateHistory }) {
+const RateCells = memo(({ component, kind, history, onPatch }: CellProps & { kind: LineKind; history?: RateHistory }) => {
   const materialRate = num(component.material_rate) || null;
   const setOnlyRate = (rate: number | null) => onPatch({ material_rate: rateOf(rate), labour_rate: 0 });
   if (kind === 'allowance') {
@@ -133,7 +136,7 @@ function RateCells({ component, kind, history, onPatch }: Omit<LineTool, 'assemb
       </div>
     </>
   );
-}
+});
 
 function CostCells({ line, kind, assembly }: { line: ComponentLine; kind: LineKind; assembly: Assembly }) {
   if (kind === 'equipment') {
@@ -186,6 +189,39 @@ function useLineDrag(key: string) {
   };
 }
 
+/** `line` is the key of the component. */
+const LineButtons = memo(({ line, isAllowance }: { line: string; isAllowance: boolean }) => {
+  const editor = useEditor();
+  return (
+    <>
+      <IconButton
+        tabIndex={-1}
+        label="Toggle allowance"
+        title={
+          isAllowance
+            ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
+            : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
+        }
+        pressed={isAllowance}
+        onClick={() => editor.change(patchComponent(line, { is_allowance: isAllowance ? 0 : 1 }))}
+      >
+        A
+      </IconButton>
+      <IconButton
+        tabIndex={-1}
+        label="Duplicate"
+        title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
+        onClick={() => duplicateLine(editor, line)}
+      >
+        <Copy />
+      </IconButton>
+      <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(line))}>
+        <Trash2 />
+      </IconButton>
+    </>
+  );
+});
+
 interface LineProps {
   component: Component;
   assembly: Assembly;
@@ -207,7 +243,7 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
   const line = calcComponentLine(component, assembly);
   const { kind } = line;
   const hasFormula = formulaQuantity(component, assembly) !== undefined;
-  const onPatch = (fields: Partial<Component>) => editor.change(patchComponent(key, fields));
+  const onPatch = useCallback((fields: Partial<Component>) => editor.change(patchComponent(key, fields)), [editor, key]);
   const tool = { component, assembly, onPatch };
 
   // A quantity in square feet must not go on under another unit.
@@ -228,7 +264,7 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
         <span className="drag-handle" title="Drag to reorder" {...drag.handle}>
           <GripVertical />
         </span>
-        <NameCell {...tool} />
+        <NameCell component={component} onPatch={onPatch} />
         <UnitSelect value={component.unit} onChange={setUnit} />
         <div className={hasFormula || component.qty_inherits ? 'qty-cell linked' : 'qty-cell'}>
           <NumberInput
@@ -241,8 +277,8 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
           <MatchQtyButton {...tool} sourceCount={Number(hasPrimary) + earlierQuantities} />
           {hasFormula && <FormulaChip {...tool} />}
         </div>
-        <WastageCells {...tool} kind={kind} />
-        <RateCells {...tool} kind={rateLayout(kind, component)} history={history} />
+        <WastageCells component={component} onPatch={onPatch} kind={kind} />
+        <RateCells component={component} onPatch={onPatch} kind={rateLayout(kind, component)} history={history} />
         <CostCells line={line} kind={kind} assembly={assembly} />
         {pstRate > 0 && (
           <div className="amount quiet" title={component.tax_applicable === 0 || isAllowance ? 'Not PST-applicable' : undefined}>
@@ -253,30 +289,7 @@ export const Line = memo(({ component, assembly, isDrywall, pstRate, hasPrimary,
         {!isOnlyPrinted && (
           <div className="line-actions">
             {isDrywall && <FormulaButtons {...tool} enabled={hasPrimary} />}
-            <IconButton
-              tabIndex={-1}
-              label="Toggle allowance"
-              title={
-                isAllowance
-                  ? 'Allowance ON — carried at cost (no OH / contingency / profit). Click to price normally.'
-                  : 'Mark as ALLOWANCE — carried at cost, added after markup (e.g. permits, owner cash allowances)'
-              }
-              pressed={isAllowance}
-              onClick={() => onPatch({ is_allowance: isAllowance ? 0 : 1 })}
-            >
-              A
-            </IconButton>
-            <IconButton
-              tabIndex={-1}
-              label="Duplicate"
-              title="Duplicate this component (copies name, qty, unit, rates, wastage, formula)"
-              onClick={() => duplicateLine(editor, assembly, component)}
-            >
-              <Copy />
-            </IconButton>
-            <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(key))}>
-              <Trash2 />
-            </IconButton>
+            <LineButtons line={key} isAllowance={isAllowance} />
           </div>
         )}
       </Editable>

@@ -17,26 +17,34 @@ export type WorksheetRow = { key: string; assembly: Assembly } & (
 /** In the order in which their labels first occur; lines without a subgroup are under the empty label. */
 export const subgroupsOf = (lines: readonly ComponentLine[]) => groupBy(lines, line => line.component.subcategory ?? '');
 
-export function worksheetRows(scope: TradeTotals, folded: Readonly<Record<string, boolean>>): WorksheetRow[] {
-  const rows: WorksheetRow[] = [];
-  for (const totals of scope.assemblies) {
-    const { assembly } = totals;
-    const key = assembly.client_id;
-    rows.push({ kind: 'head', key, assembly, totals });
-    if (folded[key]) continue;
-    if (totals.lines.length === 0) rows.push({ kind: 'empty', key: `${key}:empty`, assembly });
-    let earlierQuantities = 0;
-    for (const [label, lines] of subgroupsOf(totals.lines)) {
-      if (label) rows.push({ kind: 'subgroup', key: `${key}:subgroup:${label}`, assembly, label });
-      for (const { component, baseQty } of lines) {
-        rows.push({ kind: 'line', key: component.client_id, assembly, component, earlierQuantities });
-        if (baseQty > 0) earlierQuantities++;
-      }
-      if (label) rows.push({ kind: 'subtotal', key: `${key}:subtotal:${label}`, assembly, label, lines });
+/** The rows of an unfolded card. */
+function cardRows(totals: AssemblyTotals): WorksheetRow[] {
+  const { assembly } = totals;
+  const key = assembly.client_id;
+  const rows: WorksheetRow[] = [{ kind: 'head', key, assembly, totals }];
+  if (totals.lines.length === 0) rows.push({ kind: 'empty', key: `${key}:empty`, assembly });
+  let earlierQuantities = 0;
+  for (const [label, lines] of subgroupsOf(totals.lines)) {
+    if (label) rows.push({ kind: 'subgroup', key: `${key}:subgroup:${label}`, assembly, label });
+    for (const { component, baseQty } of lines) {
+      rows.push({ kind: 'line', key: component.client_id, assembly, component, earlierQuantities });
+      if (baseQty > 0) earlierQuantities++;
     }
-    rows.push({ kind: 'foot', key: `${key}:foot`, assembly, totals });
+    if (label) rows.push({ kind: 'subtotal', key: `${key}:subtotal:${label}`, assembly, label, lines });
   }
+  rows.push({ kind: 'foot', key: `${key}:foot`, assembly, totals });
   return rows;
+}
+
+/** An edit leaves most assemblies of a scope unchanged, and with them their rows. */
+const cards = new WeakMap<AssemblyTotals, WorksheetRow[]>();
+
+export function worksheetRows(scope: TradeTotals, folded: Readonly<Record<string, boolean>>): WorksheetRow[] {
+  return scope.assemblies.flatMap(totals => {
+    const rows = cards.get(totals) ?? cardRows(totals);
+    cards.set(totals, rows);
+    return folded[totals.assembly.client_id] ? rows[0] : rows;
+  });
 }
 
 export const NAME_FIELD = 'Component name';

@@ -22,18 +22,20 @@ interface TabProps {
   scope: string;
   name: string;
   color: string | null;
-  measured?: string;
+  /** The scope whose quantity is shown. */
+  measured?: TradeTotals;
   amount: number;
   isActive: boolean;
 }
 
 const Tab = memo(({ scope, name, color, measured, amount, isActive }: TabProps) => {
   const editor = useEditor();
+  const quantity = measured && measuredText(measured);
   return (
     <button type="button" role="tab" aria-selected={isActive} style={scopeColourStyle({ color })} onClick={() => editor.openScope(scope)}>
       <span>
         <strong className="cut">{name}</strong>
-        {measured && <small>{measured}</small>}
+        {quantity && <small>{quantity}</small>}
       </span>
       {roundedCad(amount)}
     </button>
@@ -77,7 +79,7 @@ export function ScopeTabs() {
               scope={totals.trade.client_id}
               name={totals.name || 'Untitled'}
               color={totals.trade.color}
-              measured={measuredText(totals)}
+              measured={totals}
               amount={amounts[index]}
               isActive={position === index + 1}
             />

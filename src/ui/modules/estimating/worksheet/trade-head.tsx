@@ -1,4 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { memo } from 'react';
 import type { TradeTotals } from '../../../../rules/estimating/calculation.ts';
 import { isDrywallTrade } from '../../../../rules/estimating/drywall.ts';
 import { bareCost, netQuantity } from '../../../../rules/estimating/lines.ts';
@@ -55,12 +56,35 @@ function bareRateOf(scope: TradeTotals, unit: string): number {
   return cost / scope.qtyByUnit[unit];
 }
 
+const TradeButtons = memo(({ trade }: { trade: Trade }) => {
+  const editor = useEditor();
+  const drywall = drywallModeOf(trade);
+  return (
+    <span className="head-actions" data-no-print>
+      <Editable>
+        <button
+          type="button"
+          className={`pill ${drywall.look}`}
+          title={`Drywall mode — currently ${drywall.state}.\nClick to cycle: auto → off → on → auto.\n\nDrywall mode shows the L × H = sqft bar on assemblies and the ƒ formula picker on rows.`}
+          onClick={() => editor.change(patchTrade(trade.client_id, { is_drywall: drywall.next }))}
+        >
+          {drywall.label}
+        </button>
+        {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
+        <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
+        <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
+          <Trash2 />
+        </IconButton>
+      </Editable>
+    </span>
+  );
+});
+
 export function TradeHead({ scope }: { scope: TradeTotals }) {
   const editor = useEditor();
   const { trade } = scope;
   const family = primaryFamily(scope);
   const measured = family.filter(assembly => netQuantity(assembly) > 0);
-  const drywall = drywallModeOf(trade);
   return (
     <div className="trade-head in-view" style={scopeColourStyle(trade)} data-row={trade.client_id}>
       <Badge>Trade</Badge>
@@ -80,23 +104,7 @@ export function TradeHead({ scope }: { scope: TradeTotals }) {
           <ComparableBidsBadge tradeName={trade.name} unit={unitOf(measured[0])} rateOf={() => bareRateOf(scope, unitOf(measured[0]))} />
         </>
       )}
-      <span className="head-actions" data-no-print>
-        <Editable>
-          <button
-            type="button"
-            className={`pill ${drywall.look}`}
-            title={`Drywall mode — currently ${drywall.state}.\nClick to cycle: auto → off → on → auto.\n\nDrywall mode shows the L × H = sqft bar on assemblies and the ƒ formula picker on rows.`}
-            onClick={() => editor.change(patchTrade(trade.client_id, { is_drywall: drywall.next }))}
-          >
-            {drywall.label}
-          </button>
-          {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
-          <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
-          <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
-            <Trash2 />
-          </IconButton>
-        </Editable>
-      </span>
+      <TradeButtons trade={trade} />
     </div>
   );
 }
