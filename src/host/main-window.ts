@@ -4,7 +4,7 @@ import type { Desktop, DesktopWindow, WindowEvents } from '../platform/desktop.t
 import type { OwnDesktop } from '../platform/start.ts';
 import type { OwnWindow } from '../platform/windows.ts';
 import { reportFailure } from '../service/core/errors.ts';
-import { backupDB } from './backups/backups.ts';
+import { backUpUnattended } from './backups/backups.ts';
 import { bootPhase, closeSplash } from './boot.ts';
 import { keepCrashReport } from './error-reporting.ts';
 import { followAddress } from './links.ts';
@@ -46,7 +46,7 @@ export async function openMainWindow(desktop: OwnDesktop, after: Promise<unknown
         saveWindowState(stateFileOf(desktop), last);
         // If the window is closed before it has loaded, the splash screen must close too.
         void closeSplash();
-        void backupDB();
+        void backUpUnattended();
       },
     },
   });

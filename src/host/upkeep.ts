@@ -1,5 +1,5 @@
 import { clearReportSchedule, startReportSchedule } from '../service/mail/scheduled-report.ts';
-import { backupDB, scheduleBackups } from './backups/backups.ts';
+import { backUpUnattended, scheduleBackups } from './backups/backups.ts';
 import { beforeQuit } from './quit.ts';
 import { releaseOwnLocks } from './storage/project-locks.ts';
 import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts';
@@ -8,7 +8,7 @@ import { installPendingUpdateOnQuit, keepUpdated } from './updates/operations.ts
 export function startUpkeep(): void {
   beforeQuit(clearReportSchedule);
   beforeQuit(releaseOwnLocks);
-  beforeQuit(backupDB);
+  beforeQuit(backUpUnattended);
   beforeQuit(installPendingUpdateOnQuit);
   startReportSchedule();
   scheduleBackups();

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -60,11 +60,14 @@ test('a PDF for a message lies in the temporary folder under a name that any sys
   expect(readdirSync(desktop().folders.temp).map(name => join(desktop().folders.temp, name))).toEqual([filePath]);
 });
 
-test('a Word document keeps its extension and encoding, and has a size limit', async () => {
+test('a Word document keeps its extension and encoding, replaces an old one as a whole, and has a size limit', async () => {
   const { api, window } = service;
+  writeFileSync(inside('Contract.txt.doc'), 'old');
+  linkSync(inside('Contract.txt.doc'), inside('old.doc'));
   window.choose(inside('Contract.txt'));
   const path = await data(api.saveWordDoc({ html: '<p>Île</p>', defaultName: 'a/b.docx' }));
   expect(path).toBe(inside('Contract.txt.doc'));
   expect(readFileSync(path!, 'utf8')).toBe('\ufeff<p>Île</p>');
+  expect(readFileSync(inside('old.doc'), 'utf8')).toBe('old');
   await expect(data(api.saveWordDoc({ html: 'é'.repeat(11 * 1024 * 1024) }))).rejects.toThrow('document too large');
 });

@@ -71,17 +71,26 @@ export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T>
 let running: Promise<BackupResult> | undefined;
 
 /** Backs up the open database. Concurrent calls share the running backup. Never rejects. */
-export function backupDB(): Promise<BackupResult> {
+export function backupDB(folder = getBackupDir()): Promise<BackupResult> {
   if (!isDatabaseOpen()) return Promise.resolve({ ok: false, reason: 'no-db' });
-  running ??= writeBackup().finally(() => {
+  running ??= writeBackup(folder).finally(() => {
     running = undefined;
   });
   return running;
 }
 
-async function writeBackup(): Promise<BackupResult> {
+/**
+ * A backup whose result nobody sees. A chosen folder that is full gives way to the default one, as a missing folder does: otherwise
+ * there would be no more backups, and the user would learn of it when one is needed.
+ */
+export async function backUpUnattended(): Promise<BackupResult> {
+  const result = await backupDB();
+  if (result.ok || result.isDamaged || getBackupDir() === defaultBackupDir()) return result;
+  return backupDB(defaultBackupDir());
+}
+
+async function writeBackup(folder: string): Promise<BackupResult> {
   try {
-    const folder = getBackupDir();
     const path = join(folder, `backup-${fileStamp()}.zip`);
     await mkdir(folder, { recursive: true });
     const root = activeDataRoot();
@@ -111,7 +120,7 @@ export function scheduleBackups(): void {
 
 /** Nobody sees the result of an automatic backup, so the user is warned of corruption: every further hour of work could be lost. */
 async function backUpAutomatically(): Promise<void> {
-  const result = await backupDB();
+  const result = await backUpUnattended();
   if (result.ok || !result.isDamaged) return;
   await desktop().ask({
     kind: 'error',

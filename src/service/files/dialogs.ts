@@ -1,9 +1,10 @@
 import { statSync } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Choosing } from '../../platform/desktop.ts';
 import { mayWrite } from '../accounts/access.ts';
+import { saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
@@ -93,7 +94,7 @@ export const fileDialogs: Handlers<
     return path;
   },
 
-  async writeTextFile(path, content) {
+  writeTextFile(path, content) {
     if (typeof content !== 'string') throw new Error('content must be a string');
     const bytes = Buffer.byteLength(content);
     if (bytes > MAX_TEXT_BYTES) throw new Error('content too large (max 50 MB)');
@@ -103,7 +104,7 @@ export const fileDialogs: Handlers<
     const { user } = caller();
     const isGuarded = (user && !mayWrite(user)) || [...appDataRoots(), rootFolder()].some(folder => isInside(target, folder));
     if (isGuarded && !isSaveTarget(target)) throw new Error('Choose where to save the file first');
-    await writeFile(target, content, { mode: 0o644 }).catch(couldNotBe('saved', target));
+    saveDocument(target, content, 0o644);
     return { ok: true, path, bytes };
   },
   getFileSize(path) {

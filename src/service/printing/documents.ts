@@ -1,13 +1,10 @@
-import { accessSync, constants, existsSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
 import type { printing } from '../../contract/printing.ts';
 import type { PdfOptions } from '../../platform/desktop.ts';
-import { atomicWriteSync } from '../core/atomic-write.ts';
+import { atomicWriteSync, saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
-import { couldNotBe } from '../core/errors.ts';
 import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle } from './print-policy.ts';
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
@@ -62,14 +59,7 @@ export async function saveAs({
     caller().window,
   );
   if (!path) return null;
-  const content = await bytes();
-  try {
-    // An atomic rename would replace even a read-only file.
-    if (existsSync(path)) accessSync(path, constants.W_OK);
-    atomicWriteSync(path, content);
-  } catch (error) {
-    couldNotBe('saved', path)(error);
-  }
+  saveDocument(path, await bytes());
   if (autoOpen)
     void desktop()
       .openPath(path)
@@ -120,7 +110,7 @@ export const documentPrinting: Handlers<
     const chosen = await desktop().choosePathToSave({ startPath: `${name}.doc`, filters }, caller().window);
     if (!chosen) return null;
     const path = /\.doc$/i.test(chosen) ? chosen : `${chosen}.doc`;
-    await writeFile(path, `\ufeff${html}`).catch(couldNotBe('saved', path));
+    saveDocument(path, `\ufeff${html}`);
     return path;
   },
   async openPrintWindow({ html, title, landscape, print }) {
