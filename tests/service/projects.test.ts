@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
 import { type TableName, tables } from '../../src/schema/tables.ts';
 import { CHAIN_START, type ChainedFields, chainHash } from '../../src/service/audit/chain.ts';
-import { rows, run, value } from '../../src/service/core/database.ts';
+import { database, rows, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -88,6 +88,20 @@ describe('project records', () => {
     mkdirSync(join(root, 'Taken'));
     expect(await data(service.api.updateProject(id, { name: 'Taken' }))).toMatchObject({ name: 'Taken' });
     expect(value('select file_path from permits')).toBe(moved);
+  });
+
+  it('moves the folder back when the new name cannot be stored', async () => {
+    const file = join(service.userData, 'Documents', 'Harbrook', 'Mill', 'plan.pdf');
+    const { id } = await create({ name: 'Mill' });
+    mkdirSync(join(file, '..'), { recursive: true });
+    writeFileSync(file, 'plan');
+    // Fails with the commit, as a full disk does.
+    database().exec(`
+      create table late (project_id references projects deferrable initially deferred);
+      create trigger full after update on projects when new.name = 'Old Mill' begin insert into late values (-1); end;
+    `);
+    expect(await service.api.updateProject(id, { name: 'Old Mill' })).toMatchObject({ success: false });
+    expect(existsSync(file)).toBe(true);
   });
 
   it('leaves the folder that two projects of one name share when one of them is renamed', async () => {

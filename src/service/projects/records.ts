@@ -71,19 +71,26 @@ export const projectRecords: Handlers<
   updateProject(id, changes) {
     const { fields, unknown } = storable(changes);
     if (unknown.length > 0) console.warn(`[update-project] skipped unknown columns: ${unknown.join(', ')}`);
-    return inTransaction(() => {
-      const before = rowById('projects', id);
-      if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
-      upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
-      // Claims and contract forms start from the baseline, so it follows a corrected contract value until the contract is signed.
-      run(
-        `update projects set contract_baseline_amount = round(contract_baseline_amount + coalesce(contract_value, 0) - @before, 2)
-         where id = @id and coalesce(contract_signed_date, '') = ''`,
-        { id: before.id, before: num(before.contract_value) },
-      );
-      const after = rowById('projects', id)!;
-      if (after.name && after.name !== before.name) moveProjectFolder(before, after);
-      return after;
-    });
+    let moveFolderBack: (() => void) | undefined;
+    try {
+      return inTransaction(() => {
+        const before = rowById('projects', id);
+        if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
+        upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
+        // Claims and contract forms start from the baseline, so it follows a corrected contract value until the contract is signed.
+        run(
+          `update projects set contract_baseline_amount = round(contract_baseline_amount + coalesce(contract_value, 0) - @before, 2)
+           where id = @id and coalesce(contract_signed_date, '') = ''`,
+          { id: before.id, before: num(before.contract_value) },
+        );
+        const after = rowById('projects', id)!;
+        if (after.name && after.name !== before.name) moveFolderBack = moveProjectFolder(before, after);
+        return after;
+      });
+    } catch (error) {
+      // A full disk shows only when the transaction is committed.
+      moveFolderBack?.();
+      throw error;
+    }
   },
 };
