@@ -115,6 +115,7 @@ describe('the GST/HST return', () => {
     ['QC', 1347.75, 149.75, [450, 50]],
     // Charged on the whole of the work, it is not put off.
     ['ON', 1300, 0, [1300]],
+    ['TX', 0, 0, [0]],
   ])('reports the tax on holdback when it is charged: %s, %d then %d', async (province, onClaim, onRelease, reported) => {
     run('update projects set province = ? where id = ?', province, books.project);
     claim({ gross_amount: 10_000 + onClaim, tax_amount: onClaim, holdback_amount: 1000, submitted_date: '2026-03-10' });

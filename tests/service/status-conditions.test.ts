@@ -10,6 +10,7 @@ import {
   isOpenRfi,
   sqlConditions,
 } from '../../src/rules/values/statuses.ts';
+import { normalized } from '../../src/rules/values/values.ts';
 
 test('queries count exactly the records that the predicates count', () => {
   const statuses = [null, '', 'Draft', 'approved', ' PAID', 'void', 'Voided', 'canceled', 'cancelled', 'rejected', 'disputed', 'archived'];
@@ -34,6 +35,7 @@ test('queries count exactly the records that the predicates count', () => {
 
   const predicates: Partial<Record<keyof typeof conditions, (record: (typeof records)[number]) => boolean | number>> = {
     SQL_CLAIM_LIVE: isLiveClaim,
+    SQL_CLAIM_DRAFT: ({ status }) => ['', 'draft'].includes(normalized(status)),
     SQL_COST_ACTUAL: isActualCostEntry,
     SQL_CO_APPROVED: isApprovedCo,
     SQL_CO_SIGNED: coValue,

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { claimPosition, claimTaxLines, claimTotals, includesTax, invoiceDueDate, laterClaims, type TaxPlace } from './claim-amounts.ts';
+import {
+  claimPosition,
+  claimTaxLines,
+  claimTotals,
+  includesTax,
+  invoiceDueDate,
+  laterClaims,
+  type TaxPlace,
+  taxPlaceOf,
+} from './claim-amounts.ts';
 
 const at = (province: string, isUS = false): TaxPlace => ({ province, isUS });
 
@@ -20,6 +29,13 @@ test.each([
   const totals = claimTotals(work, pct, tax);
   expect([totals.holdback, totals.tax, totals.gross, totals.net]).toEqual(expected);
 });
+
+test.each([
+  ['CA', null, at('ON')],
+  ['CA', 'TX', at('TX', true)],
+  ['US', null, at('TX', true)],
+  ['US', 'ON', at('ON', true)],
+])('in the market %s, a job in %s is taxed %j', (market, province, place) => expect(taxPlaceOf({ province }, { market })).toEqual(place));
 
 test.each([
   [1170, at('ON'), { 'HST 13%': 1170 }],

@@ -1,5 +1,5 @@
 import { DEFAULT_HOLDBACK_PCT } from '../holdback/holdback.ts';
-import { formatRatePercent, getProvinceRates, ownerSalesTax } from '../law/tax.ts';
+import { formatRatePercent, getProvinceRates, isState, ownerSalesTax } from '../law/tax.ts';
 import { provinceOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
 import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
@@ -25,10 +25,11 @@ export interface TaxPlace {
   isUS: boolean;
 }
 
-export const taxPlaceOf = (project: Parameters<typeof provinceOf>[0], settings: { market?: unknown }): TaxPlace => ({
-  province: provinceOf(project, settings.market),
-  isUS: settings.market === 'US',
-});
+/** A job in a state is taxed as such in a Canadian company too. */
+export function taxPlaceOf(project: Parameters<typeof provinceOf>[0], settings: { market?: unknown }): TaxPlace {
+  const province = provinceOf(project, settings.market);
+  return { province, isUS: settings.market === 'US' || isState(province) };
+}
 
 /** The tax that an owner is charged on a claim or a holdback release. In the United States none is added automatically. */
 export function ownerTax(amount: number, { province, isUS }: TaxPlace): { total: number; rate: number; label: string } {

@@ -51,8 +51,9 @@ export function provincialTaxRate(province?: Province): number {
 
 export const hasPST = (province?: Province): boolean => provincialTaxRate(province) > 0;
 
-/** The part that the federal return reports. */
+/** The part that the federal return reports: nothing of a job in the United States. */
 export function federalReturnRate(province?: Province): number {
+  if (isState(province)) return 0;
   const { hst, gst } = getProvinceRates(province);
   return hst || gst;
 }

@@ -15,6 +15,7 @@ interface List {
 
 const list = (words: readonly string[], none = ''): List => ({ words, none, known: new Map() });
 
+const draftClaim = list(['draft'], 'draft');
 const deadClaim = list(['draft', 'cancelled', 'rejected', 'void', 'voided'], 'draft');
 const withdrawnClaim = list(deadClaim.words);
 const deadCost = list(['rejected', 'cancelled', 'void', 'voided', 'disputed']);
@@ -99,6 +100,7 @@ export function sqlConditions(alias = '') {
   const changeValue = `coalesce(${column('co_value')}, 0)`;
   return {
     SQL_CLAIM_LIVE: isNot('status', deadClaim),
+    SQL_CLAIM_DRAFT: is('status', draftClaim),
     SQL_COST_ACTUAL: `(${isNot('status', deadCost)} AND (${is('status', settledCost)} OR ${is('category', actualCategory)}))`,
     SQL_CO_SIGNED: `(CASE WHEN ${is('type', deductiveChange)} THEN -abs(${changeValue}) WHEN ${is('type', additiveChange)} THEN abs(${changeValue}) ELSE ${changeValue} END)`,
     SQL_CO_APPROVED: is('status', approvedChange),
@@ -108,4 +110,5 @@ export function sqlConditions(alias = '') {
   };
 }
 
-export const { SQL_CLAIM_LIVE, SQL_COST_ACTUAL, SQL_CO_SIGNED, SQL_CO_APPROVED, SQL_BILL_LIVE, SQL_RFI_OPEN } = sqlConditions();
+export const { SQL_CLAIM_LIVE, SQL_CLAIM_DRAFT, SQL_COST_ACTUAL, SQL_CO_SIGNED, SQL_CO_APPROVED, SQL_BILL_LIVE, SQL_RFI_OPEN } =
+  sqlConditions();

@@ -1,6 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
 import { isBlank, num } from '../../rules/values/values.ts';
+import { taxDraftsAnew } from '../billing/draft-taxes.ts';
 import { inTransaction, row, rowById, rows, run, value } from '../core/database.ts';
 import { pageOf } from '../core/page.ts';
 import { columns, knownFields, upsert } from '../core/writer.ts';
@@ -84,6 +85,7 @@ export const projectRecords: Handlers<
           { id: before.id, before: num(before.contract_value) },
         );
         const after = rowById('projects', id)!;
+        taxDraftsAnew(before, after);
         if (after.name && after.name !== before.name) moveFolderBack = moveProjectFolder(before, after);
         return after;
       });

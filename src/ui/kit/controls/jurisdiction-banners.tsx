@@ -1,14 +1,16 @@
 import { Scale, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { combinedRulesVersion, getProvinceRules, rulesChangelog } from '../../../rules/law/jurisdictions.ts';
+import { isState } from '../../../rules/law/tax.ts';
 import { useAppContext } from '../data/app-context.ts';
 import { stored, useStored } from '../data/stored.ts';
 import { Banner } from './cards.tsx';
 
 const percent = (rate: number | null | undefined) => (rate ? `${Number((rate * 100).toFixed(2))}%` : '—');
 
-/** Summarises a province's payment and holdback law above the billing screens. */
+/** Summarises a province's payment and holdback law above the billing screens. A state has none of them. */
 export function ComplianceBar({ province = 'ON' }: { province?: string | null }) {
+  if (isState(province)) return null;
   const law = getProvinceRules(province === 'PEI' ? 'PE' : province) ?? getProvinceRules('ON')!;
   const { holdback, promptPayment: prompt } = law;
   const items: [label: string, value: string, note?: string | null][] = [

@@ -15,6 +15,7 @@ it.each([
   ['CA', 'BC', 'GST + PST (12%)', 120],
   ['CA', 'QC', 'GST + QST (15%)', 149.75],
   ['US', 'TX', 'Sales Tax (6.25%)', 62.5],
+  ['CA', 'TX', 'Sales Tax (6.25%)', 62.5],
 ])('in %s, %s, a purchase of 1,000 bears %s', (market, province, label, amount) => {
   const tax = purchaseTax({ project: { province }, settings: { market } });
   expect([tax.label, tax.on(1000)]).toEqual([label, amount]);

@@ -1,5 +1,5 @@
+import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { formatRatePercent, formatTaxLabel, getTaxRate, getUSStateRate } from '../../../rules/law/tax.ts';
-import { provinceOf } from '../../../rules/projects/projects.ts';
 import { monthKey, parseDateLoose, toIsoDate } from '../../../rules/values/dates.ts';
 import { addMoney, roundCents, roundMoney } from '../../../rules/values/money.ts';
 import { normalized, num, type Stored, safeJsonParse, sumOf } from '../../../rules/values/values.ts';
@@ -16,10 +16,9 @@ interface Jurisdiction {
 
 /** The sales tax on what a project buys, with its label: "GST + PST (12%)". */
 export function purchaseTax({ project, settings }: Jurisdiction): { label: string; on: (amount: unknown) => number } {
-  const code = provinceOf(project, settings['market']);
-  const isUs = settings['market'] === 'US';
-  const rate = isUs ? getUSStateRate(code).rate : getTaxRate(code);
-  const label = isUs
+  const { province: code, isUS } = taxPlaceOf(project, settings);
+  const rate = isUS ? getUSStateRate(code).rate : getTaxRate(code);
+  const label = isUS
     ? `Sales Tax (${formatRatePercent(rate)})`
     : `${formatTaxLabel(code).replace(/ [\d.]+%/g, '')} (${Math.round(rate * 100)}%)`;
   return { label, on: amount => roundCents(num(amount) * rate) };

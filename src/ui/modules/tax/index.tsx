@@ -1,6 +1,6 @@
 import { Printer } from 'lucide-react';
+import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { formatRateFixed } from '../../../rules/law/tax.ts';
-import { provinceOf } from '../../../rules/projects/projects.ts';
 import { isLiveClaim } from '../../../rules/values/statuses.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -77,8 +77,9 @@ const RateTiles = ({ market, code }: { market: Market; code: string }) => (
 export default function TaxModule() {
   const { project, settings } = useAppContext();
   const { data: claims, error } = useRead(api.getProgressClaims, project?.id);
-  const market = settings['market'] === 'US' ? UNITED_STATES : CANADA;
-  const code = provinceOf(project, settings['market']);
+  const { province: code, isUS } = taxPlaceOf(project, settings);
+  const market = isUS ? UNITED_STATES : CANADA;
+  const isCanadianCompany = settings['market'] !== 'US';
   const contract = num(project?.contract_value);
   const contractTax = market.taxOn(contract, code);
   const collected = sumOf(claims?.filter(isLiveClaim) ?? [], claim => num(claim.tax_amount));
@@ -102,13 +103,13 @@ export default function TaxModule() {
           figure('Tax Collected', claims ? companyMoney(collected) : '—'),
         ]}
       />
-      {market === CANADA && <GstHstReconciliation />}
+      {isCanadianCompany && <GstHstReconciliation />}
       <div className="columns">
         <ContractBreakdown {...{ market, code, contract }} />
         <QuickTaxCalculator key={`${project?.id} ${code}`} market={market} jurisdiction={code} />
       </div>
       <RateTiles {...{ market, code }} />
-      {market === CANADA && <T5018Panel />}
+      {isCanadianCompany && <T5018Panel />}
     </div>
   );
 }
