@@ -43,6 +43,27 @@ describe('progress claims', () => {
     expect(await data(books.api.getARClaims(books.project))).toMatchObject([{ bill_to_name: 'New Owner', bill_to_address: '1 Old Road' }]);
   });
 
+  it.each([
+    ['a draft', {}, 1350],
+    ['a credit', { gross_amount: -11_170, tax_amount: -1170, holdback_amount: -1000, net_amount: -10_170 }, -1350],
+    ['an issued claim', { status: 'submitted' }, 1170],
+    ['a draft with a typed tax', { tax_override: 1170 }, 1170],
+    ['a draft without tax', { tax_excluded: 1, tax_amount: 0 }, 0],
+    ['a draft in closed books', { invoice_date: '2026-03-31' }, 1170],
+  ])('%s and the tax of the province that its project moves to', async (_name, fields, tax_amount) => {
+    const amounts = { gross_amount: 11_170, tax_amount: 1170, holdback_amount: 1000, net_amount: 10_170 };
+    const id = claim(0, { ...amounts, holdback_pct: 10, invoice_date: '2026-04-01', status: 'draft', ...fields });
+    const before = rowById('progress_claims', id)!;
+    await data(books.api.setBooksLock('2026-03-31'));
+    await data(books.api.updateProject(books.project, { province: 'NB' }));
+    const change = tax_amount - before.tax_amount!;
+    expect(rowById('progress_claims', id)).toMatchObject({
+      tax_amount,
+      gross_amount: before.gross_amount! + change,
+      net_amount: before.net_amount! + change,
+    });
+  });
+
   describe('with lines', () => {
     const schedule = () => data(books.api.getSOV(books.project));
     const billedBefore = (lines: readonly SovLine[]) => lines.map(line => line.prev_billed);
@@ -82,7 +103,7 @@ describe('progress claims', () => {
       expect(await schedule()).toMatchObject([{ prev_billed: 120_005.33, this_period: 7 }, { prev_billed: 10 }]);
     });
 
-    it('are refused when another window has billed on them since they were opened', async () => {
+    it('are refused when another window has billed on them, or they were repriced, since they were opened', async () => {
       const stale = refused(expect.stringContaining('has billed work on this project since you opened this claim'));
       const first = await billed([100]);
       const [next, sameNext] = [await bill([60]), await bill([70])];
@@ -93,6 +114,9 @@ describe('progress claims', () => {
       expect(await opened.save()).toEqual(stale);
       await billed([65], second);
       expect(await schedule()).toMatchObject([{ prev_billed: 90, this_period: 65 }]);
+      const { save } = await bill([5]);
+      run('update schedule_of_values set scheduled_value = 500');
+      expect(await save()).toEqual(refused(expect.stringContaining('prices in the schedule of values have changed')));
     });
 
     it('are not corrected when a later claim has lost the line', async () => {
@@ -441,6 +465,24 @@ describe('an estimate', () => {
     claim(1);
     expect(await books.api.wiring.awardEstimate(estimate({}, { Paint: 5 }))).toEqual(alreadyBilled);
     expect([lines(), books.contractValue()]).toEqual([[['Earlier', 1]], 100_000]);
+  });
+
+  it('takes over what a draft claim bills when it replaces the lines', async () => {
+    const billing = () => rows('select description, scheduled_value, prev_billed, this_period from schedule_of_values').map(Object.values);
+    const award = (total_amount: number, quantities: object) =>
+      data(books.api.wiring.awardEstimate(estimate({ total_amount }, { ...quantities })));
+    await award(100, { Drywall: 3, Paint: 1 });
+    add('schedule_of_values', { description: 'Level 2', scope: 'Drywall' });
+    add('progress_claims', { status: 'draft' });
+    run('update schedule_of_values set prev_billed = 5, this_period = 10.1');
+    const repriced = [
+      ['Drywall', 200, 10, 20.2],
+      ['Paint', 0, 5, 10.1],
+    ];
+    expect([await award(200, { Drywall: 3 }), billing()]).toMatchObject([{ sov_rows: 1, total: 200 }, repriced]);
+    const estimate_id = estimate({ scope_totals_json: '{"Drywall":200}', total_amount: 200 }, {});
+    await data(books.api.pushEstimateToSov({ estimate_id, project_id: books.project, replace: true }));
+    expect(billing()).toEqual(repriced);
   });
 
   it('is pushed to the budget without losing progress or change orders', async () => {

@@ -1,11 +1,12 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { wiring } from '../../contract/wiring.ts';
+import { linesWork, pctComplete } from '../../rules/billing/sov-lines.ts';
 import type { TradeTotals } from '../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../rules/estimating/lines.ts';
-import { roundCents, share } from '../../rules/values/money.ts';
-import { SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
-import { num, safeJsonParse, sumOf } from '../../rules/values/values.ts';
+import { roundCents, share, sumMoney } from '../../rules/values/money.ts';
+import { SQL_CLAIM_DRAFT, SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
+import { groupBy, num, safeJsonParse, scopeKey, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run, value } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
@@ -22,19 +23,41 @@ interface ScopeValue {
 const scopesOf = (estimate: Id): TradeTotals[] => priceEstimate(estimate)?.totals.tradeTotals ?? [];
 const linesOf = (scope: TradeTotals): ComponentLine[] => scope.assemblies.flatMap(assembly => assembly.lines);
 
-/** Deletes the base scope's lines. Change order lines stay, and nothing is deleted once a claim has billed against it. */
-function clearBaseScope(project: Id): void {
+type Line = Row<'schedule_of_values'>;
+
+/**
+ * Deletes the base scope's lines and returns those that a draft claim bills. Change order lines stay, and nothing is deleted once an
+ * issued claim has billed against it.
+ */
+function clearBaseScope(project: Id): Line[] {
   if (value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE}`, project)) {
     throw new Error(
       'This project already has progress claims — awarding would overwrite the billed Schedule of Values. Use a change order instead.',
     );
   }
-  const base = baseScheduleOf(project).map(line => line.id);
-  run('delete from schedule_of_values where id in (select value from json_each(?))', JSON.stringify(base));
+  const base = baseScheduleOf(project);
+  run('delete from schedule_of_values where id in (select value from json_each(?))', JSON.stringify(base.map(line => line.id)));
+  const hasDraft = value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_DRAFT}`, project);
+  return hasDraft ? base.filter(line => num(line.prev_billed) || num(line.this_period)) : [];
 }
 
-const addLine = (line: Partial<Row<'schedule_of_values'>>, amount: number) =>
+const addLine = (line: Partial<Line>, amount: number) =>
   upsert('schedule_of_values', { ...line, scheduled_value: amount, balance_to_finish: amount });
+
+/**
+ * Moves what drafts bill to the new line of the same name, else to that of the same scope: left beside it, the work could be billed
+ * twice. Work that the estimate no longer has keeps its line, without a value.
+ */
+function keepDraftBilling(project: Id, billed: Line[]): void {
+  const lines = new Map(baseScheduleOf(project).map(line => [scopeKey(line.description), line]));
+  const targetOf = (line: Line) => lines.get(scopeKey(line.description)) ?? lines.get(scopeKey(line.scope || line.description));
+  for (const [target, moved] of groupBy(billed, targetOf)) {
+    if (target) {
+      const billing = { prev_billed: sumMoney(moved.map(line => line.prev_billed)), this_period: linesWork(moved) };
+      updateRow('schedule_of_values', target.id, { ...billing, pct_complete: pctComplete({ ...target, ...billing }) });
+    } else for (const { id: _id, ...line } of moved) addLine({ ...line, pct_complete: 0 }, 0);
+  }
+}
 
 /** Every component counts, chosen or not, and only material carries wastage. */
 const pushedCost = ({ component, effectiveQty }: ComponentLine): number =>
@@ -72,7 +95,7 @@ const push: Handlers<typeof billing> = {
       const estimate = existing('estimates', estimate_id, `estimate ${estimate_id} not found`);
       const project = existingProject(project_id);
       if (estimate.project_id && estimate.project_id !== project.id) throw new Error('That estimate belongs to another project');
-      if (replace) clearBaseScope(project.id);
+      const billed = replace ? clearBaseScope(project.id) : [];
       const markup = (1 + num(overhead_pct) / 100) * (1 + num(profit_pct) / 100);
       const scopes = scopesOf(estimate.id).toSorted((a, b) => num(a.trade.id) - num(b.trade.id));
       const stored = storedPrices(estimate);
@@ -82,6 +105,7 @@ const push: Handlers<typeof billing> = {
         const division_id = String(scopes.find(scope => scope.name === name)?.trade.id ?? '');
         addLine({ project_id, division_id, description: name, scope: name }, roundCents(value));
       }
+      keepDraftBilling(project.id, billed);
       return { inserted: prices.length, total: roundCents(sumOf(prices, price => price.value)) };
     }),
 };
@@ -97,8 +121,9 @@ const award: Handlers<typeof wiring> = {
       const baseTotal = sumOf(scopes, scope => scope.value);
       if (baseTotal <= 0) throw new Error('estimate has no priced scopes — cannot award');
 
-      clearBaseScope(project.id);
+      const billed = clearBaseScope(project.id);
       for (const scope of scopes) addLine({ project_id: project.id, description: scope.name || 'General' }, scope.value);
+      keepDraftBilling(project.id, billed);
       updateRow('estimates', estimate.id, { status: 'Awarded' });
       return { project_id: project.id, estimate_id: estimate.id, sov_rows: scopes.length, total: setContractAmount(project.id, baseTotal) };
     }),

@@ -39,13 +39,22 @@ const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfVal
     );
   });
 
-/** Two claims that were opened from the same billing would both bill the same work. `current` is what the claim would open with now. */
-function assertBillingUnchanged(loaded: readonly SovLine[], current: readonly SovLine[]): void {
+/**
+ * Two claims that were opened from the same billing would both bill the same work, and one that was opened before an estimate was
+ * awarded would bring the old prices back. `current` is what the claim would open with now.
+ */
+function assertScheduleUnchanged(loaded: readonly SovLine[], current: readonly SovLine[]): void {
+  const startAgain = 'since you opened this claim. Note what you typed, cancel and start again.';
   const billed = (lines: readonly SovLine[]) => lines.map(line => ({ ...line, this_period: billedToDate(line) }));
-  if (billedDifferences(billed(loaded), billed(current)).length === 0) return;
-  throw new Error(
-    'Another window or computer has billed work on this project since you opened this claim. Note what you typed, cancel and start again.',
-  );
+  if (billedDifferences(billed(loaded), billed(current)).length > 0) {
+    throw new Error(`Another window or computer has billed work on this project ${startAgain}`);
+  }
+  // A first claim may bring lines of its own, drafted from the budget.
+  const priced = (lines: readonly SovLine[]) =>
+    lines.filter(line => !isChangeOrderLine(line)).map(line => ({ ...line, this_period: line.scheduled_value }));
+  if (priced(current).length > 0 && billedDifferences(priced(loaded), priced(current)).length > 0) {
+    throw new Error(`The prices in the schedule of values have changed ${startAgain}`);
+  }
 }
 
 /**
@@ -61,7 +70,7 @@ export function followClaim(
   const project_id = claim.project_id!;
   const after = rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ? and id > ?', project_id, claim.id);
   const schedule = scheduleOf(project_id);
-  assertBillingUnchanged(loaded, stored ? linesOfClaim(stored, after, schedule).lines : schedule);
+  assertScheduleUnchanged(loaded, stored ? linesOfClaim(stored, after, schedule).lines : schedule);
   const later = laterClaims(claim, after);
   if (later.length === 0) {
     // The service would take a position for a row id, and tie the line to another one's change order.
