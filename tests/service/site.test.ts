@@ -25,11 +25,11 @@ async function logDay(date: string, fields: Saved<'field_logs'>) {
 }
 
 it("a day's labour counts once, follows its corrections and goes when the day costs nothing", async () => {
-  await logDay('2026-04-09', { workforce_count: 1, hours_worked: 8, hourly_rate: 40 });
+  await logDay('2026-04-09', { workforce_count: 1, hours_worked: 8.5, hourly_rate: 20.65 });
   await logDay('2026-04-10', { workforce_count: 10, hours_worked: 8, hourly_rate: 45.55 });
   await logDay('2026-04-10', { workforce_count: 12 });
   expect(costs()).toMatchObject([
-    { amount: 320, description: 'Field crew labour — 1 worker × 8h' },
+    { amount: 175.53, description: 'Field crew labour — 1 worker × 8.5h' },
     {
       amount: 4372.8,
       description: 'Field crew labour — 12 workers × 8h',
@@ -39,7 +39,7 @@ it("a day's labour counts once, follows its corrections and goes when the day co
     },
   ]);
   await logDay('2026-04-10', { hourly_rate: null });
-  expect(costs()).toMatchObject([{ amount: 320 }]);
+  expect(costs()).toMatchObject([{ amount: 175.53 }]);
 });
 
 it("a text in a day's log leaves its labour as it was corrected in Cost Control", async () => {
@@ -134,7 +134,7 @@ it('an allocation keeps one cost entry, and keeps its link when that cannot be r
   const link = () => value('select cost_entry_id from equipment_allocations');
 
   await post({ operator: 'Ben' });
-  expect(costs()).toMatchObject([{ id: link(), amount: expect.closeTo(83.325, 6), notes: 'Operator: Ben' }]);
+  expect(costs()).toMatchObject([{ id: link(), amount: 83.325, notes: 'Operator: Ben' }]);
   await post({ auto_post_cost: 0 });
   expect([costs(), link()]).toEqual([[], null]);
   await post({ auto_post_cost: 1, alloc_type: 'daily' });

@@ -4,11 +4,14 @@ import { num } from '../values/values.ts';
 type Allocation = Partial<Row<'equipment_allocations'>>;
 type Unit = Pick<Row<'equipment'>, 'name' | 'hourly_rate' | 'daily_rate'>;
 
+/** Cuts off floating-point noise: 2.5 × 33.33 falls just short of 83.325, and Cost Control would show it a cent lower. */
+const product = (quantity: unknown, rate: unknown): number => Number((num(quantity) * num(rate)).toPrecision(15));
+
 /** Not rounded to cents: 2.5 hours at 33.33 cost 83.325. A unit that is gone costs nothing. */
 export function allocationCost(allocation: Allocation, unit: Unit | undefined): number {
   if (!unit) return 0;
-  if (allocation.alloc_type === 'hourly') return num(allocation.hours) * num(unit.hourly_rate);
-  if (allocation.alloc_type === 'daily') return num(allocation.days) * num(unit.daily_rate);
+  if (allocation.alloc_type === 'hourly') return product(allocation.hours, unit.hourly_rate);
+  if (allocation.alloc_type === 'daily') return product(allocation.days, unit.daily_rate);
   return num(allocation.flat_cost);
 }
 

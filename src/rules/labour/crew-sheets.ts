@@ -1,4 +1,4 @@
-import { roundCents } from '../values/money.ts';
+import { roundMoney } from '../values/money.ts';
 import { num, type Stored } from '../values/values.ts';
 
 type CrewSheet = Partial<
@@ -11,5 +11,5 @@ export function crewSheetCost(sheet: CrewSheet): { ot_rate: number; dt_rate: num
   const ot_rate = num(sheet.ot_rate, base * 1.5);
   const dt_rate = num(sheet.dt_rate, base * 2);
   const labour = num(sheet.regular_hours) * base + num(sheet.overtime_hours) * ot_rate + num(sheet.doubletime_hours) * dt_rate;
-  return { ot_rate, dt_rate, total_cost: roundCents(labour * (1 + num(sheet.burden_pct) / 100)) };
+  return { ot_rate, dt_rate, total_cost: roundMoney(labour * (1 + num(sheet.burden_pct) / 100)) };
 }

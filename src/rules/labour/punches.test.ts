@@ -33,6 +33,7 @@ it('a closed punch is priced by its worked minutes and keeps no rate', () => {
     entry_date: '2026-04-09',
     description: 'Labour — Luc (Carpenter) — 7.98 h',
   });
+  expect(punchCostEntry({ ...closed, duration_mins: 30 }, 20.15)).toMatchObject({ amount: 10.08 });
   expect(punchCostEntry(closed, 0)).toBeUndefined();
 });
 

@@ -1,6 +1,6 @@
 import type { Geofence, Punch, PunchBreak, PunchPosition } from '../../contract/labour.ts';
 import { toIsoDate } from '../values/dates.ts';
-import { roundCents } from '../values/money.ts';
+import { roundMoney } from '../values/money.ts';
 import { num, sumOf } from '../values/values.ts';
 
 export const DEFAULT_RADIUS = 200;
@@ -89,7 +89,7 @@ export function closePunch(punch: Punch, position: PunchPosition | null, fence: 
 /** The labour cost of a closed punch; none for a flagged one, or when there is nothing to charge. */
 export function punchCostEntry(punch: Punch, hourlyRate: unknown) {
   const hours = num(punch.duration_mins) / 60;
-  const amount = roundCents(hours * num(hourlyRate));
+  const amount = roundMoney(hours * num(hourlyRate));
   if (punch.status === 'flagged' || amount <= 0) return undefined;
   return {
     entry_date: punchDate(punch),

@@ -1,12 +1,12 @@
 import type { Row } from '../../schema/tables.ts';
-import { roundCents } from '../values/money.ts';
+import { roundMoney } from '../values/money.ts';
 import { plural } from '../values/text.ts';
 import { num } from '../values/values.ts';
 
 type Day = Partial<Row<'field_logs'>>;
 
 export const crewHours = (day: Day): number => num(day.workforce_count) * num(day.hours_worked);
-export const labourAmount = (day: Day): number => roundCents(crewHours(day) * num(day.hourly_rate));
+export const labourAmount = (day: Day): number => roundMoney(crewHours(day) * num(day.hourly_rate));
 
 /** Stands in the notes of a day's cost entry, and is the only link between the two. */
 export const fieldLogCostMarker = (date: string): string => `[FieldLog:${date}]`;
