@@ -81,6 +81,7 @@ it('serves generic registers from their declarations', async () => {
 });
 
 it('names the permit of an inspection and the item of a warranty claim, which goes with its warranty', async () => {
+  insertRow('projects', { name: 'Mill' });
   const permit_id = insertRow('permits', { project_id: 1, permit_number: 'BP-1' }).id;
   const warranty_id = insertRow('warranties', { project_id: 1, item_name: 'Roof' }).id;
   await data(service.api.saveRegulatoryInspection({ project_id: 1, permit_id }));
@@ -105,6 +106,7 @@ it('tells which e-mail campaigns are due', async () => {
 });
 
 it('lists equipment allocations by project, by machine or both', async () => {
+  for (const name of ['Mill', 'Depot']) insertRow('projects', { name });
   for (const [project_id, equipment_id] of [
     [1, 1],
     [1, 2],

@@ -158,7 +158,7 @@ it('earned value is reconciled, and the portfolio added up, from budget, changes
 
 it('time sheets are priced, and posted to cost once and only into open books', async () => {
   add('masterformat_budget', { scope: 'Framing', division_id: '06' });
-  const hours = { regular_hours: 8, overtime_hours: 2, doubletime_hours: 1, base_rate: 35, burden_pct: 25 };
+  const hours = { regular_hours: 8, overtime_hours: 2, doubletime_hours: 1.5, base_rate: 38.5, burden_pct: 27.5 };
   const sheet = {
     project_id: books.project,
     work_date: '2026-04-01',
@@ -179,7 +179,7 @@ it('time sheets are priced, and posted to cost once and only into open books', a
   await data(books.api.saveCrewTimeSheet({ ...sheet, id, cost_entry_id: null }));
   expect(await data(push())).toEqual({ pushed: 0 });
   expect(rows('select * from cost_entries order by id')).toMatchObject([
-    { amount: 568.75, vendor: 'Ana', division_id: '06', description: 'Time sheet — Ana (foreman): 8h reg + 2h OT + 1h DT' },
+    { amount: 687.23, vendor: 'Ana', division_id: '06', description: 'Time sheet — Ana (foreman): 8h reg + 2h OT + 1.5h DT' },
     { vendor: 'Self-perform crew', scope: 'Roofing', division_id: null },
   ]);
 });
@@ -290,7 +290,7 @@ describe('registers beside the money', () => {
   });
 });
 
-it.each(['saveBudget', 'saveInvoice', 'savePurchaseOrder', 'saveSOV', 'saveCashflow'] as const)(
+it.each(['saveBudget', 'saveInvoice', 'savePurchaseOrder', 'saveSOV', 'saveCashflow', 'saveDailyReport', 'saveFieldLog'] as const)(
   '%s refuses a project that is gone',
   async save => {
     expect(await books.api[save]({ project_id: 999 })).toEqual(refused('project 999 not found'));

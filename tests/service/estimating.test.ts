@@ -80,6 +80,9 @@ it('leaves the stored estimate as it was when a save fails half-way', async () =
   expect(await service.api.saveEstimateTree({ estimate: { id: 999, name: 'Gone' } })).toMatchObject({
     error: 'upsert: estimates row 999 not found',
   });
+  expect(await service.api.saveEstimateTree({ estimate: { project_id: 999, name: 'Gone' } })).toMatchObject({
+    error: 'project 999 not found',
+  });
 });
 
 it('lets the first estimate set the contract value, before tax, until there is a contract, a change order or a claim', async () => {

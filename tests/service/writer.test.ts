@@ -29,7 +29,8 @@ test('the row writer inserts, changes and refuses', () => {
 });
 
 test('the row writer refuses a new value that is no number or no date, and leaves old rows editable', () => {
-  const save = (record: Record<string, unknown>) => () => upsert('invoices', { project_id: 1, ...record }, record.id);
+  const project_id = upsert('projects', { name: 'Depot' }).id;
+  const save = (record: Record<string, unknown>) => () => upsert('invoices', { project_id, ...record }, record.id);
   for (const amount of ['$1,250.00', '1,250.00', 1e308, ' ', '0x10', {}]) expect(save({ amount })).toThrow('Amount must be a number');
   for (const invoice_date of ['2026-3-5', '2026-02-30', '202706-03-01', 20260305])
     expect(save({ invoice_date })).toThrow('Invoice Date must be a date');

@@ -2,7 +2,8 @@ import { beginsWithDate } from '../../rules/values/dates.ts';
 import { idInWords } from '../../rules/values/text.ts';
 import { isNothing } from '../../rules/values/values.ts';
 import type { Columns } from '../../schema/columns.ts';
-import { type Row, type TableName, tables } from '../../schema/tables.ts';
+import { projectTables, type Row, type TableName, tables } from '../../schema/tables.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 import { assertPeriodOpen } from './books-lock.ts';
 import { rowById, rows, run } from './database.ts';
 
@@ -91,6 +92,8 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
     if (changes === 0) throw new Error(`upsert: ${table} row ${fields.id} not found`);
     return { id: fields.id as number };
   }
+  // Another computer may have deleted the project: the new record would be on no screen.
+  if (projectTables.includes(table)) assertProjectExists(fields);
   const providedKeys = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
   return insertRow(table, Object.fromEntries(providedKeys.map(key => [key, fields[key]])));
 }

@@ -9,6 +9,7 @@ import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rowById, rows, run, value } from '../core/database.ts';
 import { insertRow, knownFields } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 import { forgetProductivityStats } from './benchmarks.ts';
 import { NewIds, rowInserter } from './row-inserter.ts';
 
@@ -112,6 +113,7 @@ export const estimateTrees: Handlers<typeof estimating, 'getEstimate' | 'saveEst
   saveEstimateTree({ estimate, ...children }) {
     if (!estimate) throw new Error('estimate required');
     const id = inTransaction(() => {
+      if (!estimate.id) assertProjectExists(estimate);
       const id = writeHead(estimate);
       deleteChildren(id);
       insertChildren(id, children);

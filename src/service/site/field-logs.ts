@@ -2,6 +2,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { site } from '../../contract/site.ts';
 import { inTransaction, row, rows, run, value } from '../core/database.ts';
 import { assertValidValues, insertRow, knownFields } from '../core/writer.ts';
+import { assertProjectExists } from '../projects/existing.ts';
 
 export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | 'saveFieldLog'> = {
   getFieldLogs: project =>
@@ -16,6 +17,7 @@ export const fieldLogs: Handlers<typeof site, 'getFieldLogs' | 'getFieldLog' | '
     return inTransaction(() => {
       const id = value<number>('select id from field_logs where project_id = ? and date = ?', log.project_id, log.date);
       assertValidValues('field_logs', fields, id);
+      assertProjectExists(log);
       if (!id) return insertRow('field_logs', fields);
       run(`update field_logs set ${names.map(name => `${name} = @${name}`).join(', ')} where id = @id`, { ...fields, id });
       return { id };
