@@ -116,6 +116,9 @@ it('warns of a cost that exceeds its budget line, and stores federal and provinc
 it('raises budget and contract by an approved change order, until it is taken back', async () => {
   await button('Add change order').first().click();
   await dialog('Add Change Order — EIFS').getByLabel('Description').fill('Extra reveals');
+  await page.getByLabel('CO Value ($)').fill('-5000');
+  await page.keyboard.press('Enter');
+  await toast('choose the type "Deduction" for a credit');
   await page.getByLabel('CO Value ($)').fill('5000');
   await page.keyboard.press('Enter');
   await shows(scopeRow('EIFS'), '$5,000.00 pending');

@@ -19,6 +19,10 @@ export interface ChangeOrderFields {
 export const coValue = (changeOrder: ChangeOrderFields | null | undefined): number =>
   changeOrder ? signedByType(changeOrder.type, num(changeOrder.co_value ?? changeOrder.amount)) : 0;
 
+/** The error of a credit typed as an addition: its type would turn it into a charge. */
+export const signError = (changeOrder: ChangeOrderFields): string | false =>
+  num(changeOrder.co_value) < 0 && coValue(changeOrder) > 0 && 'An addition counts as positive — choose the type "Deduction" for a credit';
+
 export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
 
 /** How a change order is named in the schedule of values and the journal: "CO-4" for the numbers "4", "CO-4" and "co 4". */

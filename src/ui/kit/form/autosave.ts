@@ -16,15 +16,19 @@ export interface Autosaved<Value> {
   state: SaveState;
 }
 
-type Save<Value> = (draft: Value, of: string | number) => Promise<Outcome<unknown>>;
+/** `changes` are the fields edited since the last save: sending only these keeps what another computer has written into the others. */
+type Save<Value> = (draft: Value, of: string | number, changes: Partial<Value>) => Promise<Outcome<unknown>>;
 
 interface Draft<Value> {
   value?: Value;
   /** The stored record as it was last seen. */
   stored?: Value;
+  /** The same, if it came while there were local edits. */
+  missed?: Value;
   /** The number of edits made, and how many of them are saved. */
   edits: number;
   saved: number;
+  changes: Partial<Value>;
   state: SaveState;
   timer?: ReturnType<typeof setTimeout>;
   running?: Promise<boolean>;
@@ -32,24 +36,38 @@ interface Draft<Value> {
 
 const hasChanges = (draft: Draft<unknown>) => draft.saved < draft.edits;
 
+const includes = <Value>(stored: Value, changes: Partial<Value>) =>
+  Object.entries(changes).every(([name, value]) => stored[name as keyof Value] === value);
+
 /** Writes a draft until nothing is left to write, one save after the other. */
-function write<Value>(draft: Draft<Value>, save: (value: Value) => Promise<Outcome<unknown>>, notify: () => void): Promise<boolean> {
+function write<Value>(
+  draft: Draft<Value>,
+  save: (value: Value, changes: Partial<Value>) => Promise<Outcome<unknown>>,
+  notify: () => void,
+): Promise<boolean> {
   clearTimeout(draft.timer);
   const setSaveState = (state: SaveState) => {
     draft.state = state;
     notify();
   };
   const run = async () => {
+    let sent: Partial<Value> = {};
     while (hasChanges(draft)) {
-      const { edits } = draft;
+      const { edits, changes } = draft;
+      draft.changes = {};
       setSaveState('saving');
-      const outcome = await save(draft.value!).catch(() => ({ ok: false }));
+      const outcome = await save(draft.value!, changes).catch(() => ({ ok: false }));
       if (!outcome.ok) {
+        draft.changes = { ...changes, ...draft.changes };
         setSaveState('failed');
         return false;
       }
       draft.saved = edits;
+      sent = { ...sent, ...changes };
     }
+    // Read after this save, so it also shows what another computer has written meanwhile. An older one would undo the save.
+    if (draft.missed && includes(draft.missed, sent)) draft.value = draft.missed;
+    draft.missed = undefined;
     setSaveState('saved');
     return true;
   };
@@ -74,13 +92,16 @@ export function useAutosave<Value extends object>(
   latest.current = save;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each record has a draft of its own.
-  const draft = useMemo<Draft<Value>>(() => ({ edits: 0, saved: 0, state: 'saved' }), [of]);
+  const draft = useMemo<Draft<Value>>(() => ({ edits: 0, saved: 0, changes: {}, state: 'saved' }), [of]);
   // Show changes made by others while there are no local edits. Only a new read counts: right after a save the cache still holds the old
   // data, which would undo the save.
-  if (stored !== draft.stored && !hasChanges(draft) && !draft.running) draft.value = of === undefined ? undefined : stored;
+  if (stored !== draft.stored) {
+    if (hasChanges(draft) || draft.running) draft.missed = stored;
+    else draft.value = of === undefined ? undefined : stored;
+  }
   draft.stored = stored;
 
-  const finish = () => write(draft, value => latest.current(value, of!), redraw);
+  const finish = () => write(draft, (value, changes) => latest.current(value, of!, changes), redraw);
   const leave = useRef(finish);
   leave.current = finish;
   useEffect(() => {
@@ -100,6 +121,7 @@ export function useAutosave<Value extends object>(
     set(changes) {
       if (!draft.value) return;
       draft.value = { ...draft.value, ...changes };
+      draft.changes = { ...draft.changes, ...changes };
       draft.edits++;
       draft.state = 'waiting';
       clearTimeout(draft.timer);

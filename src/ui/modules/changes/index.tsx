@@ -1,6 +1,6 @@
 import { CircleCheck, Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { approvedCoTotal, coValue } from '../../../rules/changes/change-orders.ts';
+import { approvedCoTotal, coValue, signError } from '../../../rules/changes/change-orders.ts';
 import { ALL_SCOPES } from '../../../rules/estimating/catalogues.ts';
 import { nextInSeries, typedChangeOrderNumbers } from '../../../rules/values/numbering.ts';
 import { isApprovedCo } from '../../../rules/values/statuses.ts';
@@ -106,7 +106,7 @@ export default register(
         short: 'Scope',
         placeholder: 'Type or search scope…',
       }),
-      money('co_value', 'Value ($)', { ...NEW, required: 'Enter the change order value', placeholder: '0.00' }),
+      money('co_value', 'Value ($)', { ...NEW, required: 'Enter the change order value', placeholder: '0.00', check: signError }),
       choice('status', 'Status', CHANGE_ORDER_STATUSES, NEW),
 
       shown('', row => `${row.co_number || 'CO'} — ${row.description ?? ''} · ${companyMoney(coValue(row))}`, { ...STORED, wide: true }),

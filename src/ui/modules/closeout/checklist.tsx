@@ -29,8 +29,9 @@ function ChecklistItem({ project, section, label, row }: { project: number; sect
   const mayWrite = useMayWrite();
   const [notesOpen, setNotesOpen] = useState(false);
   const insertedId = useRef<number>(undefined);
-  const save = async (item: Partial<ChecklistRow>) => {
-    const record = { ...item, id: item.id ?? insertedId.current, project_id: project, section_key: section, item_label: label };
+  const save = async (item: Partial<ChecklistRow>, _section: unknown, changes: Partial<ChecklistRow>) => {
+    const id = item.id ?? insertedId.current;
+    const record = { ...(id ? changes : item), id, project_id: project, section_key: section, item_label: label };
     const saved = await act(() => api.saveCloseoutItem(record), { failed: 'Failed to save' });
     if (saved.ok) insertedId.current = saved.value.id;
     return saved;

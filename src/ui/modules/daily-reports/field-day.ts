@@ -23,12 +23,14 @@ export async function readFieldDay(project_id: number, date: string): Promise<An
 }
 
 /** If closed books refuse the labour cost, the error is shown and the day stays saved. */
-export async function saveFieldDay(day: FieldDay) {
+export async function saveFieldDay(day: FieldDay, _key: unknown, changes: Partial<FieldDay>) {
   let sameLabour = false;
   const save = async () => {
     const before = await api.getFieldLog(day.project_id, day.date);
-    sameLabour = before.success && LABOUR.every(field => num(before.data?.[field]) === num(day[field]));
-    return api.saveFieldLog(day);
+    if (!before.success) return before;
+    const now = { ...day, ...before.data, ...changes };
+    sameLabour = LABOUR.every(field => num(before.data?.[field]) === num(now[field]));
+    return api.saveFieldLog(before.data ? { ...changes, project_id: day.project_id, date: day.date } : day);
   };
   // A notice at every pause in the typing would cover the text being typed.
   const done = document.activeElement instanceof HTMLTextAreaElement ? '' : 'Field log saved';

@@ -1,3 +1,4 @@
+import { signError } from '../../../../rules/changes/change-orders.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { isApprovedCo } from '../../../../rules/values/statuses.ts';
 import { sameText } from '../../../../rules/values/text.ts';
@@ -20,7 +21,7 @@ const FIELDS: Field<ChangeOrder>[] = [
     when: hasValue,
     required: true,
     placeholder: '0.00',
-    check: changeOrder => num(changeOrder.co_value) === 0 && 'CO Value is required — enter a non-zero amount',
+    check: changeOrder => (num(changeOrder.co_value) === 0 ? 'CO Value is required — enter a non-zero amount' : signError(changeOrder)),
   }),
   money('co_value', 'CO Value ($)', {
     when: changeOrder => !hasValue(changeOrder),
@@ -39,7 +40,8 @@ const FIELDS: Field<ChangeOrder>[] = [
 const recordOf = (changes: Draft, draft: Draft): Draft => ({
   ...changes,
   id: draft.id,
-  co_value: hasValue(draft) ? num(draft.co_value) : 0,
+  // Only if it was typed: another computer may have corrected the value since the list was read.
+  ...((!draft.id || 'co_value' in changes || 'type' in changes) && { co_value: hasValue(draft) ? num(draft.co_value) : 0 }),
   submitted_date: draft.submitted_date || todayIso(),
   ...(isApprovedCo(draft) && { approved_date: draft.approved_date || todayIso() }),
 });

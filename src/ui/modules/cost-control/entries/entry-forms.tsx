@@ -206,7 +206,8 @@ export function CostEntryForm(props: CostEntryFormProps) {
       changes: uploaded && { ...uploaded, ...followTax(uploaded, context) },
       send: (changes, draft) => ({
         ...changes,
-        amount: splitOf(draft, context).net,
+        // Only if it was typed: another computer may have corrected the amount since the list was read.
+        ...(('amount' in changes || 'taxIncluded' in changes) && { amount: splitOf(draft, context).net }),
         ...('tax_amount' in changes && !context.isUS && taxParts(num(draft.tax_amount), context.province)),
       }),
       save: (changes, { draft }) => saveEntry(changes, draft, 'Cost entry saved'),
@@ -269,7 +270,8 @@ export function CommittedCostForm(props: EntryFormProps) {
     fields: COMMITTED_FIELDS,
     context: useEntryContext(props),
     readOnly: !useAppContext().mayWrite,
-    save: (changes, { draft }) => saveEntry({ ...changes, amount: num(draft.amount) }, draft, 'Committed cost saved'),
+    send: (changes, draft) => ('amount' in changes || !draft.id ? { ...changes, amount: num(draft.amount) } : changes),
+    save: (changes, { draft }) => saveEntry(changes, draft, 'Committed cost saved'),
     closed: onClose,
   });
   return (

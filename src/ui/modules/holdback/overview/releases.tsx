@@ -67,10 +67,11 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
       // The owner already has the invoice, so its tax changes only with its amount, not with the project's tax rate.
       const isBilledAnew = !release.id || amount !== roundMoney(release.amount);
       const billed = {
-        invoice_status: draft.invoice_status || 'issued',
+        ...(!draft.invoice_status && { invoice_status: 'issued' }),
         ...(isBilledAnew && { tax_amount: ownerTax(amount, terms).total }),
       };
-      return { ...changes, id: release.id, project_id: project.id, amount, ...(isOwners && billed) };
+      // An amount that was not typed is not sent: another computer may have corrected it since the list was read.
+      return { ...changes, id: release.id, project_id: project.id, ...('amount' in changes && { amount }), ...(isOwners && billed) };
     },
     save: record =>
       act(() => api.saveHoldbackRelease(record), { done: release.id ? 'Release updated' : 'Release recorded', failed: 'Save failed' }),
