@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { api } from './api.ts';
+import { commitFocusedField } from './kit/controls/inputs.tsx';
 import '@fontsource/arimo/400.css';
 import '@fontsource/arimo/700.css';
 import './kit/styles.css';
@@ -22,6 +23,8 @@ guardNumbers();
 followWrites();
 followNamedProjects();
 api.onNavigate(openModule);
+// Closing the window takes the focus from no field, and the cell that is being typed in would not be saved.
+window.addEventListener('beforeunload', commitFocusedField);
 
 const asked = new URLSearchParams(location.search);
 const content = asked.get('popout') === '1' ? <PopOut title={asked.get('title') ?? 'Takeoff'} /> : <MainLayout />;

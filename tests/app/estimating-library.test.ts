@@ -196,3 +196,26 @@ it('edits rates in place, adds one, and reports a scope that was only partly rem
   await notice('1 rate could not be removed');
   await library.getByText('2 rates').waitFor();
 });
+
+it('saves a rate that is still being typed on Ctrl+S, and when the window closes', async () => {
+  await read('saveLibraryComponent', { name: 'Newel post', unit: 'ea', category: 'Stairs', default_labour_rate: 5 });
+  const post = page.locator('.price-library tr', { hasText: 'Newel post' });
+  const typeOver = async (shown: string, rate: string) => {
+    await showModule(page, 'price-library');
+    await page.getByLabel('Search rates…').fill('Newel');
+    await post.getByRole('button', { name: shown }).click();
+    await page.keyboard.type(rate);
+  };
+  const isStored = (rate: number) =>
+    expect.poll(() => read<LibraryRate[]>('listLibraryByCategory', { q: 'Newel post' })).toMatchObject([{ default_labour_rate: rate }]);
+  await typeOver('5.00', '13');
+  await page.keyboard.press('Control+s');
+  await isStored(13);
+  // The cell stays open, and the next digits replace the saved rate.
+  await page.keyboard.type('15');
+  await page.keyboard.press('Enter');
+  await isStored(15);
+  await typeOver('15.00', '14');
+  await page.reload();
+  await isStored(14);
+});

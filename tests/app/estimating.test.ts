@@ -107,7 +107,11 @@ it('an estimate is typed with the keyboard, and has the same bid after reopening
   await button('Add Component').press('Enter');
   // Tab stops at cells only; the arrows lead on to the allowance button and back.
   await keys('Building permit{Tab}{Tab}1{Tab}{Tab}7{Tab}{Tab}{ArrowRight}{Enter}{ArrowLeft}');
-  // The amount is still being typed when it is saved.
+  // The amount is still being typed when it is saved. Then it is selected, and the next digits replace it.
+  await keys('250{Control+s}');
+  await notice('Saved');
+  await keys('9{Escape}');
+  expect(await page.locator(':focus').inputValue()).toBe('250.00');
   await keys('10000{Control+s}');
   await saveState('Saved');
   await bidIs(BID.text);

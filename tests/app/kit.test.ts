@@ -205,6 +205,23 @@ it('does not save without an amount that cannot be read, also when Save is click
   expect(saves('savePermit').map(permit => Object.values(permit))).toEqual([expect.arrayContaining([1234.56])]);
 });
 
+it('selects an amount that Escape or a refused Enter brings back, so that the next digits replace it', async () => {
+  await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
+  const fee = dialog('Edit Permit').getByLabel('Cost (CAD)');
+  await fee.focus();
+  for (const [typed, key] of [
+    ['9', 'Escape'],
+    ['9-9', 'Enter'],
+  ] as const) {
+    await page.keyboard.type(typed);
+    // Without a pause between the keys.
+    await Promise.all([page.keyboard.press(key), page.keyboard.type('25')]);
+    expect(await fee.inputValue()).toBe('25');
+  }
+  await page.keyboard.press('Enter');
+  await dialog('Edit Permit').waitFor({ state: 'hidden' });
+});
+
 it('keeps a form with all that was typed when the save is refused', async () => {
   line.refuse.set('savePermit', 'The books are closed');
   await addPermit();

@@ -23,12 +23,10 @@ interface Faulty {
 const classes = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
 
 /** Selects the text at once, so that a fast key replaces it, and again after the click that focused the field has set the caret. */
-const selectAll = (event: FocusEvent<HTMLInputElement>) => {
-  const field = event.currentTarget;
-  const text = field.value;
+const selectAll = ({ currentTarget: field }: FocusEvent<HTMLInputElement>) => {
   field.select();
-  // A key that came before the frame must not be selected and typed over, even if it left the text as it was: the 8 of 8.5 over an 8.
-  const frame = requestAnimationFrame(() => document.activeElement === field && field.value === text && field.select());
+  // A key that came before the frame must not be selected and typed over.
+  const frame = requestAnimationFrame(() => document.activeElement === field && field.select());
   field.addEventListener('input', () => cancelAnimationFrame(frame), { once: true });
 };
 
@@ -159,6 +157,11 @@ export function TextInput({ value, onChange, ...rest }: TextInputProps) {
         commit();
         reset();
       }}
+      onFocus={() => {
+        // Ctrl+S leaves the field and returns before it is drawn anew: typing goes on in the committed text.
+        committed.current = typed;
+        setTyped(typed);
+      }}
       onKeyDown={event => {
         if (event.key === 'Enter') commit();
         if (event.key !== 'Escape' || typed === undefined) return;
@@ -268,6 +271,7 @@ export function NumberInput(props: NumberInputProps) {
     decimals = prefix === '$' ? 2 : undefined,
   } = props;
   const [typed, setTyped] = useState<string>();
+  const field = useRef<HTMLInputElement>(null);
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
   const stored = isNothing(value) ? null : Number(value);
@@ -299,6 +303,15 @@ export function NumberInput(props: NumberInputProps) {
     return decimals === undefined ? String(stored) : numberFormat('en-CA', decimals, 6).format(stored);
   };
 
+  const isTyping = typed !== undefined;
+  const text = typed ?? shownText();
+  // After Ctrl+S, Escape or a refused Enter the browser leaves the caret behind the cents of the text that is drawn anew. Selected at
+  // once, not in the next frame, it is replaced by the fastest digits too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is the reason to run.
+  useLayoutEffect(() => {
+    if (!isTyping && document.activeElement === field.current) field.current!.select();
+  }, [isTyping, text]);
+
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === 'Enter' && !commit()) event.preventDefault();
     if (event.key !== 'Escape' || typed === undefined) return;
@@ -311,6 +324,7 @@ export function NumberInput(props: NumberInputProps) {
     <span className={`number-input ${prefix ? 'has-prefix' : ''} ${suffix ? 'has-suffix' : ''}`}>
       {prefix && <span aria-hidden="true">{prefix}</span>}
       <input
+        ref={field}
         id={props.id}
         type="text"
         inputMode={whole ? 'numeric' : 'decimal'}
@@ -323,9 +337,10 @@ export function NumberInput(props: NumberInputProps) {
         placeholder={placeholder}
         disabled={props.disabled}
         readOnly={props.readOnly}
-        value={typed ?? shownText()}
+        value={text}
         onFocus={event => {
-          start.current = stored;
+          // Ctrl+S leaves the field and returns before the committed value is drawn.
+          start.current = lastEmitted.current;
           selectAll(event);
         }}
         onChange={event => {

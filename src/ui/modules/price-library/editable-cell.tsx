@@ -29,7 +29,14 @@ function EditableCell({ rateId, editor, children }: { rateId: Id; editor: ReactN
   if (!useMayWrite()) return children;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: handles the keys and the blur of the field inside.
-    <span ref={cell} className="editable" onKeyDown={onKeyDown} onBlur={() => setEditedId(undefined)}>
+    <span
+      ref={cell}
+      className="editable"
+      onKeyDown={onKeyDown}
+      onBlur={() => setEditedId(undefined)}
+      // Ctrl+S leaves the field and returns at once: typing goes on.
+      onFocus={({ target }) => target instanceof HTMLInputElement && setEditedId(rateId)}
+    >
       {isEditing ? (
         editor
       ) : (

@@ -1,6 +1,7 @@
 import type { BundleImport } from '../../../contract/backup.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
+import { commitFocusedField } from '../../kit/controls/inputs.tsx';
 import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
 import { hasUnsaved } from '../../kit/dialogs/unsaved.ts';
@@ -26,8 +27,10 @@ export function tellSaved(saved: string, duration: number): void {
   const { activeModule } = useWindowState.getState();
   const holder = unsavedModule(activeModule) ?? activeModule;
   const place = holder === activeModule ? 'This screen' : moduleRegistry[holder].title;
-  if (hasUnsaved()) toast(`${place} has unsaved changes — use its Save button`, { id: 'auto-save' });
-  else toast.success(saved, { id: 'auto-save', duration });
+  if (hasUnsaved()) return void toast(`${place} has unsaved changes — use its Save button`, { id: 'auto-save' });
+  // A cell that saves by itself does so when it is left. In a form, typing goes on undisturbed.
+  commitFocusedField();
+  toast.success(saved, { id: 'auto-save', duration });
 }
 
 /** The screen as it stands, in the print preview. */
