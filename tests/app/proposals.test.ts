@@ -106,9 +106,13 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   await showModule(page, 'estimating');
   await screen().getByText('Fit-out', { exact: true }).click();
   await screen().getByRole('tab', { name: 'All Scopes' }).waitFor();
+  // What this computer keeps for the estimate of another company that has the same id.
+  const others = JSON.stringify({ contractWeeks: '26', created_at: '2020-01-06 08:00:00' });
+  await page.evaluate(text => localStorage.setItem('hbk.proposalDocs.1', text), others);
   await click('Proposal');
   await page.getByRole('checkbox', { name: /Painting.*\$1,100/ }).check();
   await page.keyboard.press('Enter');
+  expect(await screen().getByLabel('Contract Time (weeks)').inputValue()).toBe('');
   await screen().getByLabel('HST / GST Treatment').selectOption({ index: 1 });
   await sheet().getByText('One Thousand Two Hundred Forty-Three Dollars').waitFor();
 
@@ -308,4 +312,32 @@ it('a template is made from a type with a clause of the company, filled in and s
   const word = (await saveAs('contract.doc', 'CCDC 3 — Cost Plus Contract - Clinic.doc')).toString();
   expect(word).toContain('Owner Name: &lt;b&gt;$&amp; Sons&lt;/b&gt;');
   expect(word).toContain('Pay $900 a day under the Prompt Payment and Construction Lien Act (Alberta).');
+  await click('Cancel');
+});
+
+it('a contract time that is typed before a new estimate is first saved stays with that estimate, and with no other', async () => {
+  const openProposal = async () => {
+    await click('Proposal');
+    await dialog('Select scopes for this proposal').getByRole('checkbox').first().check();
+    await page.keyboard.press('Enter');
+  };
+  const openNew = async () => {
+    await click('New Estimate');
+    await screen().getByRole('button', { name: 'General Conditions' }).first().click();
+    await screen().getByText('GC — Standard Site').click();
+    await openProposal();
+  };
+  const weeks = screen().getByLabel('Contract Time (weeks)');
+  await showModule(page, 'estimating');
+  await openNew();
+  await weeks.fill('26');
+  await click('Back to Estimate');
+  await click('Save');
+  await notice('Saved');
+  await openProposal();
+  expect(await weeks.inputValue()).toBe('26');
+  await click('Back to Estimate');
+  await click('Estimate History');
+  await openNew();
+  expect(await weeks.inputValue()).toBe('');
 });

@@ -8,6 +8,7 @@ import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, appContext, commitFocusedField, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
 import { patchEstimate } from './edits.ts';
+import { keepExtrasOfNew } from './proposal/extras.ts';
 import { type Editor, isUnsaved } from './store.ts';
 import { refreshRateHistory } from './worksheet/rate-history.tsx';
 
@@ -39,6 +40,7 @@ export async function blankTree(project: Project): Promise<Outcome<EstimateTree>
     validDays: setting('default_valid_days'),
   });
   estimate.estimate_number = await nextNumber();
+  estimate.created_at = new Date().toISOString();
   return { ok: true, value: { estimate, trades: [], assemblies: [], components: [], oh_components: [] } };
 }
 
@@ -51,6 +53,7 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
     const answer = await api.saveEstimateTree({ ...tree, estimate });
     if (!answer.success) return { ok: false, error: answer.error || 'Save failed — unknown error' };
     const { id } = answer.data;
+    if (!estimate.id) keepExtrasOfNew(estimate, id);
     // Edits made meanwhile have a higher revision and stay unsaved.
     editor.setState(state => ({ tree: patchEstimate({ id })(state.tree), savedRevision: revision, lastSavedAt: Date.now() }));
     return { ok: true, value: id };

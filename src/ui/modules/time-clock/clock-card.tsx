@@ -1,5 +1,6 @@
 import { Coffee, LogIn, LogOut, MapPin, Play, TriangleAlert } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { create } from 'zustand';
 import type { Geofence, Punch } from '../../../contract/labour.ts';
 import { endBreak, formatDuration, radiusOf, startBreak, workedMinutes } from '../../../rules/labour/punches.ts';
 import { clockTime } from '../../../rules/values/dates.ts';
@@ -19,13 +20,16 @@ const TIME_CLOCK_TRADES = [
   'Other',
 ];
 
+/** Outlives the card, which is gone while the crew time sheets are shown. */
+const useClockInForm = create<ClockInForm>(() => ({ ...lastWorker(), trade: 'Laborer', scope: '' }));
+
 /** The clock-in form, or the open punch. One busy flag covers all punch actions. */
 export function ClockCard({ open, fence }: { open: Punch | undefined; fence: Geofence | undefined }) {
   const { project, mayWrite } = useAppContext();
-  const [form, setForm] = useState<ClockInForm>(() => ({ ...lastWorker(), trade: 'Laborer', scope: '' }));
+  const form = useClockInForm();
   const [positionFound, setPositionFound] = useState(true);
   const [run, busy] = useBusy((action: () => Promise<unknown>) => action());
-  const change = (changes: Partial<ClockInForm>) => setForm(now => ({ ...now, ...changes }));
+  const change = (changes: Partial<ClockInForm>) => useClockInForm.setState(changes);
   const locked = busy || !mayWrite;
 
   if (open) {

@@ -23,9 +23,26 @@ export const isStrictGeofence = () => String(stored.get('hbk.timeClock.strictGeo
 const isDocument = <Key extends TimeClockList>(key: Key, value: unknown): value is Documents[Key] =>
   Boolean(value) && typeof value === 'object' && Array.isArray(value) === (key === 'entries');
 
-function mirrorOf<Key extends TimeClockList>(key: Key): Documents[Key] {
+let company: string | undefined;
+/** Where this window's company lies. Asked once, and again after a failure. */
+async function openCompany(): Promise<string> {
+  if (company === undefined) {
+    const [next, versionOfOthers] = await Promise.all([api.storage.getMode(), api.storage.versionOfOthers()]);
+    if (!('dataRoot' in next)) throw new Error(next.error);
+    // Once another storage mode is chosen, `getMode` names the folder of the next start, though a restart can be put off.
+    company = versionOfOthers === null ? 'this computer' : next.dataRoot;
+  }
+  return company;
+}
+
+/** Names the company of a mirror: this computer may have worked with another one, whose hours must not turn up here. */
+const companyKey = (key: TimeClockList) => `${MIRRORS[key]}.company`;
+
+async function mirrorOf<Key extends TimeClockList>(key: Key): Promise<Documents[Key]> {
   const mirror = stored.get<unknown>(MIRRORS[key], null);
-  return isDocument(key, mirror) ? mirror : EMPTY[key];
+  const owner = stored.get(companyKey(key), '');
+  const isOurs = !owner || owner === (await openCompany());
+  return isOurs && isDocument(key, mirror) ? mirror : EMPTY[key];
 }
 
 /** Reads a list from the service. If the service has none yet, the mirror is stored there. */
@@ -33,10 +50,12 @@ export async function readStore<Key extends TimeClockList>(key: Key): Promise<An
   const answer = await api.getTimeClock(key);
   if (!answer.success) return answer;
   if (isDocument(key, answer.data)) {
-    stored.set(MIRRORS[key], Array.isArray(answer.data) ? answer.data.slice(0, MIRRORED_PUNCHES) : answer.data);
+    const owner = await openCompany();
+    const mirror = Array.isArray(answer.data) ? answer.data.slice(0, MIRRORED_PUNCHES) : answer.data;
+    if (stored.trySet(MIRRORS[key], mirror)) stored.set(companyKey(key), owner);
     return { success: true, data: answer.data };
   }
-  const mirror = mirrorOf(key);
+  const mirror = await mirrorOf(key);
   // `put` adds to the stored list, so that entries just stored by another computer are kept.
   if (Object.keys(mirror).length > 0) await api.saveTimeClock({ key, put: mirror } as Parameters<typeof api.saveTimeClock>[0]);
   return { success: true, data: mirror };
@@ -51,7 +70,7 @@ async function readOrMirror<Key extends TimeClockList>(key: Key): Promise<Answer
   useReadErrors.setState({ [key]: read.success ? undefined : read.error });
   if (read.success) return read;
   console.warn('[TimeClock] DB read failed:', read.error);
-  return { success: true, data: mirrorOf(key) };
+  return { success: true, data: await mirrorOf(key) };
 }
 
 export const listPunches = () => readOrMirror('entries');

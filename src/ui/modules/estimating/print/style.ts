@@ -7,17 +7,17 @@ body { font: 9pt/1.4 Arial, sans-serif; }
 .ends > .right { flex: none; max-width: 60%; }
 .large { font-size: 20pt; font-weight: bold; line-height: 1.2; }
 
-.cover { display: flex; flex-direction: column; gap: 36px; min-height: 245mm; break-after: page; }
+.cover { display: flex; flex-direction: column; gap: 24px; min-height: 245mm; break-after: page; }
 .cover > .dark { padding: 24px 28px; }
 .cover img { max-width: 260px; max-height: 80px; padding: 6px; background: #fff; }
-.cover-title { margin-top: 36px; font-size: 11pt; }
+.cover-title { margin-top: 16px; font-size: 11pt; }
 .cover-title h1 { margin-bottom: 8px; font-size: 24pt; line-height: 1.2; overflow-wrap: anywhere; }
 .cover-title .badge { font-size: 9pt; vertical-align: middle; }
 .facts { display: grid; grid-template-columns: 1fr 1fr; gap: 14px 32px; }
 .facts > div { padding-bottom: 6px; border-bottom: 1px solid #ddd; }
 .facts dt, .acceptance > div { font-size: 7.5pt; letter-spacing: 0.05em; text-transform: uppercase; }
 .facts dd { font-size: 11pt; }
-.acceptance { display: grid; grid-template-columns: 1fr 1fr; gap: 14px 32px; margin-top: auto; }
+.acceptance { display: grid; grid-template-columns: 1fr 1fr; gap: 14px 32px; margin-top: auto; break-inside: avoid; }
 .acceptance > b { grid-column: 1 / -1; font-size: 11pt; }
 .acceptance > div { height: 64px; border-bottom: 1px solid #000; }
 

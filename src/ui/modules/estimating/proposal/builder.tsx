@@ -9,7 +9,6 @@ import {
   toast,
   UnsavedHere,
   useAppContext,
-  useStored,
   useUnsaved,
   useUnsavedPart,
 } from '../../../kit/index.ts';
@@ -19,13 +18,13 @@ import { saveWithFields } from '../saving.ts';
 import { useEditor, useEditorState } from '../store.ts';
 import { emailProposal, mayOffer, printProposal, saveProposal } from './actions.tsx';
 import { useEditableDocument } from './editable-document.ts';
+import { useExtras } from './extras.ts';
 import { PickFiles } from './pick-files.tsx';
 import { RichTextToolbar } from './rich-text-toolbar.tsx';
 import {
   type DocumentExtras,
   initialChoices,
   lineItemsOf,
-  NO_EXTRAS,
   type ProposalChoices,
   type ProposalDraft,
   proposalInput,
@@ -47,7 +46,7 @@ function useDraft(project: Project) {
   const whole = useEditorState(state => state.totals);
   const selectedScopes = useEditorState(state => state.proposalScopes);
   const [choices, setChoices] = useState(() => initialChoices(estimate));
-  const [storedExtras, setExtras] = useStored<Partial<DocumentExtras>>(`hbk.proposalDocs.${estimate.id ?? 'none'}`, NO_EXTRAS);
+  const [extras, setExtras] = useExtras(estimate);
   // Company details typed here override the settings until these change.
   const [typed, setTyped] = useState({ over: settings, company: {} as Partial<Company> });
   const company = useMemo(() => ({ ...companyOf(settings), ...(typed.over === settings && typed.company) }), [settings, typed]);
@@ -58,15 +57,15 @@ function useDraft(project: Project) {
   );
   const lineItems = useMemo(() => lineItemsOf(totals), [totals]);
   const draft = useMemo<ProposalDraft>(
-    () => ({ project, estimate, selectedScopes, totals, lineItems, company, choices, extras: { ...NO_EXTRAS, ...storedExtras } }),
-    [project, estimate, selectedScopes, totals, lineItems, company, choices, storedExtras],
+    () => ({ project, estimate, selectedScopes, totals, lineItems, company, choices, extras }),
+    [project, estimate, selectedScopes, totals, lineItems, company, choices, extras],
   );
   return {
     draft,
     generated: useMemo(() => generateProposal(proposalInput(draft, settings)).html, [draft, settings]),
     choose: (changes: Partial<ProposalChoices>) => setChoices(before => ({ ...before, ...changes })),
     setCompany: (changes: Partial<Company>) => setTyped({ over: settings, company: { ...company, ...changes } }),
-    setExtras: (changes: Partial<DocumentExtras>) => setExtras({ ...draft.extras, ...changes }),
+    setExtras: (changes: Partial<DocumentExtras>) => setExtras({ ...extras, ...changes }),
   };
 }
 
