@@ -74,6 +74,20 @@ async function exportTower(): Promise<string> {
     cleared_items: JSON.stringify(keys.map(key => ({ key }))),
   });
 
+  const { id: elsewhere } = insertRow('assets', { name: 'Earlier' });
+  const asset = insertRow('assets', { project_id: id, name: 'Lift' }).id;
+  const financing_source_id = insertRow('financing_sources', { project_id: id, source_name: 'Loan' }).id;
+  const draws = [
+    { id: 5, draw_number: 7 },
+    { id: 6, draw_number: null },
+  ];
+  for (const draw of draws) insertRow('loan_draws', { project_id: id, financing_source_id, ...draw });
+  const references = [`DEPR-2026-01-${asset}`, `DEPR-2026-01-${elsewhere}`, 'DRAW-7', 'DRAW-5', 'DRAW-6', 'JE-001'];
+  for (const reference of references) {
+    const posting = { entry_date: '2026-01-31', description: 'Posted', debit_account: 'Cash', credit_account: 'Revenue' };
+    insertRow('journal_entries', { project_id: id, reference, ...posting });
+  }
+
   const first = insertRow('schedule_tasks', { project_id: id, name: 'First' }).id;
   const second = insertRow('schedule_tasks', { project_id: id, name: 'Second', wbs: '2', predecessor: String(first) }).id;
   insertRow('task_dependencies', { task_id: second, predecessor_id: first });
@@ -164,6 +178,15 @@ it('carries a project to another office that has one of the same name', async ()
     { key: `pc-pay-${claim}-${received}-0` },
     { key: `ap-pay-${bill}-${paid}-1` },
     { key: `ap-pay-${bill}-1` },
+  ]);
+  const [lift, draw] = [value('select id from assets'), value('select id from loan_draws where draw_number is null')];
+  expect(rows<{ reference: string }>('select reference from journal_entries order by id').map(({ reference }) => reference)).toEqual([
+    `DEPR-2026-01-${lift}`,
+    'DEPR-2026-01-0',
+    'DRAW-7',
+    'DRAW-5',
+    `DRAW-${draw}`,
+    'JE-001',
   ]);
   expect(JSON.parse(value<string>('select sov_snapshot_json from progress_claims')!)).toEqual([
     { id: value('select id from schedule_of_values'), project_id: project, description: 'Concrete' },

@@ -30,6 +30,17 @@ describe('purchase orders', () => {
     expect(row('select status, po_id, po_number from procurement_items')).toEqual({ status: 'Ordered', po_id: 5, po_number: 'PO-010' });
   });
 
+  it('from the procurement log are complete when the price that they have now has arrived', async () => {
+    const { wiring, savePurchaseOrder } = service.api;
+    const { id: item } = insertRow('procurement_items', { project_id: 1, item: 'Rebar', quantity: 1, unit_price: 100 });
+    const { po_id: id } = await data(wiring.procurementToPO(item));
+    await data(savePurchaseOrder({ id, amount: 150 }));
+    await data(wiring.receivePO(id, { amount: 100 }));
+    expect(value('select status from purchase_orders')).toBe('partial');
+    await data(wiring.receivePO(id, { amount: 50 }));
+    expect(await data(wiring.apFromPO(id))).toMatchObject({ variance: 0 });
+  });
+
   it('draft their bill on the save that first marks them as received', async () => {
     const vendor_id = insertRow('vendors', { name: 'Acme' }).id;
     const order = { project_id: 1, po_number: ' 7 ', vendor_id, amount: 100, tax_amount: 13, status: 'issued' };

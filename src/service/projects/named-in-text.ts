@@ -1,3 +1,4 @@
+import { isNothing } from '../../rules/values/values.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { type NewIds, newIdOf, type ProjectRows, renamed, type StoredRow } from './new-ids.ts';
 
@@ -37,7 +38,19 @@ export type TextsThatNameRows = Partial<Record<TableName, Record<string, Transla
 /** Text columns with embedded row ids, which must be remapped in a copy. */
 export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNameRows {
   const wbsCodes = new Set(copied.schedule_tasks?.map(task => task.wbs));
+  const draws = copied.loan_draws ?? [];
+  const drawNumbers = new Set(draws.map(draw => String(draw.draw_number)));
+  const unnumbered = new Set(draws.filter(draw => isNothing(draw.draw_number)).map(draw => String(draw.id)));
   return {
+    // Depreciation refers to its asset by id, and so does the entry of a loan draw without a number to its draw.
+    journal_entries: {
+      reference: text =>
+        text.replace(/^(DEPR-\d{4}-\d\d-|DRAW-)(\d+)$/, (reference, kind, old) => {
+          // The id of a deleted asset may be another asset's here, so it becomes 0.
+          if (kind !== 'DRAW-') return `${kind}${newIdOf(ids, 'assets', old) ?? 0}`;
+          return unnumbered.has(old) && !drawNumbers.has(old) ? `${kind}${newIdOf(ids, 'loan_draws', old)}` : reference;
+        }),
+    },
     // A task refers to its predecessor by WBS code, or by id if that task has no code.
     schedule_tasks: { predecessor: text => (wbsCodes.has(text) ? text : String(newIdOf(ids, 'schedule_tasks', text) ?? text)) },
     bank_reconciliations: { cleared_items: eachOf(item => ({ ...item, key: ledgerKey(String(item.key), ids) })) },

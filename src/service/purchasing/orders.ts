@@ -85,9 +85,11 @@ export const purchaseOrders: Handlers<typeof purchasing> = {
   savePurchaseOrder(order) {
     return inTransaction(() => {
       assertProjectExists(order);
-      const becomesReceived =
-        normalized(order.status) === 'received' && normalized(rowById('purchase_orders', order.id)?.status) !== 'received';
-      const saved = upsert('purchase_orders', order, order.id);
+      const before = rowById('purchase_orders', order.id);
+      const becomesReceived = normalized(order.status) === 'received' && normalized(before?.status) !== 'received';
+      // An order from the procurement log expects that item's price until it is priced anew.
+      const isRepriced = before?.expected_amount && 'amount' in order && order.amount !== before.amount;
+      const saved = upsert('purchase_orders', isRepriced ? { ...order, expected_amount: order.amount } : order, order.id);
       const stored = becomesReceived ? rowById('purchase_orders', saved.id) : undefined;
       if (!stored?.project_id) return saved;
       try {
