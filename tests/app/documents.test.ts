@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { comparisonDocument } from '../../src/ui/modules/bid-management/comparison/print.ts';
 import { openPaperPage } from '../support/paper.ts';
 import { pdfPages } from '../support/pdf.ts';
 
@@ -75,6 +76,15 @@ test('a last page never holds only the footer', async () => {
     expect((await pdfPages(await printer.pdf({ preferCSSPageSize: true }))).at(-1)).toContain(`row ${count}`);
   }
   await printer.close();
+});
+
+test('a comparison of many bidders has all of them on the page', async () => {
+  const amounts = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`Constructors ${index}`, 10_000_000 + index]));
+  const printer = await page.context().browser()!.newPage();
+  await printer.setContent(comparisonDocument({ bidders: Object.keys(amounts), amounts }, 'School', {}));
+  const [text] = await pdfPages(await printer.pdf({ preferCSSPageSize: true }));
+  await printer.close();
+  expect(text!.match(/\$10,000,0\d\d/g)).toHaveLength(30);
 });
 
 test('markup in names and notes prints as typed', async () => {

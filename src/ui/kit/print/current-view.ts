@@ -8,7 +8,7 @@ import { escapeHtml, type Html, html, sanitizeHtml } from './html.ts';
 import { logoOf, type PrintDocument } from './page.ts';
 import { sheetMarks } from './paper.ts';
 import { MAX_PORTRAIT_COLUMNS } from './print-table.ts';
-import { UNBROKEN } from './table.ts';
+import { LONG, UNBROKEN } from './table.ts';
 
 /**
  * Elements that are removed before printing. Of the buttons those that do something: a card, a row of a list or a name is one too
@@ -107,7 +107,10 @@ function copyOf(root: Element): Element {
   // The head of a table column is the button that sorts by it.
   for (const button of copy.querySelectorAll('th button')) button.replaceWith(button.textContent.replace(/\s*[↕↑↓▲▼]$/, ''));
   for (const button of copy.querySelectorAll('button')) if (!button.textContent.trim() && !button.querySelector('img')) drop(button);
-  for (const cell of copy.querySelectorAll('td')) if (UNBROKEN.test(cell.textContent)) cell.style.overflowWrap = 'anywhere';
+  for (const cell of copy.querySelectorAll('td')) {
+    if (UNBROKEN.test(cell.textContent)) cell.style.overflowWrap = 'anywhere';
+    if (cell.textContent.length > LONG) cell.parentElement!.style.breakInside = 'auto';
+  }
   return copy;
 }
 
@@ -221,6 +224,8 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root .chart svg { position: static !important; height: auto; }
 .hbk-print-root :is(.lucide-pencil, [class*=lucide-chevron]) { display: none; }
 .hbk-print-root .cut { white-space: normal !important; overflow-wrap: anywhere; }
+/* Beside a long name it would shrink to one letter a line. */
+.hbk-print-root .cut.grow { flex-basis: 12em; }
 .hbk-print-root .number-input > span { position: static !important; min-width: 0; line-height: inherit !important; }
 .number-input > .hbk-print-value { color: #0f172a !important; font-size: inherit !important; }
 .hbk-print-root .number-input:has(> .hbk-print-value:empty) > span { display: none; }

@@ -65,7 +65,7 @@ ${rows}
 
 /** Character counts above which a text wraps, and above which it may fill a page. */
 const LINE = 34;
-const LONG = 1500;
+export const LONG = 1500;
 
 /** Each column's share of the width, based on its typical cell, so that one long note wraps instead of squeezing the other columns. */
 function widthsOf(labels: readonly string[], rows: readonly number[][]): string[] {

@@ -11,12 +11,16 @@ const CSS = `
 .matrix .low { font-weight: bold; background: #dcfce7; print-color-adjust: exact; }
 .matrix .sum { font-weight: bold; }`;
 
+/** From so many bidders on the table is scaled down: the browser does so only to half the size, and then cuts columns off. */
+const MANY = 12;
+
 const cell = (amount: number, low: boolean) => html`<td class="right ${low && 'low'}">${formatWholeDollars(amount, 'not above zero')}</td>`;
 
 export function comparisonDocument(comparison: Comparison, bidName: string | undefined, settings: Settings): PrintDocument {
   const { bidders } = comparison;
   const head = html`<h1>Bid Comparison Matrix</h1>${bidName && html`<p>${bidName}</p>`}`;
-  return page({ title: 'Bid Comparison', settings, head, footer: false, landscape: true, margins: '0.5in', css: CSS }, [
+  const css = `${CSS}\n.matrix { zoom: ${Math.min(1, MANY / bidders.length)}; }`;
+  return page({ title: 'Bid Comparison', settings, head, footer: false, landscape: true, margins: '0.5in', css }, [
     html`<table class="matrix">
       <thead><tr><th>Division</th>${bidders.map(bidder => html`<th class="right">${bidder}</th>`)}</tr></thead>
       <tbody>

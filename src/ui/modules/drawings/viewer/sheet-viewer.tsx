@@ -117,7 +117,9 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
         <ToolButton label="Zoom in (+)" icon={ZoomIn} run={zoomIn} />
         <ToolButton label="Zoom out (-)" icon={ZoomOut} run={zoomOut} />
         <ToolButton label="Fit page (0)" icon={Maximize} run={zoomToFit} />
-        <output aria-label="Zoom">{Math.round(zoom * 100)}%</output>
+        <output aria-label="Zoom" data-no-print>
+          {Math.round(zoom * 100)}%
+        </output>
         {!isContinuous && <PageControls page={pageNumber} count={pageCount} onChange={turnTo} />}
         <hr />
         <ActionButton
@@ -127,7 +129,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
           run={switchView}
         />
         <MarkControls marks={marks} settings={settings} change={change} />
-        <b className="sheet-name cut" title={name}>
+        <b className="sheet-name cut" title={name} data-print-title>
           {name}
         </b>
       </div>
@@ -184,7 +186,7 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
           </div>
         )}
         {!isContinuous && sheets.length > 1 && (
-          <div className="sheet-pager">
+          <div className="sheet-pager" data-no-print>
             <ToolButton label="Previous sheet" hint="Previous sheet (← / PageUp)" icon={ChevronLeft} disabled={index <= 0} run={step(-1)} />
             {index + 1} / {sheets.length}
             <ToolButton
@@ -196,7 +198,11 @@ export function SheetViewer({ project, sheet, sheets, onBack, onNavigate }: Shee
             />
           </div>
         )}
-        {!isLoading && !error && <small className="sheet-hint">Ctrl+scroll · pinch to zoom · 0 to fit</small>}
+        {!isLoading && !error && (
+          <small className="sheet-hint" data-no-print>
+            Ctrl+scroll · pinch to zoom · 0 to fit
+          </small>
+        )}
       </div>
       {settings.showsComments && (
         <CommentsPanel markups={marks.markups} onDelete={marks.removeMarkup} onClose={() => change({ showsComments: false })} />
