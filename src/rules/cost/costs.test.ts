@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   availableToTransfer,
+  budgetLineKey,
   budgetWarnings,
   buildCommitments,
   commitmentLineFinder,
@@ -112,5 +113,5 @@ test.each([
   [100, 10_000, [{ code: '09', label: 'Finishes', pct: 100, level: 'critical' }]],
 ])('a budget of 10,000 with %d stored and %d entered as cost warns %j', (stored, live, warnings) => {
   const line = { division_id: '09', division_name: 'Finishes', original_budget: 10_000 };
-  expect(budgetWarnings([{ ...line, actual_cost: stored }], [{ ...line, actual_cost: live }])).toEqual(warnings);
+  expect(budgetWarnings([{ ...line, actual_cost: stored }], new Map([[budgetLineKey(line), live]]))).toEqual(warnings);
 });

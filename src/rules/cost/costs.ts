@@ -283,15 +283,15 @@ export interface BudgetWarning {
 }
 
 /**
- * The lines whose cost has reached 90 % of their original budget. A line's own record of its cost may be ahead of the
- * entries or behind them: the larger counts. Lines of one scope and division share their cost, so they are measured as one.
+ * The lines whose cost has reached 90 % of their original budget. `entered` is the cost of the entries by line key. A line's own record
+ * of its cost may be ahead of it or behind: the larger counts. Lines of one scope and division share their cost, so they are measured as
+ * one.
  */
-export function budgetWarnings(lines: readonly BudgetLineFields[], rolledUp: readonly BudgetLineFields[]): BudgetWarning[] {
-  const entered = sumByKey(rolledUp, budgetLineKey, line => num(line.actual_cost));
+export function budgetWarnings(lines: readonly BudgetLineFields[], entered: ReadonlyMap<string, number>): BudgetWarning[] {
   return [...groupBy(lines, budgetLineKey)].flatMap(([key, sharing]) => {
     const line = sharing[0]!;
     const budget = sumOf(sharing, ({ original_budget }) => num(original_budget));
-    const actual = Math.max(entered.get(key) ?? 0, ...sharing.map(({ actual_cost }) => num(actual_cost)));
+    const actual = Math.max(roundCents(entered.get(key)), ...sharing.map(({ actual_cost }) => num(actual_cost)));
     const ratio = budget > 0 ? actual / budget : 0;
     if (ratio < 0.9) return [];
     const code = text(line.division_id);

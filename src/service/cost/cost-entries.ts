@@ -1,6 +1,7 @@
 import type { BudgetLine, BudgetWarning, cost } from '../../contract/cost.ts';
 import type { Handlers, Saved } from '../../contract/operation.ts';
-import { budgetKeyFinder, budgetLineKey, budgetWarnings, rollUpBudget } from '../../rules/cost/costs.ts';
+import { budgetKeyFinder, budgetLineKey, budgetWarnings } from '../../rules/cost/costs.ts';
+import { num, sumByKey } from '../../rules/values/values.ts';
 import { inTransaction, rowById, rows } from '../core/database.ts';
 import { encodedRows } from '../core/encoded-rows.ts';
 import { clampInteger, pageOf } from '../core/page.ts';
@@ -28,10 +29,15 @@ function warningsAfter(entry: Entry): BudgetWarning[] {
      where project_id = ? order by division_id, id`,
     project_id,
   );
-  const key = budgetKeyFinder(lines)(entry);
+  const keyOf = budgetKeyFinder(lines);
+  const key = keyOf(entry);
   const isNear = (line: BudgetLine) => (division_id ? line.division_id === String(division_id) : line.division_id || !scope);
   const warned = lines.filter(line => isNear(line) || budgetLineKey(line) === key);
-  return warned.length === 0 ? [] : budgetWarnings(warned, rollUpBudget(lines, [], actualCostsByLine(project_id), [], []));
+  if (warned.length === 0) return [];
+  return budgetWarnings(
+    warned,
+    sumByKey(actualCostsByLine(project_id), keyOf, cost => num(cost.amount)),
+  );
 }
 
 const saveEntry = (record: Entry) =>
