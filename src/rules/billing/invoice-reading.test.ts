@@ -128,6 +128,21 @@ describe('an invoice as a spreadsheet', () => {
     expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: 0 }),
   );
 
+  it('knows sums of any name by their amounts', () => {
+    const rows = [
+      ['Board', 60.004],
+      ['Studs', 40.004],
+      ['Total materials', 100.008],
+      ['Total station rental', 30],
+      ['Labour', 70],
+      ['Total labour', 100],
+      ['T.P.S.', 10],
+      ['T.V.Q.', 19.95],
+      ['Montant total', 229.958],
+    ].map(([Description, Amount]) => ({ Description: Description!, Amount: Amount! }));
+    expect(extractInvoiceFromRows(['Description', 'Amount'], rows)).toMatchObject({ amount: 200.01, taxAmount: 29.95 });
+  });
+
   it('takes the tax out of a total that holds it', () => {
     const row = { Vendor: 'Peel Roofing', HST: 13, Total: 113 };
     expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({ vendor: 'Peel Roofing', amount: 100, taxAmount: 13 });
@@ -139,6 +154,9 @@ test.each([
   ['Total (incl. HST) $1,130.00\nHST $130.00', { amount: 1000, taxAmount: 130 }],
   ['Subtotal $1,000.00\nGST/HST - TPS/TVH $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Total avant TPS 1 000,00 $\nTPS 50,00 $\nTVQ 99,75 $\nSolde dû 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
+  ['Sous-total 1 000,00\nT.P.S. (5 %) 50,00\nT.V.Q. (9,975 %) 99,75\nTotal 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
+  ['Subtotal $1,000.00\nGST $50.00\nRST $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
+  ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
 ])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
 

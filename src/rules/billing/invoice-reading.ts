@@ -1,5 +1,6 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
 import { subtractMoney, sumMoney } from '../values/money.ts';
+import { TAX_NAME, TAXES, withPlainTaxNames } from './tax-names.ts';
 
 /** The fields that can be extracted from an invoice without knowing the supplier's layout. */
 export interface ExtractedInvoice {
@@ -112,17 +113,15 @@ function moneyIn(text: string): number[] {
     .filter(amount => amount > 0);
 }
 
-/** "1 234,56 $" */
-const FRENCH_MONEY = /(?<!\d)(\d{1,3}(?:[ \u00a0\u202f]\d{3})+|\d+),(\d\d)\s?\$(?!\d)/g;
+/** "1 234,56 $", often without its "$", but not "9,975 %" */
+const FRENCH_MONEY = /(?<![\d.,])(?:\$\s?)?(\d{1,3}(?:[ \u00a0\u202f]\d{3})+|\d+),(\d\d)(?![\d,]|\s?%)(?:\s?\$(?!\d))?/g;
 
 const moneyAfter = (lines: Lines, label: RegExp) => labelled(lines, label).flatMap(({ line }) => moneyIn(line)[0] ?? []);
-
-const TAXES = ['HST|TVH', 'GST|TPS', 'PST', 'QST|TVQ'];
 
 /** In "Total before HST" and "Total (incl. GST/HST)" the tax only describes the total. */
 const NOT_DESCRIBING = '(?<!\\b(before|excluding|excl\\.?|including|incl\\.?|with|avant|excluant|incluant|avec) )';
 /** "GST/HST - TPS/TVH" names one tax. */
-const NOT_JOINED = '(?<!(ST|TPS|TV[HQ]) ?[/&+] ?)';
+const NOT_JOINED = `(?<!(${TAX_NAME}) ?[/&+] ?)`;
 
 /** Each tax once, however often it is named: British Columbia has two on one invoice. */
 function taxIn(lines: Lines): number {
@@ -130,7 +129,7 @@ function taxIn(lines: Lines): number {
     tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}${NOT_JOINED}\\b(${tax})\\b(?!( et TV[HQ])? incluses)`, 'gi'))[0] ?? [],
   );
   if (taxes.length > 0) return sumMoney(taxes);
-  return moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b`, 'gi'))[0] ?? 0;
+  return moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b|^taxes\\b(?! \\(?(in|ex|not))`, 'gi'))[0] ?? 0;
 }
 
 function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'> {
@@ -138,7 +137,7 @@ function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'>
   const [largest = 0, second = 0] = amounts;
   const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
   const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
-  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl|avant))|\b(amount|balance) due\b/gi);
+  const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl|avant|partiel))|\b(amount|balance) due\b/gi);
   // With several totals, prefer the one that equals another amount plus the tax.
   const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
@@ -170,7 +169,7 @@ function descriptionIn(lines: Lines): string {
 
 /** Extracts the fields from text whose columns are separated by tabs or several spaces. */
 export function extractInvoiceFromText(text: string): ExtractedInvoice {
-  const lines = text
+  const lines = withPlainTaxNames(text)
     .replace(FRENCH_MONEY, (_, dollars: string, cents) => `$${dollars.replace(/\D/g, '')}.${cents}`)
     .split(/\r?\n/)
     .map(line => line.split(/\t| {3,}/).flatMap(cell => cell.trim() || []))

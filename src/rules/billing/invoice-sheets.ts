@@ -1,6 +1,7 @@
-import { roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { addMoney, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
+import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
 /** The column headings recognised for each field. */
 const INVOICE_HEADER_SYNONYMS = {
@@ -32,12 +33,11 @@ export type SheetRow = Record<string, SheetCell>;
 
 /** Total rows below the invoice lines. */
 const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*(CAD\W*)?$/i;
-const TAX = /^([ghpq]st|(sales )?tax)\b[^a-z]*$/i;
-/** Sought only in the cell that names the row: "Balance due in 30 days" may be its terms, and "TVH" its supplier. */
-const FRENCH_TAX = /^(tps|tv[hq])\b[^a-z]*$/i;
-/** "Subtotal Concrete" and "Total before tax", but not "Total station rental". */
-const PARTIAL_SUM =
-  /^((sub|sous|grand|invoice)[\s-]*total|total\W+(due|(before|after|avant|(in|ex)cl\w*)\b.*\b(tax(es)?|[ghpq]st|discount)))\b/i;
+/** "Total Labour" and "Solde dû" are sums if their amount is one: "Total station rental" is not. */
+const PERHAPS_SUM = /total|\bdue\b|solde/i;
+const TAX = /^([ghpqr]st|(sales )?tax(es)?)\b[^a-z]*$/i;
+/** Sought only in the cell that names the row: "TVH" may be its supplier. */
+const FRENCH_TAX = new RegExp(`^(${TAX_NAME})\\b[^a-z]*$`, 'i');
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
@@ -70,14 +70,29 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   const own = rows.filter(row => ['', text(head, 'invoice')].includes(text(row, 'invoice')));
   const named = (row: SheetRow, pattern: RegExp) => Object.values(row).some(cell => pattern.test(String(cell).trim()));
   const label = (row: SheetRow) =>
-    [text(row, 'description'), ...Object.values(row)].map(cell => String(cell).trim()).find(cell => /[a-z]/i.test(cell)) ?? '';
+    withPlainTaxNames(
+      [text(row, 'description'), ...Object.values(row)].map(cell => String(cell).trim()).find(cell => /[a-z]/i.test(cell)) ?? '',
+    );
   const taxes = own.filter(row => named(row, TAX) || FRENCH_TAX.test(label(row)));
-  const items = own.filter(row => !named(row, SUM) && !taxes.includes(row));
-  const details = items.filter(row => !PARTIAL_SUM.test(label(row)));
-  // A summary may price its sections only.
-  const lines = details.some(row => lineOf(row).amount !== 0) ? details : items;
+  const separateTax = sumMoney(taxes.map(row => lineOf(row).amount));
+  let [sumAbove, sectionSum, isItemized] = [0, 0, false];
+  const lines = own.filter(row => {
+    if (taxes.includes(row)) return false;
+    const { amount } = lineOf(row);
+    const isPerhapsSum = PERHAPS_SUM.test(label(row));
+    // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
+    const isSumAbove = isItemized && [sumAbove, sectionSum, sumAbove + separateTax].some(sum => Math.abs(sum - amount) < 1);
+    if (named(row, SUM) || (isPerhapsSum && amount && isSumAbove)) {
+      sectionSum = 0;
+      return false;
+    }
+    isItemized ||= !isPerhapsSum && amount !== 0;
+    sumAbove += amount;
+    sectionSum += amount;
+    return true;
+  });
   const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
-  const taxAmount = sumMoney([sum(lines, 'tax'), ...taxes.map(row => lineOf(row).amount)]);
+  const taxAmount = addMoney(sum(lines, 'tax'), separateTax);
   const total = sumMoney(lineItems.map(line => line.amount));
   const beforeTax = columns.has('total') ? subtractMoney(total, sum(lines, 'tax')) : total;
   return {

@@ -1,0 +1,7 @@
+/** The sales taxes as quotes and invoices name them, in English and French. */
+export const TAXES = ['HST|TVH', 'GST|TPS', 'PST|RST', 'QST|TVQ'];
+export const TAX_NAME = TAXES.join('|');
+
+/** "T.P.S." is TPS. */
+export const withPlainTaxNames = (text: string): string =>
+  text.replace(/\b(?:[GHPQR]\.\s?S\.\s?T|T\.\s?P\.\s?S|T\.\s?V\.\s?[HQ])\b\.?/gi, name => name.replace(/[.\s]/g, ''));
