@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -30,13 +30,15 @@ test.each([
   '%s leaves the window as a PDF with every row, also those that were out of sight',
   async (what, print) => {
     const file = join(application.userData, `${what}.pdf`);
+    writeFileSync(file, 'old');
     await print();
     await preview().getByRole('button', { name: 'Save PDF' }).click();
     const name = page.getByLabel('File name');
     await expect.poll(() => name.inputValue()).toMatch(/^Vendor.*\.pdf$/);
     await name.fill(file);
     await page.getByRole('button', { name: 'Save', exact: true }).click();
-    await expect.poll(() => existsSync(file), { timeout: 25_000 }).toBe(true);
+    await page.getByRole('button', { name: 'Replace' }).click();
+    await expect.poll(() => readFileSync(file, 'latin1'), { timeout: 25_000 }).toMatch(/^%PDF/);
 
     const pages = await pdfPages(readFileSync(file));
     expect(phones(pages.join(' '))).toBe(200);
