@@ -27,6 +27,8 @@ export interface Notices {
   'tile:ingest:event': ImportProgress;
   /** `project`: the open takeoff project, its pages or the recent list. `objects`: another window measured or calibrated. */
   'tile:changed': 'project' | 'objects';
+  /** This file of the window could not be saved in the user's downloads, for example because the disk is full. */
+  'download:failed': string;
   /** A call was refused because the session has expired or was ended elsewhere. */
   'session:ended': undefined;
   /** These tables were written to, by any window or by the service. Queries on screen are refetched. */

@@ -129,7 +129,19 @@ export function createWindowManager(options: WindowsOptions) {
     options.onClosed(entry.window.id);
   }
 
-  const heardOfTargets: Record<string, (about: never) => void> = {
+  /** Downloads under way, by their id. */
+  const downloads = new Map<string, { frameId: string; suggestedFilename: string }>();
+
+  const browserEvents: Record<string, (about: never) => void> = {
+    'Browser.downloadWillBegin': (download: { guid: string; frameId: string; suggestedFilename: string }) =>
+      void downloads.set(download.guid, download),
+    'Browser.downloadProgress'({ guid, state }: { guid: string; state: string }) {
+      const download = downloads.get(guid);
+      if (!download || state === 'inProgress') return;
+      downloads.delete(guid);
+      const entry = [...open.values()].find(each => each.target === download.frameId);
+      if (state === 'canceled') entry?.window.notify('download:failed', download.suggestedFilename);
+    },
     'Target.attachedToTarget': attached,
     'Target.targetDestroyed': ({ targetId }: { targetId: string }) => closed(targetId),
     'Target.targetCreated'({ targetInfo: { targetId, url } }: { targetInfo: { targetId: string; url: string } }) {
@@ -149,7 +161,7 @@ export function createWindowManager(options: WindowsOptions) {
   };
 
   function handleEvent({ method, params, sessionId }: BrowserEvent): void {
-    heardOfTargets[method]?.(params as never);
+    browserEvents[method]?.(params as never);
     const entry = [...open.values()].find(each => each.session === sessionId);
     if (!entry) return;
     if (method === 'Runtime.bindingCalled') handlePageMessage(entry, JSON.parse(params.payload as string));
@@ -193,6 +205,7 @@ export function createWindowManager(options: WindowsOptions) {
     await Promise.all([
       started.send('Storage.setCookies', { cookies: [{ name, value, url: server.origin, httpOnly: true, sameSite: 'Strict' }] }),
       started.send('Browser.grantPermissions', { origin: server.origin, permissions: options.permissions }),
+      started.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }),
       started.send('Target.setDiscoverTargets', { discover: true }),
       started.send('Target.setAutoAttach', {
         autoAttach: true,

@@ -69,3 +69,11 @@ it('imports vendors from a file, with invalid rows shown in the preview', async 
   await row('Beaver "B" Steel, Ltd.').waitFor();
   expect(await row('Maple Lumber').count()).toBe(1);
 });
+
+it('says so when an exported list could not be saved', async () => {
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+  await screen().getByRole('button', { name: 'Export CSV' }).click();
+  await page.getByText(/"vendor-list.*" could not be saved/).waitFor();
+  expect(await page.getByText('In your Downloads folder').count()).toBe(0);
+});

@@ -1,5 +1,6 @@
 import { Download } from 'lucide-react';
 import { todayIso } from '../../../rules/values/dates.ts';
+import { onNotice } from '../../api.ts';
 import type { Cell } from '../data/cell.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
@@ -25,8 +26,16 @@ export function downloadFile(content: BlobPart, name: string, type: string, done
   link.click();
   link.remove();
   setTimeout(() => URL.revokeObjectURL(address), 5000);
-  toast.success(done, { description: `In your Downloads folder: ${name}`, duration: 6000 });
+  toast.success(done, { id: name, description: `In your Downloads folder: ${name}`, duration: 6000 });
 }
+
+onNotice('download:failed', name =>
+  toast.error(`"${name}" could not be saved`, {
+    id: name,
+    description: 'Your Downloads folder cannot be written, or its disk is full.',
+    duration: 10_000,
+  }),
+);
 
 /** Lets the user choose a file of this computer; undefined when none was chosen. */
 export function chooseFile(accept: string): Promise<File | undefined> {

@@ -29,8 +29,10 @@ const thenReadAgain = (action: () => Promise<{ ok: boolean }>) => async () => {
   if ((await action()).ok) await Promise.all([api.listBackups, api.getBackupFolder].map(readAgainOnly));
 };
 
-const backUpNow = thenReadAgain(() => act(api.backupNow, { done: 'Backup created', failed: 'Backup failed' }));
-const exportZip = thenReadAgain(() => act(api.exportBackup, { done: 'Backup exported successfully', failed: 'Export failed' }));
+const backUpNow = thenReadAgain(() => act(api.backupNow, { done: 'Backup created', failed: reason => `Backup failed: ${reason}` }));
+const exportZip = thenReadAgain(() =>
+  act(api.exportBackup, { done: 'Backup exported successfully', failed: reason => `Export failed: ${reason}` }),
+);
 const changeFolder = thenReadAgain(() => act(api.chooseBackupFolder, { done: 'Backup folder updated — auto-backups will save here' }));
 const resetFolder = thenReadAgain(() =>
   act(api.resetBackupFolder, {
@@ -49,7 +51,7 @@ const restore = () =>
       confirmLabel: 'Restore',
       typeToConfirm: 'RESTORE',
     },
-    failed: 'Restore failed',
+    failed: reason => `Restore failed: ${reason}`,
   });
 
 function BackupFolderCard() {
