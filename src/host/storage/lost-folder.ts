@@ -24,6 +24,8 @@ function isWritable(): boolean {
  */
 export function explainFailure(error: unknown): string {
   const root = activeDataRoot();
+  if ((error as { code?: string } | null)?.code === 'SQLITE_FULL')
+    return `The disk is full, so nothing was saved. Make room on it and save again.\n${root.dataRoot}`;
   isLost ||= root.isShared && isLoss(error);
   if (!isLost) return errorText(error);
   try {
