@@ -19,9 +19,12 @@ import { NAME_FIELD } from './rows.ts';
 /** Focuses the field with this label in the row. A row out of view is rendered first. */
 export function focusField(editor: Editor, rowKey: string, label: string): void {
   const find = () => document.querySelector<HTMLInputElement>(`[data-row="${rowKey}"] [aria-label="${label}"]`);
-  // Only when needed: `flushSync` costs a second render and layout for the same keystroke.
-  if (!find()) flushSync(() => editor.setState({ focusedRow: rowKey }));
-  const field = find();
+  let field = find();
+  if (!field) {
+    // Only when needed: `flushSync` costs a second render and layout for the same keystroke.
+    flushSync(() => editor.setState({ focusedRow: rowKey }));
+    field = find();
+  }
   field?.focus({ preventScroll: true });
   field?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   field?.select();
