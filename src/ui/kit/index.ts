@@ -51,7 +51,7 @@ export { devicePosition } from './data/position.ts';
 export { readAgain, readAgainOnly, readListOfOthers, useFreshRead, useRead, useReads } from './data/read.ts';
 export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';
-export { confirm, type Question } from './dialogs/confirm.tsx';
+export { choose, confirm, type Question } from './dialogs/confirm.tsx';
 export { showDialog } from './dialogs/dialog.tsx';
 export { isTyping, Modal, Overlay, useKeys } from './dialogs/overlay.tsx';
 export { toast } from './dialogs/toast.tsx';

@@ -20,13 +20,16 @@ export interface Question {
 let last: Promise<unknown> = Promise.resolve();
 
 /** Shows a confirmation dialog; several are queued. Resolves to false if no dialog host is mounted. */
-export function confirm(question: Question): Promise<boolean> {
-  const answered = last.then(async () => (await showDialog<boolean>(close => <Asked question={question} answer={close} />)) === true);
+export const confirm = async (question: Question): Promise<boolean> => (await choose(question)) === true;
+
+/** For a question whose second button acts too: resolves to undefined if the user closed it without an answer. */
+export function choose(question: Question): Promise<boolean | undefined> {
+  const answered = last.then(() => showDialog<boolean>(close => <Asked question={question} answer={close} />));
   last = answered;
   return answered;
 }
 
-function Asked({ question, answer }: { question: Question; answer: (yes: boolean) => void }) {
+function Asked({ question, answer }: { question: Question; answer: (yes?: boolean) => void }) {
   const { title, message, danger, info, typeToConfirm: confirmWord, cancelLabel = 'Cancel' } = question;
   const [typed, setTyped] = useState('');
   const allowed = !confirmWord || typed === confirmWord;
@@ -43,7 +46,7 @@ function Asked({ question, answer }: { question: Question; answer: (yes: boolean
         </>
       }
       disableBackdropClose={false}
-      onClose={() => answer(false)}
+      onClose={() => answer()}
       onConfirm={allowed ? () => answer(true) : undefined}
       footer={
         <>

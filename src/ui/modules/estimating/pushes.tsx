@@ -5,7 +5,7 @@ import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
+import { act, choose, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
 import { patchEstimate, patchRows } from './edits.ts';
 import { roundedCad } from './formats.ts';
 import { budgetLinesOf } from './rules.ts';
@@ -66,13 +66,14 @@ export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
     confirmLabel: 'Continue',
   };
   if (!ids || !(await confirm(question))) return;
-  const replace = await confirm({
+  const replace = await choose({
     title: 'Merge mode',
     message:
       'How should we handle existing SOV lines?\n\n• Replace — wipe current SOV and rebuild from this estimate.\n• Append — keep existing lines and add the new ones.',
     confirmLabel: 'Replace existing',
     cancelLabel: 'Append instead',
   });
+  if (replace === undefined) return;
   // The service builds the lines from the stored tree.
   if (!(await saveIfUnsaved(editor))) return;
   const { overhead_pct, profit_pct } = estimateOf(editor);
