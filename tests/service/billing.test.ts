@@ -104,7 +104,7 @@ describe('progress claims', () => {
     });
 
     it('are refused when another window has billed on them, or they were repriced, since they were opened', async () => {
-      const stale = refused(expect.stringContaining('has billed work on this project since you opened this claim'));
+      const stale = refused(expect.stringContaining('since you opened this claim'));
       const first = await billed([100]);
       const [next, sameNext] = [await bill([60]), await bill([70])];
       const second = (await data(next.save())).id;
@@ -116,7 +116,7 @@ describe('progress claims', () => {
       expect(await schedule()).toMatchObject([{ prev_billed: 90, this_period: 65 }]);
       const { save } = await bill([5]);
       run('update schedule_of_values set scheduled_value = 500');
-      expect(await save()).toEqual(refused(expect.stringContaining('prices in the schedule of values have changed')));
+      expect(await save()).toEqual(stale);
     });
 
     it('are not corrected when a later claim has lost the line', async () => {

@@ -44,17 +44,16 @@ const replaceSchedule = ({ project_id, rows: lines, loaded = [] }: ScheduleOfVal
  * awarded would bring the old prices back. `current` is what the claim would open with now.
  */
 function assertScheduleUnchanged(loaded: readonly SovLine[], current: readonly SovLine[]): void {
-  const startAgain = 'since you opened this claim. Note what you typed, cancel and start again.';
   const billed = (lines: readonly SovLine[]) => lines.map(line => ({ ...line, this_period: billedToDate(line) }));
-  if (billedDifferences(billed(loaded), billed(current)).length > 0) {
-    throw new Error(`Another window or computer has billed work on this project ${startAgain}`);
-  }
-  // A first claim may bring lines of its own, drafted from the budget.
   const priced = (lines: readonly SovLine[]) =>
     lines.filter(line => !isChangeOrderLine(line)).map(line => ({ ...line, this_period: line.scheduled_value }));
-  if (priced(current).length > 0 && billedDifferences(priced(loaded), priced(current)).length > 0) {
-    throw new Error(`The prices in the schedule of values have changed ${startAgain}`);
-  }
+  const isBilledOn = billedDifferences(billed(loaded), billed(current)).length > 0;
+  // A first claim may bring lines of its own, drafted from the budget.
+  const isRepriced = priced(current).length > 0 && billedDifferences(priced(loaded), priced(current)).length > 0;
+  if (!isBilledOn && !isRepriced) return;
+  throw new Error(
+    'Another claim was saved or an estimate was awarded since you opened this claim. Note what you typed, cancel and start again.',
+  );
 }
 
 /**
