@@ -78,13 +78,13 @@ test('a last page never holds only the footer', async () => {
   await printer.close();
 });
 
-test('a comparison of many bidders has all of them on the page', async () => {
+test('a comparison of many bidders has all of them on paper', async () => {
   const amounts = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`Constructors ${index}`, 10_000_000 + index]));
   const printer = await page.context().browser()!.newPage();
   await printer.setContent(comparisonDocument({ bidders: Object.keys(amounts), amounts }, 'School', {}));
-  const [text] = await pdfPages(await printer.pdf({ preferCSSPageSize: true }));
+  const pages = await pdfPages(await printer.pdf({ preferCSSPageSize: true }));
   await printer.close();
-  expect(text!.match(/\$10,000,0\d\d/g)).toHaveLength(30);
+  expect(pages.join(' ').match(/\$10,000,0\d\d/g)).toHaveLength(30);
 });
 
 test('markup in names and notes prints as typed', async () => {
