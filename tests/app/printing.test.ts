@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
 import { pdfPages } from '../support/pdf.ts';
-import { showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 let application: RunningApplication;
 let page: Page;
@@ -89,5 +89,13 @@ test('an amount in a field is printed after its sign, in the place of the field'
   const [sign, amount] = await field.locator('span').evaluateAll(parts => parts.map(part => part.getBoundingClientRect()));
   expect(amount!.left).toBeGreaterThanOrEqual(sign!.right);
   expect(amount!.bottom).toBeCloseTo(sign!.bottom, -1);
+  await closePreview();
+});
+
+test('a text that the screen cuts after two lines is whole on paper, and covers nothing', async () => {
+  await callService(page, 'saveLessonLearned', { project_id: 1, category: 'Safety', description: 'Long lesson. '.repeat(60) });
+  await showModule(page, 'lessons-learned');
+  const text = (await openPreview()).getByText(/^Long lesson/).first();
+  expect(await text.evaluate(({ scrollHeight, clientHeight }) => [clientHeight > 40, scrollHeight - clientHeight])).toEqual([true, 0]);
   await closePreview();
 });

@@ -212,7 +212,7 @@ export const saveCurrentView = async () => asPdf(await currentView({}));
 const PRINT_VIEW_CSS = `
 html, body { color: #0f172a; background: #fff !important; }
 body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: geometricPrecision; }
-.hbk-print-root * { max-height: none !important; overflow: visible !important; box-shadow: none !important; animation: none !important; }
+.hbk-print-root * { max-height: none !important; overflow: visible !important; -webkit-line-clamp: none !important; box-shadow: none !important; animation: none !important; }
 .hbk-print-root :has(table, li) { height: auto !important; min-height: auto !important; }
 /* Only a plain block grows by the heads that a table repeats on further pages. */
 .hbk-print-root :has(table) { display: block !important; }
