@@ -1,6 +1,7 @@
 import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
@@ -30,7 +31,8 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
     const done = sumMoney([previous, current, stored]);
     const scheduled = num(line.scheduled_value);
     return {
-      division: line.division_id ?? '',
+      // On a line from the estimate this is the number of its trade, not a MasterFormat division.
+      division: isChangeOrderLine(line) ? line.division_id : '',
       description: line.description,
       ...{ scheduled, previous, current, stored, done },
       percent: scheduled > 0 ? Math.min(100, (done / scheduled) * 100) : 0,

@@ -10,7 +10,7 @@ const claims = [50_000, 10_000].map((work, index) => ({
   tax_amount: 100,
   holdback_amount: work / 10,
 }));
-const roof = { description: 'Roof', scheduled_value: 45_000, prev_billed: 5000, this_period: 10_000 };
+const roof = { description: 'Roof', division_id: '16', scheduled_value: 45_000, prev_billed: 5000, this_period: 10_000 };
 const footings = { description: 'Footings', scheduled_value: 60_000, prev_billed: 45_000, this_period: 0 };
 const ROOF = 'Roof $45,000.00 $5,000.00 $10,000.00 $0.00 $15,000.00 33% $30,000.00 $1,500.00';
 const OTHERS = '$60,000.00 $45,000.00 $0.00 $0.00 $45,000.00 75% $15,000.00 $4,500.00';
@@ -34,5 +34,5 @@ test('with the holdback lowered between two claims, both forms share out what is
   const [g702, ccdc13] = [buildG702G703Html, buildCcdc13ApplicationHtml].map(build => build(application).replace(/(<[^>]+>|\s)+/g, ' '));
   expect(g702).toContain('Retainage / Holdback: 9.17% of Completed Work $5,500.00');
   expect(g702).toMatch(/\$1,375\.00 2 Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
-  expect(ccdc13).toMatch(/\$1,375\.00 — Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
+  expect(ccdc13).toMatch(/ — Roof .* \$1,375\.00 — Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
 });
