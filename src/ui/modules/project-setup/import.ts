@@ -96,6 +96,7 @@ export function readProjects(
       ...blank,
       ...regionRules(province, market).preset,
       ...tradePreset(record.trade_type, blank.labour_type),
+      type: record.trade_type,
       ...record,
       province,
       status,
