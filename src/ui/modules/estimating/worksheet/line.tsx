@@ -13,7 +13,7 @@ import {
 } from '../../../../rules/estimating/lines.ts';
 import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { NumberInput, useIsOnlyPrinted, useMayWrite } from '../../../kit/index.ts';
+import { NumberInput, toast, useIsOnlyPrinted, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton, UnitSelect } from '../controls.tsx';
 import { deleteComponent, patchComponent, reorderComponents } from '../edits.ts';
 import { amountOrDash } from '../formats.ts';
@@ -24,7 +24,11 @@ import { MatchQtyButton } from './match-quantity.tsx';
 import { HistoryRateBadge } from './rate-history.tsx';
 import { NAME_FIELD, NUMBER_FIELDS } from './rows.ts';
 
-const rateOf = (typed: number | null) => Math.max(0, typed ?? 0);
+function rateOf(typed: number | null): number {
+  if (num(typed) < 0)
+    toast.error('A rate cannot be negative', { description: 'For a discount, type the quantity -1 and a positive rate.' });
+  return Math.max(0, num(typed));
+}
 
 /** What a cell needs that is drawn again only when the component changes, not with its assembly's quantity. */
 type CellProps = Omit<LineTool, 'assembly'>;
