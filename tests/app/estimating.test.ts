@@ -97,6 +97,8 @@ it('an estimate is typed with the keyboard, and has the same bid after reopening
   await field('Qty').first().focus();
   await keys('3{ArrowDown}1,000');
   await field('Labour rate').last().focus();
+  await keys('-2{Tab}{Shift+Tab}');
+  await notice('A rate cannot be negative');
   await keys('2');
 
   await addTrade('Drywall');
@@ -173,6 +175,13 @@ it('pushed, the budget holds the direct cost and the contract the bid before tax
     Permits: 10_000,
   });
 
+  // Approved again a moment before, and not saved yet.
+  await button('Show').click();
+  await field('Status').selectOption('Draft');
+  await keys('{Control+s}');
+  await saveState('Saved');
+  await field('Status').selectOption('Approved');
+  await button('Hide').click();
   await button('Convert to Contract').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Convert to Contract' }).click();
   await notice('baseline locked');

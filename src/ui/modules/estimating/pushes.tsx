@@ -158,7 +158,8 @@ export async function createChangeOrderFromEstimate(editor: Editor): Promise<voi
 
 export async function convertToContract(editor: Editor): Promise<void> {
   const ids = await readyFor(editor);
-  if (!ids) return;
+  // The service converts what is stored as approved.
+  if (!ids || !(await saveIfUnsaved(editor))) return;
   // Before GST/HST: claims add the tax.
   const contractAmount = preTaxBid(editor.getState().totals.summary);
   const converted = await act(
