@@ -105,10 +105,10 @@ const readNumber = (text: string) => {
   return number && /\d/.test(number) && !normaliseInvoiceDate(number) ? number : undefined;
 };
 
-/** Amounts have a "$" or cents. Percentages and their bases ("13% on $1,000.00") are skipped. */
+/** Amounts have a "$" or cents. Percentages and their bases ("13% on $1,000.00") are skipped, and credits: they would be read as charges. */
 function moneyIn(text: string): number[] {
-  return [...text.matchAll(/(\bon\s+)?(\$\s*)?(\d[\d,]*(?:\.\d+)?)(\s*%)?/gi)]
-    .filter(([, base, sign, digits, percent]) => !base && !percent && (sign || /\.\d\d$/.test(digits!)))
+  return [...text.matchAll(/(\bon\s+|(?<=^|[\s$])[-−(])?(\$\s*)?(\d[\d,]*(?:\.\d+)?)(\s*%)?/gi)]
+    .filter(([, skipped, sign, digits, percent]) => !skipped && !percent && (sign || /\.\d\d$/.test(digits!)))
     .map(([, , , digits]) => Number(digits!.replaceAll(',', '')))
     .filter(amount => amount > 0);
 }
