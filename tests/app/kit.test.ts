@@ -222,6 +222,23 @@ it('selects an amount that Escape or a refused Enter brings back, so that the ne
   await dialog('Edit Permit').waitFor({ state: 'hidden' });
 });
 
+it('corrects an amount by its last digits, also when a question was asked meanwhile', async () => {
+  const edit = () => rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
+  const fee = dialog('Edit Permit').getByLabel('Cost (CAD)');
+  await edit();
+  await fee.fill('250000');
+  await page.keyboard.press('Enter');
+  await rows().filter({ hasText: '$250,000.00' }).waitFor();
+  await edit();
+  await dialog('Edit Permit').getByLabel('Notes').fill('Too much');
+  await fee.focus();
+  await page.keyboard.press('Escape');
+  await dialog('Discard your changes?').waitFor();
+  // The last two zeros, the point and a zero of the thousands.
+  for (const key of ['Escape', 'End', 'Backspace', 'Backspace', 'Backspace', 'Backspace', 'Enter']) await page.keyboard.press(key);
+  await rows().filter({ hasText: '$25,000.00' }).waitFor();
+});
+
 it('keeps a form with all that was typed when the save is refused', async () => {
   line.refuse.set('savePermit', 'The books are closed');
   await addPermit();

@@ -271,6 +271,7 @@ export function NumberInput(props: NumberInputProps) {
     decimals = prefix === '$' ? 2 : undefined,
   } = props;
   const [typed, setTyped] = useState<string>();
+  const [isFocused, setFocused] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
@@ -304,7 +305,9 @@ export function NumberInput(props: NumberInputProps) {
   };
 
   const isTyping = typed !== undefined;
-  const text = typed ?? shownText();
+  const shown = shownText();
+  // Without its commas while it can be edited: 250,000.00 less four characters would be read as the French 250,00.
+  const text = typed ?? (isFocused ? shown.replaceAll(',', '') : shown);
   // After Ctrl+S, Escape or a refused Enter the browser leaves the caret behind the cents of the text that is drawn anew. Selected at
   // once, not in the next frame, it is replaced by the fastest digits too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is the reason to run.
@@ -338,7 +341,9 @@ export function NumberInput(props: NumberInputProps) {
         disabled={props.disabled}
         readOnly={props.readOnly}
         value={text}
+        data-printed={isFocused ? shown : undefined}
         onFocus={event => {
+          setFocused(true);
           // Ctrl+S leaves the field and returns before the committed value is drawn.
           start.current = lastEmitted.current;
           selectAll(event);
@@ -353,6 +358,7 @@ export function NumberInput(props: NumberInputProps) {
         onBlur={event => {
           if (!commit()) cancelClickInProgress(event);
           setTyped(undefined);
+          setFocused(false);
         }}
         onKeyDown={onKeyDown}
       />

@@ -26,13 +26,14 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
     if (shown && !panel.current!.contains(document.activeElement)) focusFirstField(panel.current!);
   }, [panel, shown]);
   useLayoutEffect(() => {
-    const element = panel.current!;
-    return () => {
+    const returnFocus = () => {
       // Another dialog may have opened meanwhile; do not take the focus from it.
-      const focusIsOurs = document.activeElement === document.body || element.contains(document.activeElement);
-      if (focusIsOurs && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      const focusIsLost = document.activeElement === document.body;
+      if (focusIsLost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
-  }, [panel, before]);
+    // While React removes the dialog it handles no events: the field would not know that it has the focus.
+    return () => queueMicrotask(returnFocus);
+  }, [before]);
 }
 
 function keepTabInside(event: KeyboardEvent<HTMLElement>): void {

@@ -52,7 +52,7 @@ function enteredIn(control: Element): string {
   // Not `selectedOptions`: each of these lists slows every later change of the page down.
   if (control instanceof HTMLSelectElement) return control.options[control.selectedIndex]?.text ?? '';
   if (control instanceof HTMLInputElement && /^(checkbox|radio)$/.test(control.type)) return control.checked ? '☑' : '☐';
-  return (control as HTMLInputElement).value;
+  return (control as HTMLInputElement).dataset['printed'] ?? (control as HTMLInputElement).value;
 }
 
 /** Sent to a canvas that is about to be copied for print, so that one that keeps no picture can draw it again. */
