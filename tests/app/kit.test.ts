@@ -239,6 +239,16 @@ it('corrects an amount by its last digits, also when a question was asked meanwh
   await rows().filter({ hasText: '$25,000.00' }).waitFor();
 });
 
+it('keeps an amount that was left when undo and redo come back to it', async () => {
+  await addPermit();
+  const fee = dialog('Add Permit').getByLabel('Cost (CAD)');
+  await fee.focus();
+  for (const key of ['5', 'Tab', 'Control+z', 'Control+y', 'Tab']) await page.keyboard.press(key);
+  expect(await fee.inputValue()).toBe('5.00');
+  await page.keyboard.press('Escape');
+  await dialog('Discard your changes?').getByRole('button', { name: 'Discard changes' }).click();
+});
+
 it('keeps a form with all that was typed when the save is refused', async () => {
   line.refuse.set('savePermit', 'The books are closed');
   await addPermit();

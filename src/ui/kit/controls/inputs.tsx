@@ -25,9 +25,9 @@ const classes = (kind: string, error: unknown, className = '') => `${kind} ${err
 /** Selects the text at once, so that a fast key replaces it, and again after the click that focused the field has set the caret. */
 const selectAll = ({ currentTarget: field }: FocusEvent<HTMLInputElement>) => {
   field.select();
-  // A key that came before the frame must not be selected and typed over.
+  // After a key that came before the frame, the next one must not replace the whole text.
   const frame = requestAnimationFrame(() => document.activeElement === field && field.select());
-  field.addEventListener('input', () => cancelAnimationFrame(frame), { once: true });
+  field.addEventListener('keydown', () => cancelAnimationFrame(frame), { once: true });
 };
 
 type InputProps = ComponentProps<'input'> & Faulty;
@@ -349,6 +349,8 @@ export function NumberInput(props: NumberInputProps) {
           selectAll(event);
         }}
         onChange={event => {
+          // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
+          if (!isTyping && (event.nativeEvent as InputEvent).inputType?.startsWith('history')) return;
           const text = event.target.value;
           setTyped(text);
           committed.current = undefined;
