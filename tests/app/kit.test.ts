@@ -323,6 +323,18 @@ it('offers a site supervisor neither to delete nor to archive a project', async 
   }
 });
 
+it('offers an accountant the ledger and both sides of the bills in the ribbon', async () => {
+  await signInAs(page, 'accountant');
+  await page.getByRole('tab', { name: 'Cost & Finance' }).click();
+  for (const [button, heading] of [
+    ['Accounting', 'Accounting'],
+    ['Receivable & Payable', 'Accounts Receivable'],
+  ]) {
+    await page.getByRole('navigation', { name: 'Modules' }).getByRole('button', { name: button }).click();
+    await screen().getByRole('heading', { name: heading, exact: true }).waitFor();
+  }
+});
+
 it('offers no change to those who may only read', async () => {
   await signInAs(page, 'viewer');
   await showModule(page, 'regulatory');

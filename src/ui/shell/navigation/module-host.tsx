@@ -15,8 +15,12 @@ import { ModuleContext, openDialog, openModule } from './state.ts';
 /** Every role sees these. */
 const ribbonAlwaysVisible: readonly ModuleId[] = ['landing', 'project-setup'];
 
+/** No role but the administrator's lists these. They open to whoever may open all the modules whose work they show. */
+const opensWith: { [id in ModuleId]?: ModuleId[] } = { 'receivable-payable': ['ar', 'ap'], accounting: ['financing'] };
+
 /** Whether the person signed in on this computer may open a module; with nobody signed in every module may be opened. */
-export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth) => !user || ribbonAlwaysVisible.includes(id) || can(id);
+export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth): boolean =>
+  !user || ribbonAlwaysVisible.includes(id) || can(id) || (opensWith[id]?.every(can) ?? false);
 
 const MAX_MOUNTED = 8;
 
