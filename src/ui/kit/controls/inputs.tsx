@@ -25,9 +25,9 @@ const classes = (kind: string, error: unknown, className = '') => `${kind} ${err
 /** Selects the text at once, so that a fast key replaces it, and again after the click that focused the field has set the caret. */
 const selectAll = ({ currentTarget: field }: FocusEvent<HTMLInputElement>) => {
   field.select();
-  // After a key that came before the frame, the next one must not replace the whole text.
+  // After a key that came before the frame, the next one must not replace the whole text. Dictation and input methods send no key.
   const frame = requestAnimationFrame(() => document.activeElement === field && field.select());
-  field.addEventListener('keydown', () => cancelAnimationFrame(frame), { once: true });
+  for (const type of ['keydown', 'input']) field.addEventListener(type, () => cancelAnimationFrame(frame), { once: true });
 };
 
 type InputProps = ComponentProps<'input'> & Faulty;
