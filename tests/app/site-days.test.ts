@@ -269,8 +269,9 @@ it("an empty time clock is filled from this computer's copy, but not with the ho
   }
 });
 
-it('a crew time sheet is added by keyboard and pushed once', async () => {
+it('a crew time sheet of last month is added by keyboard, shows and is pushed once', async () => {
   await ui.tab('Crew Time Sheets');
+  await ui.field('Work date').fill(addDaysIso(TODAY, -30)!);
   await ui.field('Worker name').fill('Ana');
   // The first key comes within a frame of the focus, and is the digit that the field already holds.
   await ui.field('Reg hrs').evaluate(field => {

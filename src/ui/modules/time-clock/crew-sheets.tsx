@@ -141,6 +141,13 @@ function ProjectSheets({ projectId }: { projectId: number }) {
   const [last, setLast] = useState<Sheet>();
   const period = { projectId, fromDate, toDate };
   const { data: sheets, error } = useRead(api.listCrewTimeSheets, period);
+  /** The period grows with the line: one that does not show would be typed again, and is not pushed. */
+  const added = (sheet: Sheet) => {
+    setLast(sheet);
+    const day = sheet.work_date!;
+    if (day < fromDate) setFromDate(day);
+    if (toDate && day > toDate) setToDate(day);
+  };
   const push = () =>
     act(() => api.pushTimeSheetsToCost(period), {
       done: ({ pushed }) => `Pushed ${plural(pushed, 'time sheet')} to Cost Control`,
@@ -154,7 +161,7 @@ function ProjectSheets({ projectId }: { projectId: number }) {
         <Input type="date" aria-label="To" value={toDate} onChange={event => setToDate(event.target.value)} />
         {mayWrite && <ActionButton label="Push to Cost" icon={<Send />} run={push} />}
       </Heading>
-      {mayWrite && <AddEntry key={last?.id} project={projectId} last={last} onAdded={setLast} />}
+      {mayWrite && <AddEntry key={last?.id} project={projectId} last={last} onAdded={added} />}
       <Figures of={sheetFigures(sheets ?? [])} />
       <ReadFailure error={error} text="Failed to load time sheets" />
       {sheets && (
