@@ -331,7 +331,7 @@ it('autosave stores a new estimate once, however it is saved next, until it is t
   await notice('Saved');
   expect(await read('listEstimates', ids.project)).toMatchObject([
     { name: 'Clinic — Estimate', estimate_number: expect.stringMatching(/^EST-\d{4}-002$/) },
-    // Stored without a number, as a clone is: its first save gave it one.
+    // Stored without a number, as a clone is: opening it gave it one.
     { name: 'Fit-out', estimate_number: expect.stringMatching(/-001$/) },
   ]);
 

@@ -315,6 +315,16 @@ it('a template is made from a type with a clause of the company, filled in and s
   await click('Cancel');
 });
 
+it('a proposal made of a clone at once already has the number of the estimate', async () => {
+  const clone = await read<{ id: number }>('cloneEstimate', 1);
+  await showModule(page, 'estimating');
+  await screen().getByRole('row', { name: 'Fit-out R2' }).getByRole('button', { name: 'Proposal' }).click();
+  await sheet().getByText(/^Bid No\. EST-\d{4}-\d{3}$/).first().waitFor();
+  await click('Back to Estimate');
+  await click('Estimate History');
+  await read('deleteEstimate', clone.id);
+});
+
 it('a contract time that is typed before a new estimate is first saved stays with that estimate, and with no other', async () => {
   const openProposal = async () => {
     await click('Proposal');

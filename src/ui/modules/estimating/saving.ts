@@ -12,19 +12,29 @@ import { keepExtrasOfNew } from './proposal/extras.ts';
 import { type Editor, isUnsaved } from './store.ts';
 import { refreshRateHistory } from './worksheet/rate-history.tsx';
 
-/** Read once, never through `useRead`, which would read all of it again after every save. */
-export async function loadTree(id: Id): Promise<Outcome<EstimateTree>> {
-  const started = Date.now();
-  const answer = await api.getEstimate(id).catch((error: Error) => ({ success: false as const, error: error.message }));
-  if (answer.success && answer.data) return { ok: true, value: treeOf(answer.data) };
-  console.warn(`[estimate-load id=${id}] IPC ${Date.now() - started}ms — FAILED`);
-  return { ok: false, error: answer.success ? 'This estimate no longer exists' : answer.error };
-}
-
 /** Empty when the service gives none. */
 async function nextNumber(): Promise<string> {
   const next = await act(api.getNextEstimateNumber, { failed: () => '' });
   return next.ok ? next.value.number : '';
+}
+
+/** A clone is stored without a number, and no field could give it one. It needs one before a proposal is made of it. */
+async function numberClone(id: Id): Promise<string> {
+  const estimate_number = appContext().mayWrite ? await nextNumber() : '';
+  if (estimate_number) await act(() => api.saveEstimate({ id, estimate_number }), { failed: 'Save failed' });
+  return estimate_number;
+}
+
+/** Read once, never through `useRead`, which would read all of it again after every save. */
+export async function loadTree(id: Id): Promise<Outcome<EstimateTree>> {
+  const started = Date.now();
+  const answer = await api.getEstimate(id).catch((error: Error) => ({ success: false as const, error: error.message }));
+  if (answer.success && answer.data) {
+    const estimate_number = answer.data.estimate_number || (await numberClone(id));
+    return { ok: true, value: treeOf({ ...answer.data, estimate_number }) };
+  }
+  console.warn(`[estimate-load id=${id}] IPC ${Date.now() - started}ms — FAILED`);
+  return { ok: false, error: answer.success ? 'This estimate no longer exists' : answer.error };
 }
 
 /** An empty estimate with the company's default markups and the next number. */
@@ -45,8 +55,6 @@ export async function blankTree(project: Project): Promise<Outcome<EstimateTree>
 }
 
 async function sendTree(editor: Editor): Promise<Outcome<Id>> {
-  // A clone is stored without a number, and no field could give it one.
-  if (!editor.getState().tree.estimate.estimate_number) editor.change(patchEstimate({ estimate_number: await nextNumber() }));
   const { tree, totals, revision } = editor.getState();
   const estimate = { ...tree.estimate, total_amount: totals.summary.finalTotal, scope_totals_json: JSON.stringify(scopePrices(totals)) };
   try {
