@@ -35,6 +35,8 @@ it('the first matching rule names the division', () => {
     'GC Fees': '01',
     'pgc paint': '09',
     Precast: '01',
+    'ACM Wall': '07',
+    'Stucco Wall': '04',
   };
   expect(Object.fromEntries(Object.keys(codes).map(scope => [scope, classifyDivision(scope).code]))).toEqual(codes);
 });
