@@ -288,7 +288,7 @@ it('a crew time sheet of last month is added by keyboard, shows and is pushed on
   }
 });
 
-it('equipment is allocated and changed', async () => {
+it('equipment of last month is allocated, shows and is changed', async () => {
   const old = { equipment_id: 1, project_id: 1, date: '2020-01-06', alloc_type: 'hourly' };
   const legacy = [
     { ...old, id: 7, hours: 3 },
@@ -301,6 +301,7 @@ it('equipment is allocated and changed', async () => {
 
   await ui.button('Allocate Equipment').click();
   await ui.field('Equipment').selectOption('1');
+  await ui.field('Date').fill(addDaysIso(TODAY, -40)!);
   // Not with the pointer: the notices of the steps before may lie over the button.
   await ui.button('Save & Post').evaluate((button: HTMLElement) => {
     button.click();

@@ -143,6 +143,8 @@ export default register(
       ...changes,
       ...(unitOf(draft, lists) && { cost: costOf(draft, lists), equipment_name: unitName(draft, lists) }),
     }),
+    /** The list moves to the month of the allocation: one that does not show would be entered, and charged, again. */
+    saved: ({ date }, _before, list) => list.picked('date') && list.pick('date', monthKey(date)),
     remove: deleteAllocation,
     columns: [
       'date',
