@@ -161,15 +161,21 @@ describe('the T5018 return', () => {
     add('payments', {
       invoice_id: add('invoices', { ...bill, vendor_id, invoice_date: '2024-12-20' }),
       payment_date: '2025-01-10',
+      amount: 452,
     });
-    add('payments', { invoice_id: add('invoices', { ...bill, vendor_id }), payment_date: '2026-01-10' });
+    add('payments', { invoice_id: add('invoices', { ...bill, vendor_id }), payment_date: '2026-01-10', amount: 452 });
     add('invoices', { ...bill, vendor_id, status: 'approved' });
+    // Its holdback follows in the next year.
+    const invoice_id = add('invoices', { ...bill, vendor_id, status: 'approved' });
+    add('payments', { invoice_id, payment_date: '2025-06-01', amount: 406.8 });
+    add('payments', { invoice_id, payment_date: '2026-03-01', amount: 45.2 });
+    add('credit_notes', { invoice_id: add('invoices', { ...bill, vendor_id }), kind: 'backcharge', amount: 400, tax_amount: 52 });
   }
 
-  it('adds up the paid bills of all projects, and holds the SIN only in the saved file', async () => {
+  it('adds up what was paid on the bills of all projects, and holds the SIN only in the saved file', async () => {
     await payRoofer('046 454 286');
     expect(await data(books.api.getT5018Return(filing))).toMatchObject({
-      slips: [{ recipient: 'Joe Roofer', type: '1', number: '********', amount: 1356 }],
+      slips: [{ recipient: 'Joe Roofer', type: '1', number: '********', amount: 1762.8 }],
       errors: [],
     });
     const filePath = join(books.userData, 'return.xml');

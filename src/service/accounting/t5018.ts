@@ -3,6 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { T5018_RECIPIENT_TYPES, type T5018Payee, type T5018Payment, t5018Payees } from '../../rules/accounting/t5018.ts';
 import { buildT5018Xml, type T5018Slip } from '../../rules/accounting/t5018-xml.ts';
 import { digitsOf } from '../../rules/accounting/tax-numbers.ts';
+import { lessCredit } from '../../rules/billing/settlement.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
@@ -16,7 +17,7 @@ import { setting, unwrapSecret } from '../settings/store.ts';
 
 type Vendor = Row<'vendors'>;
 
-/** All projects' bills paid in the period, by their latest payment. */
+/** What was paid in the period on the bills of all projects: also on a bill whose holdback is still owing. */
 function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[] {
   const idByName = new Map(vendors.map(vendor => [normalized(vendor.name), vendor.id]));
   const nameById = new Map<number | null, string>(vendors.map(vendor => [vendor.id, normalized(vendor.name)]));
@@ -26,22 +27,29 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
     return (nameById.get(vendor_id) !== name && idByName.get(name)) || vendor_id || null;
   };
   // The tilde sorts after any time of day, and alone after any date.
-  const bills = rows<Row<'invoices'> & { paid_date: string | null }>(
-    `select vendor_id, vendor_name, category, amount, tax_amount, total,
-       coalesce((select nullif(max(payment_date), '') from payments where invoice_id = invoices.id), invoice_date) as paid_date
-     from invoices where lower(trim(status)) = 'paid' and paid_date between @start and coalesce(@end, '') || '~'
-     order by invoice_date desc, id desc`,
+  const paid = rows<Row<'invoices'> & { payment: number | null; credited: number | null; paid_date: string | null }>(
+    `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment,
+       (select sum(amount + coalesce(tax_amount, 0)) from credit_notes where invoice_id = i.id) as credited,
+       coalesce(nullif(p.payment_date, ''), i.invoice_date) as paid_date
+     from invoices i left join payments p on p.invoice_id = i.id
+     where (p.id is not null or lower(trim(i.status)) = 'paid') and paid_date between @start and coalesce(@end, '') || '~'
+     order by i.invoice_date desc, i.id desc`,
     { start, end },
   );
-  return bills.map(bill => ({
-    vendor_id: vendorOf(bill),
-    vendor_name: bill.vendor_name,
-    category: bill.category,
+  return paid.map(bill => {
     // Old bills were stored without their total.
-    paid_amount: num(bill.total) || num(bill.amount) + num(bill.tax_amount),
-    paid_amount_excl_tax: num(bill.amount) || num(bill.total) - num(bill.tax_amount),
-    paid_date: bill.paid_date,
-  }));
+    const due = num(bill.total) || num(bill.amount) + num(bill.tax_amount);
+    // Marked as paid by hand, without a payment.
+    const paid_amount = bill.payment ?? lessCredit(due, num(bill.credited));
+    return {
+      vendor_id: vendorOf(bill),
+      vendor_name: bill.vendor_name,
+      category: bill.category,
+      paid_amount,
+      paid_amount_excl_tax: due === 0 ? paid_amount : (paid_amount * (due - num(bill.tax_amount))) / due,
+      paid_date: bill.paid_date,
+    };
+  });
 }
 
 function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing): T5018Slip {
