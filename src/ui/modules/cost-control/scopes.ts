@@ -42,10 +42,13 @@ export function scopeGroups({ budget, entries, changeOrders, financials }: Recor
   const needsNoScope = billed !== 0 || entriesOf.has(NO_SCOPE) || changesOf.has(NO_SCOPE);
   const rows = scopeEVM(
     [...placed(budget), ...(needsNoScope && !linesOf.has(NO_SCOPE) ? [{ scope: NO_SCOPE }] : [])],
-    [...placed(entries.filter(isActualCostEntry)), { scope: NO_SCOPE, amount: billed }],
+    placed(entries.filter(isActualCostEntry)),
     placed(approved),
   );
+  // The bills are paid from the scopes' budgets, which are in the forecast already: they raise it only when the cost exceeds it.
+  const overrun = Math.max(0, billed + sumOf(rows, ({ actual, eac }) => actual - eac));
   return rows
+    .map(row => (row.scope === NO_SCOPE ? { ...row, actual: row.actual + billed, eac: row.eac + overrun, vac: row.vac - overrun } : row))
     .sort((a, b) => Number(a.scope === NO_SCOPE) - Number(b.scope === NO_SCOPE) || a.scope.localeCompare(b.scope))
     .map(figures => {
       const lines = linesOf.get(figures.scope) ?? [];
