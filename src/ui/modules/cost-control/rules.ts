@@ -1,8 +1,13 @@
 import type { ProjectFinancials } from '../../../rules/cost/earned-value.ts';
 
 /** The headline figures. A project without budget lines is measured against its own budget or contract value. */
-export function costControlTotals({ originalBudget, revisedBudget: revised, bac, eac }: ProjectFinancials) {
+export function costControlTotals({ originalBudget, revisedBudget: revised, totalCOAmount, bac, eac }: ProjectFinancials) {
   const revisedBudget = revised > 0 ? revised : originalBudget || bac;
   const forecastCost = eac > 0 ? eac : revised || originalBudget;
-  return { revisedBudget, forecastCost, variance: revisedBudget - forecastCost };
+  return {
+    originalBudget: originalBudget || revisedBudget - totalCOAmount,
+    revisedBudget,
+    forecastCost,
+    variance: revisedBudget - forecastCost,
+  };
 }

@@ -17,15 +17,16 @@ const PV_SOURCES: Record<PvSource, string> = {
 };
 
 function EarnedValueStrip({ financials }: { financials: Financials }) {
-  const { budget, originalBudget, approvedCOCount, totalCOAmount, actualCost, costEntryCount, pv, pvSource, ev, pctComplete, spi } =
-    financials;
-  const { revisedBudget } = costControlTotals(financials);
+  const { budget, approvedCOCount, totalCOAmount, actualCost, costEntryCount, pv, pvSource, ev, pctComplete, spi } = financials;
+  const { originalBudget, revisedBudget } = costControlTotals(financials);
   return (
     <Strip
       of={[
-        budget.length > 0
-          ? { label: 'Original Budget', value: formatAmount(originalBudget) }
-          : { label: 'Original Budget', value: formatAmount(revisedBudget), hint: 'No budget lines yet — using the project budget' },
+        {
+          label: 'Original Budget',
+          value: formatAmount(originalBudget),
+          hint: budget.length > 0 ? undefined : 'No budget lines yet — using the project budget',
+        },
         { label: 'Approved COs', value: approvedCOCount > 0 ? withSign(formatAmount)(totalCOAmount) : '—' },
         { label: 'Revised (BAC)', value: formatAmount(revisedBudget) },
         // Vendor bills count as actual cost even without a cost entry.
