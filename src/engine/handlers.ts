@@ -1,4 +1,4 @@
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Notices } from '../contract/notices.ts';
 import type { Handlers } from '../contract/operation.ts';
 import type { ObjectMeta, PointPair, StoredObject, tile } from '../contract/tile.ts';
@@ -62,8 +62,8 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
     const startPath = `${(defaultName || 'Untitled').replace(/\.pdf$/i, '')}.tkdraw`;
     const options = { title: 'Save TkDraw project as…', filters: PROJECT_FILTERS, startPath };
     const path = await desktop().choosePathToSave(options, caller().window);
-    // The chooser steps into a folder whose name is typed. A project is never put inside another: that one was meant.
-    return chosen(path && isProjectFolder(dirname(path)) ? dirname(path) : path);
+    // The chooser steps into a folder whose name is typed. A project is never put inside another, but beside it or in its place.
+    return chosen(path && isProjectFolder(dirname(path)) ? join(dirname(dirname(path)), basename(path)) : path);
   },
   pickOpenTkdraw: async () =>
     chosen(await desktop().chooseFolder({ title: 'Open TkDraw project', filters: PROJECT_FILTERS }, caller().window)),

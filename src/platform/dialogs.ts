@@ -109,7 +109,9 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
     if (typeof wanted === 'string') path = resolve(lastFolder, wanted);
     else if (choice.startPath) {
       path = resolve(lastFolder, choice.startPath);
-      if (!(await stat(path).catch(() => undefined))?.isDirectory()) {
+      // What is saved can be a folder too, such as a takeoff project.
+      const isSaved = choice.kind === 'save' && choice.filters?.some(({ extensions }) => extensions.includes(extname(path).slice(1)));
+      if (isSaved || !(await stat(path).catch(() => undefined))?.isDirectory()) {
         proposed = basename(path);
         path = dirname(path);
       }

@@ -266,6 +266,14 @@ describe('the takeoff', () => {
     await showModule(page, 'drawings');
 
     await button('Close takeoff project').click();
+    // A project is a folder: the chooser must propose its name, not open inside it.
+    mkdirSync(join(folder, 'A-101.tkdraw'));
+    await button('Import PDF').click();
+    await choose('Select PDF to import', 'A-101.pdf');
+    await button('Choose Place and Import').click();
+    await expect.poll(() => page.getByLabel('File name').inputValue()).toBe('A-101.tkdraw');
+    await page.keyboard.press('Escape');
+    await dialog('Import Drawing for Takeoff').getByRole('button', { name: 'Cancel' }).click();
     await page
       .getByRole('region', { name: 'Recent Projects' })
       .getByRole('button', { name: /^School/ })
