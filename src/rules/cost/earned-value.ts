@@ -273,7 +273,9 @@ export function computeFinancials<
   const ac = actualCostFromEntries + actualCostFromInvoices;
 
   const pctComplete = projectProgress(budget);
-  const bac = revisedBudget || num(project?.budget) || num(project?.contract_value);
+  // Change orders alone are no budget: the project's own stands in, else its contract value, which approved ones are already part of.
+  const ownBudget = num(project?.budget) ? num(project?.budget) + totalCOAmount : num(project?.contract_value);
+  const bac = (originalBudget && revisedBudget) || ownBudget || revisedBudget;
   const ev = bac * pctComplete;
   const planned = plannedValue(budget, scheduleTasks, project, bac, now);
   const cpi = index(ev, ac);

@@ -83,3 +83,10 @@ test('without any record every section says so', () => {
   }
   expect(empty).not.toMatch(/NaN|undefined|null|Infinity/);
 });
+
+test('a project without budget lines is printed against its contract value, as on the screen', () => {
+  const none = { budget: [], entries: [], changeOrders: [], commitments: [] };
+  const model = computeFinancials({ ...none, costEntries: [], invoices: [] }, { contract_value: 90_000 }, new Date());
+  const text = costControlReport({ ...report, ...none, financials: model, sections: ['summary'] }).replace(/<[^>]+>/g, '');
+  expect(text).toMatch(/BAC\)\$90,000.*EAC\)\$90,000.*EAC\)\+\$0/);
+});

@@ -14,6 +14,7 @@ import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
 import { cell, nothing, valueOrDash } from '../../kit/print/table.ts';
 import { commitmentName, entryOf, type ScopedCommitment } from './committed/rules.ts';
+import { costControlTotals } from './rules.ts';
 import { type ScopeGroup, scopeGroups } from './scopes.ts';
 
 type Entry = Row<'cost_entries'>;
@@ -45,12 +46,12 @@ const numberOf = ({ co_number: number }: ChangeOrder) => (/^co\b/i.test(number ?
 const many = (count: number, total: number) => (count > 0 ? `${count} × ${whole(total)}` : '—');
 
 function summary({ financials: figures, entries }: CostReport): Html[] {
-  const { revisedBudget: revised, forecastCost: forecast } = figures;
+  const totals = costControlTotals(figures);
   const values = {
-    'Revised Budget (BAC)': whole(revised),
+    'Revised Budget (BAC)': whole(totals.revisedBudget),
     'Actual Cost to Date (AC)': whole(figures.actualCost),
-    'Forecast at Completion (EAC)': whole(forecast || revised),
-    'Variance (Revised − EAC)': signedWhole(revised - (forecast || revised)),
+    'Forecast at Completion (EAC)': whole(totals.forecastCost),
+    'Variance (Revised − EAC)': signedWhole(totals.variance),
     '% Complete': percent(figures.pctComplete * 100),
     'Approved Change Orders': many(figures.approvedCOCount, figures.totalCOAmount),
     'Pending Change Orders': many(figures.pendingCOCount, figures.pendingCOAmount),
@@ -185,14 +186,14 @@ function entries({ entries: all, taxLabel = 'HST' }: CostReport): Html[] {
 }
 
 function forecast(report: CostReport): Html[] {
-  const { ev, actualCost, revisedBudget, forecastCost, pctComplete } = report.financials;
-  const eac = forecastCost || revisedBudget;
+  const { ev, actualCost, pctComplete } = report.financials;
+  const { forecastCost, variance } = costControlTotals(report.financials);
   return [
     block.heading('Forecast & EAC (BAC ÷ CPI method)', 3),
     block.figures([
       { label: 'CPI', value: index(ev, actualCost)?.toFixed(2) },
-      { label: 'EAC', value: whole(eac) },
-      { label: 'VAC', value: signedWhole(revisedBudget - eac) },
+      { label: 'EAC', value: whole(forecastCost) },
+      { label: 'VAC', value: signedWhole(variance) },
       { label: '% Complete', value: percent(pctComplete * 100) },
     ]),
     block.table<ScopeGroup>(
@@ -236,7 +237,7 @@ ${own.map(row)}`;
         { label: 'Subcontracts & POs', value: whole(totals.Subcontract + totals.PO) },
         { label: 'Manual Committed', value: whole(totals.Manual) },
         { label: 'Approved COs', value: signedWhole(financials.totalCOAmount) },
-        { label: 'Uncommitted', value: signedWhole(financials.revisedBudget - totals.total) },
+        { label: 'Uncommitted', value: signedWhole(costControlTotals(financials).revisedBudget - totals.total) },
       ],
       4,
     ),

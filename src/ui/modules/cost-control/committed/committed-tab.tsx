@@ -7,6 +7,7 @@ import { ActionButton, Badge, Banner, type Column, companyMoney, type Group, Tab
 import { formatAmount, varianceTone } from '../../../shared/cost/formats.ts';
 import { deleteCostEntry } from '../actions.ts';
 import type { Commands, TabProps } from '../commands.ts';
+import { costControlTotals } from '../rules.ts';
 import { AddRow, byScope, RowActions, Strip, Toned } from '../scope-table.tsx';
 import { commitmentName, entryOf, type ScopedCommitment as Row } from './rules.ts';
 import { useCommitments } from './use-commitments.ts';
@@ -52,7 +53,7 @@ function groupNote({ rows }: Group<Row>, budget = 0) {
 }
 
 export function CommittedCostsTab({ financials, commands }: TabProps) {
-  const { budget, revisedBudget } = financials;
+  const { budget } = financials;
   const { open } = commands;
   const mayWrite = useMayWrite();
   const { commitments: rows, error } = useCommitments(commands.projectId, financials);
@@ -74,7 +75,7 @@ export function CommittedCostsTab({ financials, commands }: TabProps) {
 
   const totals = commitmentTotalsBySource(rows);
   const counted = (source: CommitmentSource) => `${formatAmount(totals[source])} (${countOf(rows, row => row.source === source)})`;
-  const uncommitted = revisedBudget - totals.total;
+  const uncommitted = costControlTotals(financials).revisedBudget - totals.total;
   return (
     <>
       <Strip
