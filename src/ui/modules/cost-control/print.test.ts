@@ -34,16 +34,16 @@ test('the scopes add up to the project, whatever has no budget line', () => {
   expect(groups).toEqual([
     ['Drywall', 30_000, 0, 30_000],
     ['Roofing', 100_000, 40_000, 80_000],
-    ['No Scope', -500, 5730, 730],
+    ['No Scope', -500, 5730, -500],
   ]);
   expect(groups.reduce((sum, group) => sum + Number(group[2]), 0)).toBe(financials.actualCost);
   expect(groups.reduce((sum, group) => sum + Number(group[1]), 0)).toBe(financials.revisedBudget);
 });
 
-test('bills without a cost entry raise the forecast only when the cost exceeds it', () => {
+test('costs without a budget line raise the forecast only when the cost exceeds it', () => {
   const forecast = (actualCostFromInvoices: number) =>
     scopeGroups({ ...report, financials: { actualCostFromInvoices } }).reduce((sum, { figures }) => sum + figures.eac, 0);
-  expect([0, 70_000, 70_001].map(forecast)).toEqual([110_730, 110_730, 110_731]);
+  expect([0, 68_770, 68_771].map(forecast)).toEqual([109_500, 109_500, 109_501]);
 });
 
 test('the costs listed under the scopes add up to the actual cost of the project', () => {

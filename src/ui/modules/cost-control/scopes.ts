@@ -40,15 +40,20 @@ export function scopeGroups({ budget, entries, changeOrders, financials }: Recor
 
   const placed = <Item extends { scope: string | null }>(items: readonly Item[]) => items.map(item => ({ ...item, scope: scopeOf(item) }));
   const needsNoScope = billed !== 0 || entriesOf.has(NO_SCOPE) || changesOf.has(NO_SCOPE);
+  const isBudgeted = ({ scope }: { scope: string | null }) => scope !== NO_SCOPE || linesOf.has(NO_SCOPE);
+  const costs = placed(entries.filter(isActualCostEntry));
   const rows = scopeEVM(
     [...placed(budget), ...(needsNoScope && !linesOf.has(NO_SCOPE) ? [{ scope: NO_SCOPE }] : [])],
-    placed(entries.filter(isActualCostEntry)),
+    costs.filter(isBudgeted),
     placed(approved),
   );
-  // The bills are paid from the scopes' budgets, which are in the forecast already: they raise it only when the cost exceeds it.
-  const overrun = Math.max(0, billed + sumOf(rows, ({ actual, eac }) => actual - eac));
+  const unbudgeted = billed + sumOf(costs, cost => (isBudgeted(cost) ? 0 : num(cost.amount)));
+  // These costs are paid from the scopes' budgets, which are in the forecast already: they raise it only when the cost exceeds it.
+  const overrun = Math.max(0, unbudgeted + sumOf(rows, ({ actual, eac }) => actual - eac));
   return rows
-    .map(row => (row.scope === NO_SCOPE ? { ...row, actual: row.actual + billed, eac: row.eac + overrun, vac: row.vac - overrun } : row))
+    .map(row =>
+      row.scope === NO_SCOPE ? { ...row, actual: row.actual + unbudgeted, eac: row.eac + overrun, vac: row.vac - overrun } : row,
+    )
     .sort((a, b) => Number(a.scope === NO_SCOPE) - Number(b.scope === NO_SCOPE) || a.scope.localeCompare(b.scope))
     .map(figures => {
       const lines = linesOf.get(figures.scope) ?? [];
