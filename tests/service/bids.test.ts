@@ -9,10 +9,19 @@ import { freshBooks, refused } from '../support/books.ts';
 
 const books = freshBooks();
 const newBid = (fields = {}) =>
-  insertRow('bid_tracker', { project_name: 'Fire Hall', client: 'City of Barrie', estimated_value: 250_000, ...fields }).id;
+  insertRow('bid_tracker', {
+    project_name: 'Fire Hall',
+    client: 'City of Barrie',
+    project_type: 'Roofing',
+    estimated_value: 250_000,
+    ...fields,
+  }).id;
 
 describe('a bid', () => {
-  const fireHall = { name: 'Fire Hall', client: 'City of Barrie', client_name: 'City of Barrie', contract_value: 250_000 };
+  const fireHall = {
+    ...{ name: 'Fire Hall', client: 'City of Barrie', client_name: 'City of Barrie' },
+    ...{ type: 'Roofing', trade_type: 'Roofing', contract_value: 250_000 },
+  };
 
   it('that is won gets one project, however often it is saved', async () => {
     const id = newBid();
