@@ -103,7 +103,7 @@ function ProjectAnalytics({ project }: { project: Project }) {
             <ProjectDot colour={project.colour_code} />
             {project.name}
           </h2>
-          <p className="quiet">{[clientOf(project), project.type, project.province, project.status].join(' · ')}</p>
+          <p className="quiet">{[clientOf(project), project.type, project.province, project.status].filter(Boolean).join(' · ')}</p>
         </div>
         <RefreshButton />
       </header>
