@@ -1,7 +1,7 @@
-import { beginsWithDate } from '../../rules/values/dates.ts';
+import { beginsWithDate, todayIso } from '../../rules/values/dates.ts';
 import { idInWords } from '../../rules/values/text.ts';
 import { isNothing } from '../../rules/values/values.ts';
-import type { Columns } from '../../schema/columns.ts';
+import { type Column, type Columns, today } from '../../schema/columns.ts';
 import { projectTables, type Row, type TableName, tables } from '../../schema/tables.ts';
 import { assertProjectExists } from '../projects/existing.ts';
 import { assertPeriodOpen } from './books-lock.ts';
@@ -98,8 +98,16 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
   return insertRow(table, Object.fromEntries(providedKeys.map(key => [key, fields[key]])));
 }
 
+/** The local day for each date left out that the database presets to today: its own day is UTC, which is tomorrow on an evening in Canada. */
+function todaysDates(table: TableName, record: object): Record<string, string> {
+  const presets = Object.entries<Column<unknown>>(tables[table].columns).filter(([, column]) => column.preset === today);
+  const missing = presets.filter(([name]) => !Object.hasOwn(record, name) && columns(table).has(name));
+  return Object.fromEntries(missing.map(([name]) => [name, todayIso()]));
+}
+
 /** For operations that write a closed table or whole projects: every field must be a column, and no lock is checked. */
-export function insertRow(table: TableName, record: Record<string, unknown>): { id: number } {
+export function insertRow(table: TableName, fields: Record<string, unknown>): { id: number } {
+  const record = { ...fields, ...todaysDates(table, fields) };
   const keys = Object.keys(record);
   return { id: run(`insert into ${table} (${keys.join(', ')}) values (${keys.map(key => `@${key}`).join(', ')})`, record).id };
 }
