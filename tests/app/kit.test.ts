@@ -239,6 +239,21 @@ it('corrects an amount by its last digits, also when a question was asked meanwh
   await rows().filter({ hasText: '$25,000.00' }).waitFor();
 });
 
+it('goes on with a half-typed amount after a look at another window', async () => {
+  await addPermit();
+  const fee = dialog('Add Permit').getByLabel('Cost (CAD)');
+  await fee.click();
+  await page.keyboard.type('12');
+  // What a field is told when the window goes to the background and comes back. It stays the active element.
+  await fee.dispatchEvent('focusout');
+  await fee.dispatchEvent('focusin');
+  await page.keyboard.type('50');
+  expect(await fee.inputValue()).toBe('1250');
+  await page.keyboard.press('Escape');
+  expect(await fee.inputValue()).toBe('');
+  await page.keyboard.press('Escape');
+});
+
 it('keeps an amount that was left when undo and redo come back to it', async () => {
   await addPermit();
   const fee = dialog('Add Permit').getByLabel('Cost (CAD)');

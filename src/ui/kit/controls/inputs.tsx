@@ -22,14 +22,6 @@ interface Faulty {
 
 const classes = (kind: string, error: unknown, className = '') => `${kind} ${error ? 'wrong' : ''} ${className}`;
 
-/** Selects the text at once, so that a fast key replaces it, and again after the click that focused the field has set the caret. */
-const selectAll = ({ currentTarget: field }: FocusEvent<HTMLInputElement>) => {
-  field.select();
-  // After a key that came before the frame, the next one must not replace the whole text. Dictation and input methods send no key.
-  const frame = requestAnimationFrame(() => document.activeElement === field && field.select());
-  for (const type of ['keydown', 'input']) field.addEventListener(type, () => cancelAnimationFrame(frame), { once: true });
-};
-
 type InputProps = ComponentProps<'input'> & Faulty;
 
 /** Without a latest value the browser waits for a six-digit year, and the month's digits end up in the year. */
@@ -342,11 +334,18 @@ export function NumberInput(props: NumberInputProps) {
         readOnly={props.readOnly}
         value={text}
         data-printed={isFocused ? shown : undefined}
+        onMouseDown={event => {
+          if (document.activeElement === event.currentTarget) return;
+          // The browser would set the caret after the text was selected.
+          event.preventDefault();
+          event.currentTarget.focus({ preventScroll: true });
+        }}
         onFocus={event => {
           setFocused(true);
-          // Ctrl+S leaves the field and returns before the committed value is drawn.
+          // The window has come back, or Ctrl+S has left the field and returned.
+          if (isTyping) return;
           start.current = lastEmitted.current;
-          selectAll(event);
+          event.currentTarget.select();
         }}
         onChange={event => {
           // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
@@ -359,6 +358,9 @@ export function NumberInput(props: NumberInputProps) {
         }}
         onBlur={event => {
           if (!commit()) cancelClickInProgress(event);
+          // Only the window was left, perhaps to read the rest of the number in another one: typing goes on afterwards.
+          if (document.activeElement === event.currentTarget) return;
+          start.current = lastEmitted.current;
           setTyped(undefined);
           setFocused(false);
         }}
