@@ -34,7 +34,9 @@ export const DIVISION_RULES: readonly { code: string; title: string; pattern: Re
     pattern: /paving|asphalt|parking|roadway|curb|sidewalk|landscap|softscape|hardscape|sod|planting|topsoil|fenc|interlock/,
   },
   { code: '31', title: 'Earthwork', pattern: /earthwork|excavat|grading|backfill|shoring|site prep/ },
-  // The claddings that no rule above knows, in the divisions that their budget lines have.
+  // The usual scopes that no rule above knows, in the divisions that their budget lines have.
   { code: '07', title: 'Thermal & Moisture Protection', pattern: /\bacm\b|aluminum plate|fiber cement/ },
   { code: '04', title: 'Masonry', pattern: /parging|stucco/ },
+  { code: '05', title: 'Metals', pattern: /misc\. metal/ },
+  { code: '21', title: 'Fire Suppression', pattern: /fire protection/ },
 ];

@@ -37,6 +37,8 @@ it('the first matching rule names the division', () => {
     Precast: '01',
     'ACM Wall': '07',
     'Stucco Wall': '04',
+    'Misc. Metals': '05',
+    'Fire Protection': '21',
   };
   expect(Object.fromEntries(Object.keys(codes).map(scope => [scope, classifyDivision(scope).code]))).toEqual(codes);
 });
