@@ -224,8 +224,10 @@ it("estimating a bid without a project makes one in the company's province, whic
   ]);
 
   await showModule(page, 'bid-management');
-  await row('Quayside Depot').getByRole('button', { name: 'Delete bid' }).click();
-  await dialog('Delete this bid?').getByRole('button', { name: 'Delete bid + project' }).click();
+  for (const answer of ['Close', 'Delete bid + project']) {
+    await row('Quayside Depot').getByRole('button', { name: 'Delete bid' }).click();
+    await dialog('Delete this bid?').getByRole('button', { name: answer }).click();
+  }
   await dialog('Delete bid AND project?').getByRole('button', { name: 'Yes, delete both' }).click();
   await page.getByText('Bid + project deleted').waitFor();
   expect(await projectsNamed('Quayside Depot')).toEqual([]);

@@ -2,7 +2,7 @@ import type { Bid } from '../../../../contract/bids.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
-import { act, appContext, confirm, type Outcome, type Question } from '../../../kit/index.ts';
+import { act, appContext, choose, type Outcome, type Question } from '../../../kit/index.ts';
 
 export const exportWorkbook = (bids: readonly Bid[]) =>
   act(
@@ -39,7 +39,7 @@ export async function deleteBid(bid: Bid): Promise<Outcome<unknown>> {
   }
   const withProject =
     appContext().canWrite('project-setup') &&
-    (await confirm({
+    (await choose({
       title: 'Delete this bid?',
       message: [
         `This bid is linked to Project ID ${projectId}.`,
@@ -53,6 +53,7 @@ export async function deleteBid(bid: Bid): Promise<Outcome<unknown>> {
       danger: true,
       defaultNo: true,
     }));
+  if (withProject === undefined) return { ok: false };
   if (withProject) return removeBidAndProject(bid, projectId);
   const message = `This will delete the bid record only. The project (ID ${projectId}) will keep all its data and stays available in Project Setup.`;
   return removeBid(bid, { title: 'Delete bid only?', message, confirmLabel: 'Yes, delete bid' }, 'Bid deleted (project kept)');
