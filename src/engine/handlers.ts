@@ -1,4 +1,3 @@
-import { basename, dirname, join } from 'node:path';
 import type { Notices } from '../contract/notices.ts';
 import type { Handlers } from '../contract/operation.ts';
 import type { ObjectMeta, PointPair, StoredObject, tile } from '../contract/tile.ts';
@@ -9,7 +8,7 @@ import { pickedFile } from '../service/files/copying.ts';
 import { assertSafePath, rememberChosen } from '../service/files/paths.ts';
 import { DEFAULT_DPI_HIGH, importPdf, QUALITY_PRESETS } from './import.ts';
 import { tileLog } from './log.ts';
-import { activeStore, closeActive, getActive, isProjectFolder, openProject } from './projects.ts';
+import { activeStore, closeActive, getActive, openProject } from './projects.ts';
 import { forgetRecent, listRecents } from './recents.ts';
 import type { ObjectRow } from './store.ts';
 
@@ -61,9 +60,7 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
   async pickSaveTkdraw(defaultName) {
     const startPath = `${(defaultName || 'Untitled').replace(/\.pdf$/i, '')}.tkdraw`;
     const options = { title: 'Save TkDraw project as…', filters: PROJECT_FILTERS, startPath };
-    const path = await desktop().choosePathToSave(options, caller().window);
-    // The chooser steps into a folder whose name is typed. A project is never put inside another, but beside it or in its place.
-    return chosen(path && isProjectFolder(dirname(path)) ? join(dirname(dirname(path)), basename(path)) : path);
+    return chosen(await desktop().choosePathToSave(options, caller().window));
   },
   pickOpenTkdraw: async () =>
     chosen(await desktop().chooseFolder({ title: 'Open TkDraw project', filters: PROJECT_FILTERS }, caller().window)),

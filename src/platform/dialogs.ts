@@ -48,6 +48,10 @@ function boxSize({ detail = '', buttons = [] }: MessageBox): { width: number; he
 }
 const CHOOSER_SIZE = { width: 880, height: 620 };
 
+/** Whether a folder is a document by its name, such as a takeoff project. It is chosen or saved as a file is, and not entered. */
+const isDocument = ({ kind, filters }: Choice, path: string) =>
+  kind !== 'files' && filters?.some(({ extensions }) => extensions.includes(extname(path).slice(1).toLowerCase()));
+
 /**
  * Message boxes and file dialogs are rendered by the owner window's page if it has registered for that, else by the fallback page.
  * Folders are listed here, and only while a file dialog is open.
@@ -109,9 +113,7 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
     if (typeof wanted === 'string') path = resolve(lastFolder, wanted);
     else if (choice.startPath) {
       path = resolve(lastFolder, choice.startPath);
-      // What is saved can be a folder too, such as a takeoff project.
-      const isSaved = choice.kind === 'save' && choice.filters?.some(({ extensions }) => extensions.includes(extname(path).slice(1)));
-      if (isSaved || !(await stat(path).catch(() => undefined))?.isDirectory()) {
+      if (isDocument(choice, path) || !(await stat(path).catch(() => undefined))?.isDirectory()) {
         proposed = basename(path);
         path = dirname(path);
       }
@@ -144,7 +146,7 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
       }
       const { choice } = asked.question;
       const paths = (Array.isArray(reply) ? reply : [reply]).filter(path => typeof path === 'string' && isAbsolute(path));
-      if (paths.length > 0) lastFolder = choice.kind === 'folder' ? paths[0] : dirname(paths[0]);
+      if (paths.length > 0) lastFolder = choice.kind === 'folder' && !isDocument(choice, paths[0]) ? paths[0] : dirname(paths[0]);
       asked.answer(paths.map(path => completed(choice, path)));
       return true;
     },
@@ -157,11 +159,13 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
       await mkdir(path);
       return path;
     },
-    /** Resolves a typed name to a path and reports whether it exists. */
+    /** Resolves a typed name to a path and reports whether it exists. Whoever saves a folder decides what becomes of an older one. */
     'desktop:look': async (_window, id, folder, name) => {
-      const path = completed(choiceOf(id), resolve(String(folder), String(name)));
+      const choice = choiceOf(id);
+      const path = completed(choice, resolve(String(folder), String(name)));
       const found = await stat(path).catch(() => undefined);
-      return { path, is: found ? (found.isDirectory() ? 'folder' : 'file') : 'nothing' };
+      if (!found || (found.isDirectory() && isDocument(choice, path))) return { path, is: 'nothing' };
+      return { path, is: found.isDirectory() ? 'folder' : 'file' };
     },
   };
 
@@ -184,7 +188,8 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
   };
 }
 
-async function entriesOf(folder: string, { kind, filters }: Choice): Promise<FolderEntry[]> {
+async function entriesOf(folder: string, choice: Choice): Promise<FolderEntry[]> {
+  const { kind, filters } = choice;
   const endings = filters?.flatMap(filter => filter.extensions.map(extension => extension.toLowerCase())) ?? [];
   const shows = (name: string) => endings.length === 0 || endings.includes('*') || endings.includes(extname(name).slice(1).toLowerCase());
   const found = await Promise.all(
@@ -193,7 +198,7 @@ async function entriesOf(folder: string, { kind, filters }: Choice): Promise<Fol
       const path = join(folder, name);
       const about = await stat(path).catch(() => undefined);
       if (!about) return undefined;
-      if (about.isDirectory()) return { name, path, folder: true };
+      if (about.isDirectory()) return { name, path, folder: !isDocument(choice, path) };
       return kind !== 'folder' && shows(name) ? { name, path, folder: false, size: about.size, changed: about.mtimeMs } : undefined;
     }),
   );

@@ -266,9 +266,13 @@ describe('the takeoff', () => {
     await showModule(page, 'drawings');
 
     await button('Close takeoff project').click();
-    // A project is a folder: the chooser must propose its name, not open inside it.
+    // A project is a folder, but the chooser neither enters it nor proposes a place inside it.
+    await button('Open Project').click();
+    await page.getByRole('option', { name: 'School.tkdraw' }).dblclick();
+    await button('Close takeoff project').click();
     mkdirSync(join(folder, 'A-101.tkdraw'));
     await button('Import PDF').click();
+    await expect.poll(() => page.getByLabel('Folder', { exact: true }).inputValue()).toBe(folder);
     await choose('Select PDF to import', 'A-101.pdf');
     await button('Choose Place and Import').click();
     await expect.poll(() => page.getByLabel('File name').inputValue()).toBe('A-101.tkdraw');

@@ -176,11 +176,6 @@ it('the same PDF again keeps its takeoff; another PDF and a foreign folder are r
   symlinkSync(letters, join(path, 'tiles'), 'junction');
   expect(await importPdf(PLAN)).toEqual(refusal('is no folder'));
   expect(readdirSync(letters)).toEqual(['letter.txt']);
-
-  for (const name of ['Plan.tkdraw', 'Addendum.tkdraw']) {
-    service.window.choose(join(path, name));
-    expect(await tile.pickSaveTkdraw('Plan.PDF')).toBe(join(folder, name));
-  }
 });
 
 it('the key of an earlier opening reaches neither the data nor the tiles of the open project', async () => {
