@@ -28,10 +28,11 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
   };
   // The tilde sorts after any time of day, and alone after any date.
   const paid = rows<Row<'invoices'> & { payment: number | null; credited: number | null; paid_date: string | null }>(
-    `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment,
-       (select sum(amount + coalesce(tax_amount, 0)) from credit_notes where invoice_id = i.id) as credited,
+    `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment, credited,
        coalesce(nullif(p.payment_date, ''), i.invoice_date) as paid_date
      from invoices i left join payments p on p.invoice_id = i.id
+     left join (select invoice_id, sum(amount + coalesce(tax_amount, 0)) as credited from credit_notes group by invoice_id) c
+       on c.invoice_id = i.id
      where (p.id is not null or lower(trim(i.status)) = 'paid') and paid_date between @start and coalesce(@end, '') || '~'
      order by i.invoice_date desc, i.id desc`,
     { start, end },
