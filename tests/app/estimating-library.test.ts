@@ -215,7 +215,10 @@ it('saves a rate that is still being typed on Ctrl+S, and when the window closes
   await page.keyboard.type('15');
   await page.keyboard.press('Enter');
   await isStored(15);
-  await typeOver('15.00', '14');
+  await typeOver('15.00', '1');
+  // What a field is told when another window comes to the front. It stays the active element.
+  await post.getByRole('textbox').dispatchEvent('focusout');
+  await page.keyboard.type('4');
   await page.reload();
   await isStored(14);
 });

@@ -33,7 +33,8 @@ function EditableCell({ rateId, editor, children }: { rateId: Id; editor: ReactN
       ref={cell}
       className="editable"
       onKeyDown={onKeyDown}
-      onBlur={() => setEditedId(undefined)}
+      // It is still the active element when only the window was left: typing goes on there too.
+      onBlur={({ target }) => document.activeElement !== target && setEditedId(undefined)}
       // Ctrl+S leaves the field and returns at once: typing goes on.
       onFocus={({ target }) => target instanceof HTMLInputElement && setEditedId(rateId)}
     >
