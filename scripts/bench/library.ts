@@ -47,8 +47,12 @@ async function measureFormulas(): Promise<void> {
 
 await measureFormulas();
 const assets = 'dist/ui/assets';
-const sheetCode = readdirSync(assets).find(name => /^sheet-view-.*\.js$/.test(name))!;
-report("The sheet's code", statSync(join(assets, sheetCode)).size / 1000, 250, 'kB');
+// Files of earlier builds stay for a day.
+const [sheetCode] = readdirSync(assets)
+  .filter(name => /^sheet-view-.*\.js$/.test(name))
+  .map(name => statSync(join(assets, name)))
+  .sort((a, b) => b.mtimeMs - a.mtimeMs);
+report("The sheet's code", sheetCode.size / 1000, 250, 'kB');
 
 const workbook = new ExcelJS.Workbook();
 const lines = Array.from({ length: 5000 }, (_, index) => [`Item ${index + 1}`, index % 90, 'sqft', 1.25, 2.5]);

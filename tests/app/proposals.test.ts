@@ -319,7 +319,10 @@ it('a proposal made of a clone at once already has the number of the estimate', 
   const clone = await read<{ id: number }>('cloneEstimate', 1);
   await showModule(page, 'estimating');
   await screen().getByRole('row', { name: 'Fit-out R2' }).getByRole('button', { name: 'Proposal' }).click();
-  await sheet().getByText(/^Bid No\. EST-\d{4}-\d{3}$/).first().waitFor();
+  await sheet()
+    .getByText(/^Bid No\. EST-\d{4}-\d{3}$/)
+    .first()
+    .waitFor();
   await click('Back to Estimate');
   await click('Estimate History');
   await read('deleteEstimate', clone.id);
