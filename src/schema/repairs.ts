@@ -67,11 +67,6 @@ const repairs: Repair[] = [
     'paid dates of unpaid claims not removed:',
     `update progress_claims set paid_date = null where paid_date <> '' and lower(status) in ('draft', 'submitted', 'disputed')`,
   ),
-  // Projects were once all stored with the type "Cladding", which no screen could change.
-  always(
-    'project types not corrected:',
-    `update projects set type = trade_type where type = 'Cladding' and trade_type <> '' and trade_type not like 'Cladding%'`,
-  ),
   once('legacy-addcol-batch-0'),
   once('2026-05-08-audit-chain-hash'),
   once('2026-05-08-estimating-wastage-and-optional'),

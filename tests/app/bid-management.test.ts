@@ -220,7 +220,7 @@ it("estimating a bid without a project makes one in the company's province, whic
   await dialog('Start Estimating').getByRole('button', { name: 'Open Estimating' }).click();
   await saveNewEstimate('Quayside Depot');
   expect(await projectsNamed('Quayside Depot')).toMatchObject([
-    { type: 'General', status: 'planning', province: 'BC', project_code: expect.stringMatching(/^PROJ-/) },
+    { trade_type: 'General', status: 'planning', province: 'BC', project_code: expect.stringMatching(/^PROJ-/) },
   ]);
 
   await showModule(page, 'bid-management');

@@ -114,12 +114,9 @@ it('sets up a project in Québec from its address, finds it on the first screen,
   await dialog('Edit Project').waitFor();
   await press('Control+A');
   await page.keyboard.type('Guy Street Lofts');
-  await field('Trade Type').fill('Renovation');
   await field('Holdback Rate').fill('7.5%');
   await press('Enter');
-  await expect
-    .poll(() => stored('Guy Street Lofts'))
-    .toMatchObject({ type: 'Renovation', province: 'QC', holdback_pct: 7.5, holdback_rate: 0.075 });
+  await expect.poll(() => stored('Guy Street Lofts')).toMatchObject({ province: 'QC', holdback_pct: 7.5, holdback_rate: 0.075 });
 
   await pressInRow('Guy Street Lofts', 'Duplicate project');
   await row('Guy Street Lofts (Copy)').waitFor();

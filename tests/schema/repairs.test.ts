@@ -74,16 +74,6 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
     ],
   },
   {
-    what: 'a project that was stored as cladding has the type of its trade',
-    stored: `insert into projects (name, trade_type) values ('Mill', 'Roofing'), ('Quay', 'Cladding / Exterior'), ('Barn', null)`,
-    read: 'select name, type from projects',
-    repaired: [
-      ['Mill', 'Roofing'],
-      ['Quay', 'Cladding'],
-      ['Barn', 'Cladding'],
-    ],
-  },
-  {
     what: 'a claim that was set back from paid is owed again',
     stored: `insert into progress_claims (status, paid_date) values ('Submitted', '2026-09-28'), ('paid', '2026-09-28')`,
     read: 'select status, paid_date from progress_claims',

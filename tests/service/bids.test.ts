@@ -20,7 +20,7 @@ const newBid = (fields = {}) =>
 describe('a bid', () => {
   const fireHall = {
     ...{ name: 'Fire Hall', client: 'City of Barrie', client_name: 'City of Barrie' },
-    ...{ type: 'Roofing', trade_type: 'Roofing', contract_value: 250_000 },
+    ...{ trade_type: 'Roofing', contract_value: 250_000 },
   };
 
   it('that is won gets one project, however often it is saved', async () => {

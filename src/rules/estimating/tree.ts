@@ -1,5 +1,5 @@
 import type { Assembly, Component, Estimate, EstimateTree, OhComponent, StoredEstimate, Trade } from '../../contract/estimate-tree.ts';
-import { clientOf } from '../projects/projects.ts';
+import { clientOf, tradeOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
 
@@ -151,7 +151,7 @@ export interface EstimateDefaults {
 }
 
 type ProjectFields = { id: number } & Partial<
-  Record<'name' | 'client' | 'client_name' | 'location' | 'province' | 'type' | 'start_date', string | null>
+  Record<'name' | 'client' | 'client_name' | 'location' | 'province' | 'trade_type' | 'type' | 'start_date', string | null>
 >;
 
 export function newEstimate(project: ProjectFields | null, today: string, defaults: EstimateDefaults = {}): Estimate {
@@ -171,7 +171,7 @@ export function newEstimate(project: ProjectFields | null, today: string, defaul
     client_contact: '',
     location: project?.location ?? '',
     province: project?.province || 'ON',
-    project_type: project?.type ?? '',
+    project_type: tradeOf(project),
     start_date: project?.start_date ?? '',
     estimate_date: today,
     expiry_date: addDaysIso(today, validDays),

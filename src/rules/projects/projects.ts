@@ -7,6 +7,8 @@ interface ProjectFields {
   address?: Stored;
   location?: Stored;
   province?: Stored;
+  trade_type?: Stored;
+  type?: Stored;
   contract_value?: Stored;
   contract_baseline_amount?: Stored;
 }
@@ -25,6 +27,9 @@ export function contractPriceOf(project: Project, approvedChanges = 0): number {
 }
 
 export const clientOf = (project: Project): string => first(project?.client_name, project?.client);
+
+/** What is built. The older `type` counts only without any `trade_type`: no screen writes it, and it says "Cladding" for every project. */
+export const tradeOf = (project: Project): string => first(project?.trade_type ?? project?.type);
 
 /** Where the site is. */
 export const addressOf = (project: Project): string => first(project?.address, project?.location);

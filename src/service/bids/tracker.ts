@@ -38,7 +38,6 @@ function createProject(bid: Bid, fields: Saved<'projects'>): Id {
     name: bid.project_name || 'Project from bid',
     client: bid.client || null,
     client_name: bid.client || null,
-    type: bid.project_type || '',
     trade_type: bid.project_type || '',
     contract_value: num(bid.estimated_value),
     province,

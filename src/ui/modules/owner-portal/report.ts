@@ -1,6 +1,6 @@
 import { DATA_NAME } from '../../../data/product.ts';
 import { approvedCoTotal, coValue } from '../../../rules/changes/change-orders.ts';
-import { clientOf } from '../../../rules/projects/projects.ts';
+import { clientOf, tradeOf } from '../../../rules/projects/projects.ts';
 import { exactDateAndTime, longDate, mediumDate } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { isActualCostEntry } from '../../../rules/values/statuses.ts';
@@ -87,7 +87,7 @@ function overview({ project }: OwnerReport): Html {
   return section(
     'Project Overview',
     html`<table>
-<tr><th>Type</th><td>${project.type || 'General Construction'}</td><th>Start</th><td>${mediumDate(project.start_date)}</td></tr>
+<tr><th>Type</th><td>${tradeOf(project) || 'General Construction'}</td><th>Start</th><td>${mediumDate(project.start_date)}</td></tr>
 <tr><th>Status</th><td>${project.status || 'Active'}</td><th>Target Completion</th><td>${mediumDate(project.end_date)}</td></tr>
 <tr><th>Health</th><td class="${HEALTH_TONES[health] ?? 'bad'}">${health.toUpperCase()}</td><th>Contract Value</th><td>${money(project.contract_value)}</td></tr>
 </table>`,

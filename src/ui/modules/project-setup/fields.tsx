@@ -69,7 +69,7 @@ function fieldsOf(market: Market): Field<Project>[] {
       placeholder: 'e.g. Cladding / Exterior, Roofing, Custom Trade…',
       wide: true,
       hint: project => tradeHint(project.trade_type),
-      fills: project => ({ type: project.trade_type, ...tradePreset(project.trade_type, project.labour_type) }),
+      fills: project => tradePreset(project.trade_type, project.labour_type),
     }),
     choice('province', market === 'US' ? 'State' : 'Province', () => regions, { fills: project => rules(project).preset }),
     number('tax_rate', 'Tax Rate', { fraction: true, empty: 0, min: 0, max: 30, mark: project => `— ${rules(project).taxLabel}` }),

@@ -96,7 +96,6 @@ export function readProjects(
       ...blank,
       ...regionRules(province, market).preset,
       ...tradePreset(record.trade_type, blank.labour_type),
-      type: record.trade_type,
       ...record,
       province,
       status,

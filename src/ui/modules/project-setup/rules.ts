@@ -76,9 +76,7 @@ export function blankProject(settings: Settings, today: Date): Draft {
   const market = marketOf(settings);
   const province = defaultRegion(settings);
   return {
-    ...{ project_code: '', name: '', client: '', location: '', site_contact: '', address: '', notes: '' },
-    // Without a type, reports would call the job cladding.
-    ...{ trade_type: '', type: '' },
+    ...{ project_code: '', name: '', client: '', location: '', site_contact: '', address: '', trade_type: '', notes: '' },
     province,
     currency: market === 'US' ? 'USD' : 'CAD',
     ...regionRules(province, market).preset,

@@ -24,7 +24,7 @@ export function templateFields(template: Template): Draft {
   const { trade_type, province, currency, labour_type, tax_rate, holdback_rate, wsib_rate, labour_rate } = template;
   const holdback_pct = holdback_rate === null ? null : Number((holdback_rate * 100).toFixed(4));
   const given = { trade_type, province, currency, labour_type, tax_rate, holdback_rate, holdback_pct, wsib_rate, labour_rate };
-  return { type: trade_type, ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null && value !== '')) };
+  return Object.fromEntries(Object.entries(given).filter(([, value]) => value !== null && value !== ''));
 }
 
 /** Each list is written only if the project has none yet, so that a retry creates no duplicates. */

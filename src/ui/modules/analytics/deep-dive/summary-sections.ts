@@ -1,5 +1,5 @@
 import { calcEVM } from '../../../../rules/cost/earned-value.ts';
-import { clientOf } from '../../../../rules/projects/projects.ts';
+import { clientOf, tradeOf } from '../../../../rules/projects/projects.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { block, groupedBarSvg, html } from '../../../kit/index.ts';
@@ -46,7 +46,7 @@ export const renderCoverPage: Section = report => {
 <div class="kicker">${company} · Project Deep-Dive Report</div>
 <h1>${project.name}</h1>
 <div>${clientOf(project) || 'Client'}${place && ` · ${place}`}</div>
-<div class="facts">${statusPill(project.status)}${healthPill(project.health)}<span>Trade: ${project.trade_type || project.type || '—'}</span><span>Dates: ${day(project.start_date)} → ${day(project.end_date)}</span></div>
+<div class="facts">${statusPill(project.status)}${healthPill(project.health)}<span>Trade: ${tradeOf(project) || '—'}</span><span>Dates: ${day(project.start_date)} → ${day(project.end_date)}</span></div>
 ${cardRow(tile('Contract Value', money(contract)), tile('% Complete', complete), tile('CPI', cpiText), tile('Forecast (EAC)', money(forecast)))}
 </div>
 <div class="prepared"><span>Prepared by ${company}</span><span>${reportDate}</span></div>

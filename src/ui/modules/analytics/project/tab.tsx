@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { calcEVM, computeFinancials, type EvmMetrics } from '../../../../rules/cost/earned-value.ts';
-import { clientOf } from '../../../../rules/projects/projects.ts';
+import { clientOf, tradeOf } from '../../../../rules/projects/projects.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import { Banner, Chart, EmptyState, Figures, type Project, ReportNote, StatCard, useAppContext, useReads } from '../../../kit/index.ts';
@@ -103,7 +103,7 @@ function ProjectAnalytics({ project }: { project: Project }) {
             <ProjectDot colour={project.colour_code} />
             {project.name}
           </h2>
-          <p className="quiet">{[clientOf(project), project.type, project.province, project.status].filter(Boolean).join(' · ')}</p>
+          <p className="quiet">{[clientOf(project), tradeOf(project), project.province, project.status].filter(Boolean).join(' · ')}</p>
         </div>
         <RefreshButton />
       </header>

@@ -77,7 +77,6 @@ async function createPlanningProject(bid: Bid): Promise<Project | undefined> {
     client: bid.client || null,
     client_name: bid.client || null,
     address: bid.location || null,
-    type: bid.project_type || '',
     trade_type: bid.project_type || '',
     contract_value: num(bid.estimated_value),
     status: 'planning',
