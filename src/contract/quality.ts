@@ -11,7 +11,6 @@ export const quality = {
     by: 'project_id',
     order: '-date',
   }),
-  ...reports,
   getNcrs: alias('getNCRs', reports.getNCRs),
   saveNcr: alias('saveNCR', reports.saveNCR),
   deleteNcr: alias('deleteNCR', reports.deleteNCR),
@@ -19,4 +18,7 @@ export const quality = {
   getDeficiencies: read<(project: Id) => Row<'deficiency_items'>[]>(),
   ...records('deficiency_items', { remove: 'deleteDeficiency' }),
   saveDeficiency: write<(deficiency: Saved<'deficiency_items'>) => { id: Id }>(),
+
+  // No screen calls these.
+  ...reports,
 };

@@ -21,7 +21,6 @@ export const safety = {
   ...incidents,
   getIncidents: alias('getSafetyIncidents', incidents.getSafetyIncidents),
   saveIncident: alias('saveSafetyIncident', incidents.saveSafetyIncident),
-  ...inspections,
   getInspections: alias('getSafetyInspections', inspections.getSafetyInspections),
   saveInspection: alias('saveSafetyInspection', inspections.saveSafetyInspection),
   deleteInspection: alias('deleteSafetyInspection', inspections.deleteSafetyInspection),
@@ -33,4 +32,7 @@ export const safety = {
     order: '-date',
   }),
   ...records('whmis_log', { list: 'getWhmis', save: 'saveWhmis', remove: 'deleteWhmis', by: 'project_id', order: 'product_name' }),
+
+  // No screen calls these.
+  ...inspections,
 };

@@ -33,7 +33,6 @@ export const windows = {
   getDiagnostics: open<() => Diagnostics>({ channel: 'app:get-diagnostics' }),
   logRendererError: open.bare<(error: WindowError) => { ok: true }>({ channel: 'log:renderer-error' }),
   openExternal: open<(address: string) => { ok: true }>({ channel: 'app:open-external' }),
-  navigateTo: read<(module: string) => { ok: true } | { ok: false; error: string }>({ channel: 'app:navigate-to' }),
   openTakeoffWindow: read.bare<(window?: { title?: string }) => { success: true }>({ channel: 'takeoff:open-window' }),
 
   minimizeWindow: open.bare<() => void>({ channel: 'window:minimize' }),
@@ -51,6 +50,7 @@ export const windows = {
   installUpdate: read.bare<() => { ok: true } | { ok: false; reason: string }>({ channel: 'updater:install' }),
 
   // No screen calls these.
+  navigateTo: read<(module: string) => { ok: true } | { ok: false; error: string }>({ channel: 'app:navigate-to' }),
   getErrorLog: open<() => string>({ channel: 'app:error-log' }),
   clearErrorLog: read<() => { ok: true }>({ channel: 'app:clear-error-log' }),
   selfToggleAlwaysOnTop: open.bare<() => boolean>({ channel: 'window:self-toggle-alwaysontop' }),

@@ -162,7 +162,7 @@ const fromEntry = <Entry extends CostFields>(entry: Entry): Commitment<Entry> =>
   raw: entry,
 });
 
-/** Cost entries in these categories are commitments, not actual cost. */
+/** Cost entries in these categories are commitments. Once approved or paid, they are actual cost too. */
 export const COMMITMENT_CATEGORIES = ['committed', 'subcontract', 'purchase order'];
 
 /**

@@ -1,5 +1,6 @@
 import { Calculator, X } from 'lucide-react';
 import { useState } from 'react';
+import { DEFAULT_HOLDBACK_PCT } from '../../../rules/holdback/holdback.ts';
 import {
   type Phase,
   phasedReleaseSchedule,
@@ -78,7 +79,7 @@ export function ProgressiveReleaseCalculator() {
   const { data: budget = [], loading } = useRead(api.getBudget, project?.id);
   const scopeStages = scopeStagesFromBudget(budget);
   const [setup, setSetup] = useState({ ccdcForm: '5A' as CcdcForm, byScope: true });
-  const [ratePct, setRatePct] = useState<number | null>(10);
+  const [ratePct, setRatePct] = useState<number | null>(DEFAULT_HOLDBACK_PCT);
   const [progress, setProgress] = useState<Record<string, number | null>>({});
   const [spDate, setSpDate] = useState('');
   const [phases, setPhases] = useState(() => [newPhase([])]);
@@ -93,7 +94,7 @@ export function ProgressiveReleaseCalculator() {
   };
   const calculate = () => {
     if (refuseIncompleteDate()) return;
-    const holdbackRate = (ratePct ?? 10) / 100;
+    const holdbackRate = (ratePct ?? DEFAULT_HOLDBACK_PCT) / 100;
     if (ccdcForm === '17') return setResult(phasedReleaseSchedule(phases, province, holdbackRate));
     const customStages = byScope ? scopeStages : [];
     const schedule = progressiveReleaseSchedule({
@@ -103,7 +104,7 @@ export function ProgressiveReleaseCalculator() {
       costIncurredPct: progress['5B'] ?? 0,
       certifiedStages: certified,
     });
-    setResult({ ...schedule, ccdcForm, province, ratePct: ratePct ?? 10, byScope: customStages.length > 0 });
+    setResult({ ...schedule, ccdcForm, province, ratePct: ratePct ?? DEFAULT_HOLDBACK_PCT, byScope: customStages.length > 0 });
   };
   const source = (label: string, hint: string, scopes: boolean) => (
     <button

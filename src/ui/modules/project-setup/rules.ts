@@ -1,5 +1,6 @@
 import type { Project } from '../../../contract/projects.ts';
 import { compRateForTrade, divisionsForTrade, labourRatesForTrade, TRADE_TYPES } from '../../../rules/estimating/catalogues.ts';
+import { DEFAULT_HOLDBACK_PCT } from '../../../rules/holdback/holdback.ts';
 import { formatRatePercent, formatTaxLabel, getAllProvinces, getAllUSStates } from '../../../rules/law/tax.ts';
 import { clientOf, provinceOf } from '../../../rules/projects/projects.ts';
 import { defaultRegion, holdbackPercent, regionHoldback, regionPreset } from '../../../rules/projects/regions.ts';
@@ -99,7 +100,7 @@ export const projectInForm = (project: Project, market: Market): Project => ({
   client: clientOf(project),
   province: provinceOf(project, market),
   status: statusOf(project) || 'active',
-  holdback_pct: project.holdback_pct ?? holdbackPercent(project.holdback_rate ?? 0.1),
+  holdback_pct: project.holdback_pct ?? holdbackPercent(project.holdback_rate ?? DEFAULT_HOLDBACK_PCT / 100),
 });
 
 // Field hints

@@ -1,10 +1,10 @@
 import { sampleBids } from '../../../data/sample-bids.ts';
+import { addDaysIso, todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { dataOf } from '../../kit/data/outcome.ts';
 import { stored } from '../../kit/data/stored.ts';
 
 const SEEDED = 'hbk.bidsSeeded';
-const DAY = 86_400_000;
 
 let running: Promise<void> | undefined;
 
@@ -18,7 +18,7 @@ async function seed(): Promise<void> {
   if (String(stored.get<unknown>(SEEDED, '')) === '1') return;
   if ((await dataOf(api.getBidTracker())).length === 0) {
     for (const { due_in_days, ...bid } of sampleBids) {
-      const bid_due_date = new Date(Date.now() + due_in_days * DAY).toISOString().slice(0, 10);
+      const bid_due_date = addDaysIso(todayIso(), due_in_days);
       await dataOf(api.saveBidTracker({ ...bid, bid_due_date, is_demo: 1, status: 'Active' }));
     }
   }

@@ -8,6 +8,7 @@ import {
   type UnitItem,
   unitItemAmount,
 } from '../../../../rules/billing/claim-documents.ts';
+import { DEFAULT_HOLDBACK_PCT } from '../../../../rules/holdback/holdback.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
@@ -60,7 +61,7 @@ const newClaimDocument = (claim_number: number, contract_amount: number, today: 
   work_completed_to_date: 0,
   materials_on_site: 0,
   previous_certificates: 0,
-  holdback_pct: 10,
+  holdback_pct: DEFAULT_HOLDBACK_PCT,
   fee_pct: 10,
   tm_markup_pct: 15,
 });
