@@ -6,6 +6,7 @@ import {
   daysBetween,
   daysUntil,
   elapsedFraction,
+  exactDateAnd24HourTime,
   exactDateAndTime,
   lienExpiryFromSp,
   longDate,
@@ -16,11 +17,17 @@ import {
   plainDate,
   promptPaymentDueDate,
   quarterStart,
+  shortClockTime,
   shortDate,
   shortDateAndTime,
+  shortWeekday,
+  shortWeekdayAndDate,
   storedMoment,
   timeAgo,
   toIsoDate,
+  weekdayAndDate,
+  weekdayAndLongDate,
+  weekdayAndShortDate,
 } from './dates.ts';
 
 // Clocks go forward here on 8 March 2026 and back on 1 November.
@@ -79,8 +86,16 @@ test('dates as text', () => {
   expect([plainDate, shortDate, mediumDate, longDate, monthAndYear].map(write => write(moment))).toEqual([
     ...['2025-04-09', 'Apr 9', 'Apr 9, 2025', 'April 9, 2025', 'April 2025'],
   ]);
-  expect([clockTime, shortDateAndTime, dateAndTime, exactDateAndTime].map(write => write(moment))).toEqual([
-    ...['02:05 p.m.', 'Apr 9, 02:05 p.m.', '2025-04-09, 2:05 p.m.', '2025-04-09, 2:05:33 p.m.'],
+  expect(
+    [shortClockTime, clockTime, shortDateAndTime, dateAndTime, exactDateAndTime, exactDateAnd24HourTime].map(write => write(moment)),
+  ).toEqual([
+    ...['2:05 p.m.', '02:05 p.m.', 'Apr 9, 02:05 p.m.', '2025-04-09, 2:05 p.m.', '2025-04-09, 2:05:33 p.m.', 'Apr 9, 2025, 14:05:33'],
+  ]);
+  expect([shortWeekday, shortWeekdayAndDate, weekdayAndShortDate, weekdayAndDate].map(write => write('2025-04-09'))).toEqual([
+    ...['Wed', 'Wed, Apr 9', 'Wednesday, Apr 9', 'Wednesday, April 9'],
+  ]);
+  expect(['2025-04-09', '2025-04-09T02:00:00Z', null, 'next week'].map(weekdayAndLongDate)).toEqual([
+    ...['Wednesday, April 9, 2025', 'Wednesday, April 9, 2025', '—', '—'],
   ]);
   expect([null, new Date(Number.NaN), 'next week'].map(mediumDate)).toEqual(['—', '—', 'next week']);
 });

@@ -127,6 +127,25 @@ function timeFormat(locale: string | undefined, options: Intl.DateTimeFormatOpti
     });
 }
 
+/** Writes a business date with its weekday; "—" for anything else. */
+function dayFormat(options: Intl.DateTimeFormatOptions): (day: string | number | null | undefined) => string {
+  const write = timeFormat('en-CA', options);
+  return day => write(parseIsoDate(String(day)));
+}
+
+/** Wed */
+export const shortWeekday = dayFormat({ weekday: 'short' });
+/** Wed, Apr 9 */
+export const shortWeekdayAndDate = dayFormat({ weekday: 'short', month: 'short', day: 'numeric' });
+/** Wednesday, Apr 9 */
+export const weekdayAndShortDate = dayFormat({ weekday: 'long', month: 'short', day: 'numeric' });
+/** Wednesday, April 9 */
+export const weekdayAndDate = dayFormat({ weekday: 'long', month: 'long', day: 'numeric' });
+/** Wednesday, April 9, 2025 */
+export const weekdayAndLongDate = dayFormat({ weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' });
+
+/** 2:05 p.m. */
+export const shortClockTime = timeFormat('en-CA', { hour: 'numeric', minute: '2-digit' });
 /** 02:05 p.m. */
 export const clockTime = timeFormat('en-CA', { hour: '2-digit', minute: '2-digit' });
 /** Apr 9, 02:05 p.m. */
@@ -135,6 +154,10 @@ export const shortDateAndTime = timeFormat('en-CA', { month: 'short', day: 'nume
 export const dateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 'short' });
 /** 2025-04-09, 2:05:33 p.m. */
 export const exactDateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 'medium' });
+/** Apr 9, 2025, 14:05:33 */
+export const exactDateAnd24HourTime = timeFormat('en-CA', { dateStyle: 'medium', timeStyle: 'medium', hourCycle: 'h23' });
+/** Apr 9, 2025, 2:05 PM, in the locale of the user's computer */
+export const localMediumDateAndTime = timeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 /** Apr 09, 2025, 02:05 PM, in the locale of the user's computer */
 export const localDateAndTime = timeFormat(undefined, {
   year: 'numeric',

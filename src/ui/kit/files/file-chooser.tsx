@@ -1,6 +1,7 @@
 import { CornerLeftUp, File, Folder, FolderPlus } from 'lucide-react';
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { Notices } from '../../../contract/notices.ts';
+import { localMediumDateAndTime } from '../../../rules/values/dates.ts';
 import { desktopQuestions } from '../../api.ts';
 import { FormField } from '../controls/form-field.tsx';
 import { Input } from '../controls/inputs.tsx';
@@ -19,8 +20,6 @@ const LABELS = {
   save: { title: 'Save As', action: 'Save', nothing: 'Nothing in here yet' },
 };
 
-const changedText = (changed?: number) =>
-  changed ? new Date(changed).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' }) : '';
 const STEPS: Record<string, number> = {
   ArrowDown: 1,
   ArrowUp: -1,
@@ -236,7 +235,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
               >
                 {entry.folder ? <Folder aria-hidden="true" /> : <File aria-hidden="true" />}
                 <span className="cut">{entry.name}</span>
-                <span>{changedText(entry.changed)}</span>
+                <span>{entry.changed ? localMediumDateAndTime(entry.changed) : ''}</span>
                 <span>{sizeText(entry.size)}</span>
               </div>
             ))}

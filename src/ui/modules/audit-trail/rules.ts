@@ -1,4 +1,4 @@
-import { addDaysIso, parseIsoDate, storedMoment } from '../../../rules/values/dates.ts';
+import { addDaysIso, exactDateAnd24HourTime, parseIsoDate, storedMoment } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { CsvColumn } from '../../kit/index.ts';
 
@@ -52,20 +52,11 @@ export const newestFirst = (entries: readonly Entry[]): Entry[] =>
     .sort((a, b) => b.moment - a.moment)
     .map(({ entry }) => entry);
 
-/** "Apr 9, 2025, 14:05:33" */
+/** The local time of an entry; an unreadable timestamp as it is stored. */
 export function timeText(stored: unknown): string {
-  if (!stored) return '—';
-  const moment = storedMoment(String(stored));
-  if (Number.isNaN(moment.getTime())) return String(stored);
-  return moment.toLocaleString('en-CA', {
-    year: 'numeric',
-    month: 'short',
-    day: 'numeric',
-    hour: '2-digit',
-    minute: '2-digit',
-    second: '2-digit',
-    hourCycle: 'h23',
-  });
+  const text = String(stored ?? '');
+  const moment = storedMoment(text);
+  return exactDateAnd24HourTime(Number.isNaN(moment.getTime()) ? text : moment);
 }
 
 export const cut = (value: string | null, length = 40): string =>

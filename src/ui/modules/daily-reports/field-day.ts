@@ -1,11 +1,10 @@
 import type { Answer, Saved } from '../../../contract/operation.ts';
 import { crewHours } from '../../../rules/site/field-log.ts';
-import { monthKey } from '../../../rules/values/dates.ts';
+import { monthKey, weekdayAndLongDate } from '../../../rules/values/dates.ts';
 import { formatQuantity } from '../../../rules/values/money.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, type Figure, figure, type Project, printTable } from '../../kit/index.ts';
-import { weekdayDate } from './rules.ts';
 
 /** A day's form carries the project and the date that it was read for, and is saved under no other. */
 export type FieldDay = Saved<'field_logs'> & { project_id: number; date: string };
@@ -52,7 +51,7 @@ export function monthFigures(days: readonly Saved<'field_logs'>[], date: string)
 
 export function printFieldLog(day: FieldDay, project: Project | undefined) {
   const details = {
-    Date: weekdayDate(day.date),
+    Date: weekdayAndLongDate(day.date),
     Weather: day.weather,
     Temperature: `High: ${day.temp_high ?? '—'}°C / Low: ${day.temp_low ?? '—'}°C`,
     Workforce: `${day.workforce_count || 0} workers · ${day.hours_worked || 0} hrs`,

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Printer, Save } from 'lucide-react';
 import { useState } from 'react';
 import { crewHours, labourAmount } from '../../../rules/site/field-log.ts';
-import { addDaysIso, shortDate, todayIso } from '../../../rules/values/dates.ts';
+import { addDaysIso, shortDate, todayIso, weekdayAndLongDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
@@ -22,7 +22,6 @@ import {
 import { FieldEntries } from '../../shared/site/field-entries.tsx';
 import { FIELD_LOG_CONDITIONS } from './choices.ts';
 import { type FieldDay, monthFigures, printFieldLog, readFieldDay, saveFieldDay } from './field-day.ts';
-import { weekdayDate } from './rules.ts';
 
 const PAST_ENTRIES = 60;
 
@@ -124,7 +123,7 @@ export function FieldLog() {
       <div className="day">
         <div className="line day-switch">
           <ActionButton iconOnly label="Previous day" icon={<ChevronLeft />} run={() => show(addDaysIso(date, -1)!)} />
-          <h2>{weekdayDate(date)}</h2>
+          <h2>{weekdayAndLongDate(date)}</h2>
           <ActionButton iconOnly label="Next day" icon={<ChevronRight />} run={() => show(addDaysIso(date, 1)!)} />
           <ActionButton label="Today" run={() => show(todayIso())} />
           {log.state !== 'saved' && <span className="text-yellow">Unsaved changes</span>}

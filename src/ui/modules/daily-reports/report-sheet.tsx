@@ -1,7 +1,8 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { weekdayAndLongDate } from '../../../rules/values/dates.ts';
 import { type Column, Table, type Tone } from '../../kit/index.ts';
-import { delayHours, type LogLine, linesOf, type Report, weekdayDate } from './rules.ts';
+import { delayHours, type LogLine, linesOf, type Report } from './rules.ts';
 
 const columns = (labels: Record<string, string>): Column<LogLine>[] =>
   Object.entries(labels).map(([key, label]) => ({
@@ -58,7 +59,7 @@ export function DailyReportView({ report, projectName }: { report: Report; proje
         </div>
         <div>
           <h2>#{report.report_number || '—'}</h2>
-          <p>{weekdayDate(report.report_date)}</p>
+          <p>{weekdayAndLongDate(report.report_date)}</p>
           <p className="quiet">Prepared by: {report.created_by || '—'}</p>
         </div>
       </header>

@@ -1,5 +1,4 @@
 import type { Saved } from '../../../contract/operation.ts';
-import { parseIsoDate } from '../../../rules/values/dates.ts';
 import { num, safeJsonParse, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Cell } from '../../kit/data/cell.ts';
@@ -32,10 +31,6 @@ export function hoursPerPerson({ crew_count, labor_hours }: Partial<Report>): st
   const [crew, hours] = [num(crew_count), num(labor_hours)];
   return crew > 0 && hours > 0 ? `≈ ${(hours / crew).toFixed(1)} hrs/person` : '';
 }
-
-/** "Monday, January 5, 2026" */
-export const weekdayDate = (date: string | null): string =>
-  parseIsoDate(date)?.toLocaleDateString('en-CA', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }) ?? '—';
 
 /** Ranges of the World Meteorological Organization's codes; the first that holds a code names it. */
 const CONDITIONS: [from: number, to: number, condition: string][] = [

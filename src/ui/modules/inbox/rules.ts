@@ -1,5 +1,5 @@
 import type { EmailMessage, ImapMessage, ImapMessageSummary } from '../../../contract/mail.ts';
-import { exactDateAndTime, shortDate, toIsoDate } from '../../../rules/values/dates.ts';
+import { exactDateAndTime, shortClockTime, shortDate, toIsoDate } from '../../../rules/values/dates.ts';
 import { searchable } from '../../../rules/values/values.ts';
 
 export const isMailSetupError = (error: string) => /not configured|host|user|password/i.test(error);
@@ -11,7 +11,7 @@ export const matchesSearch = ({ from, subject, to }: ImapMessageSummary, search:
 export function formatMessageDate(text: string | null, now: Date): string {
   if (!text) return '';
   const date = new Date(text);
-  if (toIsoDate(date) === toIsoDate(now)) return date.toLocaleTimeString('en-CA', { hour: 'numeric', minute: '2-digit' });
+  if (toIsoDate(date) === toIsoDate(now)) return shortClockTime(date);
   return `${shortDate(date)}${date.getFullYear() === now.getFullYear() ? '' : ` ${date.getFullYear()}`}`;
 }
 

@@ -1,10 +1,10 @@
 import { ArrowRight, CircleCheckBig, Sunrise, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { weekdayAndShortDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { Overlay, stored } from '../../kit/index.ts';
 import { usePromptPending } from '../../shell/index.ts';
 import { type AlertRow, severityTones, type Target } from './alerts.ts';
-import { weekdayAndDay } from './my-day.ts';
 
 const SHOWN_ON = 'hbk:briefing-shown-on';
 const OPEN_DELAY = 600;
@@ -46,7 +46,7 @@ export function DailyBriefing({ rows = [], today, openTrigger, onNavigate }: Bri
         <div>
           <h2>Daily Briefing</h2>
           <p>
-            {weekdayAndDay(today)}
+            {weekdayAndShortDate(today)}
             {count > 0 && ` · ${plural(count, 'item')} need attention`}
           </p>
         </div>

@@ -1,6 +1,6 @@
 import { Gavel, ListTodo, RefreshCw, Sunrise } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { todayIso } from '../../../rules/values/dates.ts';
+import { todayIso, weekdayAndDate } from '../../../rules/values/dates.ts';
 import './landing.css';
 import './day-planner.css';
 import { api } from '../../api.ts';
@@ -9,7 +9,7 @@ import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts'
 import type { Target } from './alerts.ts';
 import { buildBriefingItems } from './briefing.ts';
 import { DailyBriefing } from './briefing-dialog.tsx';
-import { fullDay, openTasks, readMyDay } from './my-day.ts';
+import { openTasks, readMyDay } from './my-day.ts';
 import { MyDayDrawer } from './my-day-panel.tsx';
 import { Alerts, Bids, BillsDue, NewProject, QuickActions } from './panels.tsx';
 import { type ProjectAction, ProjectList } from './project-list.tsx';
@@ -92,7 +92,7 @@ export default function PortfolioDashboard() {
       <header className="dashboard-head">
         <div>
           <h1>{greeting(now.getHours())}</h1>
-          <p data-no-print>{fullDay(today)}</p>
+          <p data-no-print>{weekdayAndDate(today)}</p>
         </div>
         <div className="buttons" data-no-print>
           <WeatherChip />

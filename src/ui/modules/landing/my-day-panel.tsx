@@ -1,5 +1,6 @@
 import { ArrowRight, CalendarDays, ListTodo, type LucideIcon, NotebookPen, X } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import { weekdayAndShortDate } from '../../../rules/values/dates.ts';
 import { Overlay } from '../../kit/index.ts';
 import { sendEvent } from '../../shell/index.ts';
 import { type AlertRow, severityTones, type Target } from './alerts.ts';
@@ -14,7 +15,6 @@ import {
   openTasks,
   readMyDay,
   type Task,
-  weekdayAndDay,
 } from './my-day.ts';
 import { PlanAhead } from './plan-ahead.tsx';
 import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
@@ -201,7 +201,7 @@ export function MyDayDrawer({ onClose, ...panel }: MyDayProps & { onClose: () =>
       <header>
         <div>
           <h2>My Day</h2>
-          <p>{weekdayAndDay(panel.today)}</p>
+          <p>{weekdayAndShortDate(panel.today)}</p>
         </div>
         <button type="button" className="icon-button" title="Close" aria-label="Close" onClick={onClose}>
           <X />

@@ -1,4 +1,4 @@
-import { addDaysIso, daysUntil, parseIsoDate, shortDate } from '../../../rules/values/dates.ts';
+import { addDaysIso, daysUntil, parseIsoDate, shortDate, shortWeekday } from '../../../rules/values/dates.ts';
 import { groupBy } from '../../../rules/values/values.ts';
 import { stored } from '../../kit/index.ts';
 import type { AlertRow } from './alerts.ts';
@@ -45,13 +45,6 @@ export const openTasks = (tasks: readonly Task[]): Task[] => tasks.filter(task =
 export const dueCount = (tasks: readonly Task[], alerts: readonly AlertRow[], today: string): number =>
   openTasks(tasks).filter(task => !task.dueDate || task.dueDate <= today).length + alerts.length;
 
-const inWords = (date: string, parts: Intl.DateTimeFormatOptions) => parseIsoDate(date)?.toLocaleDateString('en-CA', parts) ?? date;
-
-/** "Thursday, April 9" */
-export const fullDay = (date: string): string => inWords(date, { weekday: 'long', month: 'long', day: 'numeric' });
-/** "Thursday, Apr 9" */
-export const weekdayAndDay = (date: string): string => inWords(date, { weekday: 'long', month: 'short', day: 'numeric' });
-
 /** "Today", "Tomorrow", "Thu", "3d overdue", "Jan 14" */
 export function dayLabel(date: string | undefined, today: string): string {
   if (!date) return 'Anytime';
@@ -59,7 +52,7 @@ export function dayLabel(date: string | undefined, today: string): string {
   const near: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' };
   if (days in near) return near[days]!;
   if (days < 0) return `${-days}d overdue`;
-  return days < 7 ? inWords(date, { weekday: 'short' }) : shortDate(date);
+  return days < 7 ? shortWeekday(date) : shortDate(date);
 }
 
 /** "Dec 31", and "Dec 31 '25" in another year. */

@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight, Flag } from 'lucide-react';
 import { useState } from 'react';
 import { monthGrid } from '../../../rules/bids/bids.ts';
-import { monthAndYear, parseIsoDate } from '../../../rules/values/dates.ts';
+import { monthAndYear, parseIsoDate, weekdayAndDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
-import { dayLabel, fullDay, openTasks, tasksOf } from './my-day.ts';
+import { dayLabel, openTasks, tasksOf } from './my-day.ts';
 import { QuickAdd, TaskLine, type TaskList } from './tasks.tsx';
 
 const monthOf = (day: string) => parseIsoDate(`${day.slice(0, 7)}-01`)!;
@@ -64,7 +64,7 @@ export function PlanAhead({ tasks, today, add, toggle, remove }: TaskList) {
                 type="button"
                 className={look}
                 aria-pressed={key === selected}
-                aria-label={`${fullDay(key)}${due.length > 0 ? `, ${plural(due.length, 'task')}` : ''}`}
+                aria-label={`${weekdayAndDate(key)}${due.length > 0 ? `, ${plural(due.length, 'task')}` : ''}`}
                 onClick={() => setSelected(key)}
               >
                 {date}
@@ -81,7 +81,7 @@ export function PlanAhead({ tasks, today, add, toggle, remove }: TaskList) {
       </section>
       <header className="planned-day">
         <div>
-          <h3>{fullDay(selected)}</h3>
+          <h3>{weekdayAndDate(selected)}</h3>
           <span className="quiet">{dayLabel(selected, today)}</span>
         </div>
         <span className="quiet">{plural(planned.length, 'item')}</span>

@@ -1,5 +1,5 @@
 import { CalendarClock } from 'lucide-react';
-import { parseIsoDate, todayIso } from '../../../rules/values/dates.ts';
+import { shortWeekdayAndDate, todayIso } from '../../../rules/values/dates.ts';
 import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
@@ -65,10 +65,6 @@ function shiftFigures(shifts: readonly Shift[], shown: readonly Shift[]): Figure
   ];
 }
 
-/** "Mon, Jan 5" */
-const shiftDay = (value: unknown) =>
-  parseIsoDate(String(value))?.toLocaleDateString('en-CA', { weekday: 'short', month: 'short', day: 'numeric' }) ?? '—';
-
 export const shifts = register(
   {
     list: api.getWorkforceSchedules,
@@ -103,7 +99,7 @@ export const shifts = register(
     ],
     blank: () => ({ ...DAY_SHIFT, trade: 'Laborer', shift_date: todayIso(), status: 'scheduled' }),
     columns: [
-      { key: 'shift_date', as: shiftDay },
+      { key: 'shift_date', as: shortWeekdayAndDate },
       'worker_name',
       'trade',
       'role',
