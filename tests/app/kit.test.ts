@@ -239,19 +239,30 @@ it('corrects an amount by its last digits, also when a question was asked meanwh
   await rows().filter({ hasText: '$25,000.00' }).waitFor();
 });
 
-it('goes on with a half-typed amount after a look at another window', async () => {
+it('goes on with a half-typed amount after a look at another window, and replaces a finished one', async () => {
   await addPermit();
   const fee = dialog('Add Permit').getByLabel('Cost (CAD)');
+  // What a field is told when the window goes to the background and comes back. It stays the active element.
+  const leaveWindowAndReturn = async () => {
+    await fee.dispatchEvent('focusout');
+    await fee.dispatchEvent('focusin');
+  };
   await fee.click();
   await page.keyboard.type('12');
-  // What a field is told when the window goes to the background and comes back. It stays the active element.
-  await fee.dispatchEvent('focusout');
-  await fee.dispatchEvent('focusin');
+  await leaveWindowAndReturn();
   await page.keyboard.type('50');
   expect(await fee.inputValue()).toBe('1250');
   await page.keyboard.press('Escape');
   expect(await fee.inputValue()).toBe('');
+
+  for (const key of ['8', 'Tab', 'Shift+Tab']) await page.keyboard.press(key);
+  await leaveWindowAndReturn();
+  await fee.click();
+  await page.keyboard.type('3');
+  expect(await fee.inputValue()).toBe('3');
   await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await dialog('Discard your changes?').getByRole('button', { name: 'Discard changes' }).click();
 });
 
 it('keeps an amount that was left when undo and redo come back to it', async () => {

@@ -267,6 +267,7 @@ export function NumberInput(props: NumberInputProps) {
   const field = useRef<HTMLInputElement>(null);
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
+  const wasWindowLeft = useRef(false);
   const stored = isNothing(value) ? null : Number(value);
   const lastEmitted = useRef(stored);
   lastEmitted.current = stored;
@@ -335,10 +336,14 @@ export function NumberInput(props: NumberInputProps) {
         value={text}
         data-printed={isFocused ? shown : undefined}
         onMouseDown={event => {
-          if (document.activeElement === event.currentTarget) return;
+          const input = event.currentTarget;
+          // A click that brings the window back to an amount nobody has begun to change is a first click too.
+          if (document.activeElement === input && (isTyping || !wasWindowLeft.current)) return;
+          wasWindowLeft.current = false;
           // The browser would set the caret after the text was selected.
           event.preventDefault();
-          event.currentTarget.focus({ preventScroll: true });
+          input.focus({ preventScroll: true });
+          input.select();
         }}
         onFocus={event => {
           setFocused(true);
@@ -359,7 +364,8 @@ export function NumberInput(props: NumberInputProps) {
         onBlur={event => {
           if (!commit()) cancelClickInProgress(event);
           // Only the window was left, perhaps to read the rest of the number in another one: typing goes on afterwards.
-          if (document.activeElement === event.currentTarget) return;
+          wasWindowLeft.current = document.activeElement === event.currentTarget;
+          if (wasWindowLeft.current) return;
           start.current = lastEmitted.current;
           setTyped(undefined);
           setFocused(false);
