@@ -41,9 +41,12 @@ test('the scopes add up to the project, whatever has no budget line', () => {
 });
 
 test('costs without a budget line raise the forecast only when the cost exceeds it', () => {
-  const forecast = (actualCostFromInvoices: number) =>
-    scopeGroups({ ...report, financials: { actualCostFromInvoices } }).reduce((sum, { figures }) => sum + figures.eac, 0);
-  expect([0, 68_770, 68_771].map(forecast)).toEqual([109_500, 109_500, 109_501]);
+  const forecast = (actualCostFromInvoices: number, budget = records.budget) =>
+    scopeGroups({ ...report, budget, financials: { actualCostFromInvoices } }).reduce((sum, { figures }) => sum + figures.eac, 0);
+  expect([0, 68_770, 68_771].map(billed => forecast(billed))).toEqual([109_500, 109_500, 109_501]);
+  // Its budget is for costs without a scope, not for the landscaping.
+  const withoutScope = { scope: null, original_budget: 600 } as Row<'masterformat_budget'>;
+  expect(forecast(0, [...records.budget, withoutScope])).toBe(110_100);
 });
 
 test('the costs listed under the scopes add up to the actual cost of the project', () => {

@@ -40,11 +40,11 @@ export function scopeGroups({ budget, entries, changeOrders, financials }: Recor
 
   const placed = <Item extends { scope: string | null }>(items: readonly Item[]) => items.map(item => ({ ...item, scope: scopeOf(item) }));
   const needsNoScope = billed !== 0 || entriesOf.has(NO_SCOPE) || changesOf.has(NO_SCOPE);
-  const isBudgeted = ({ scope }: { scope: string | null }) => scope !== NO_SCOPE || linesOf.has(NO_SCOPE);
-  const costs = placed(entries.filter(isActualCostEntry));
+  const isBudgeted = ({ scope }: { scope: string | null }) => known.has(scopeKey(scope));
+  const costs = entries.filter(isActualCostEntry);
   const rows = scopeEVM(
     [...placed(budget), ...(needsNoScope && !linesOf.has(NO_SCOPE) ? [{ scope: NO_SCOPE }] : [])],
-    costs.filter(isBudgeted),
+    placed(costs.filter(isBudgeted)),
     placed(approved),
   );
   const unbudgeted = billed + sumOf(costs, cost => (isBudgeted(cost) ? 0 : num(cost.amount)));
