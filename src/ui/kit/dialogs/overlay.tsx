@@ -77,7 +77,13 @@ export function Overlay({
   const panel = useRef<HTMLDivElement>(null);
   const pressed = useRef<EventTarget>(null);
   const shown = useContext(ModuleVisible);
-  const layer = useLayer(busy ? {} : { Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
+  /** A button that is disabled while it works loses the focus, and the next Tab would go to the screen behind. */
+  const bringFocusBack = () => {
+    if (panel.current!.contains(document.activeElement)) return false;
+    focusFirstField(panel.current!);
+  };
+  const tabs = { Tab: bringFocusBack, 'Shift+Tab': bringFocusBack };
+  const layer = useLayer(busy ? tabs : { ...tabs, Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
   useFocusWithin(panel, shown);
   return createPortal(
     <InLayer.Provider value={layer}>
