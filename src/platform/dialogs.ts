@@ -48,9 +48,11 @@ function boxSize({ detail = '', buttons = [] }: MessageBox): { width: number; he
 }
 const CHOOSER_SIZE = { width: 880, height: 620 };
 
+const hasFilterExtension = ({ filters }: Choice, path: string) =>
+  filters?.some(({ extensions }) => extensions.includes(extname(path).slice(1).toLowerCase())) ?? false;
+
 /** Whether a folder is a document by its name, such as a takeoff project. It is chosen or saved as a file is, and not entered. */
-const isDocument = ({ kind, filters }: Choice, path: string) =>
-  kind !== 'files' && filters?.some(({ extensions }) => extensions.includes(extname(path).slice(1).toLowerCase()));
+const isDocument = (choice: Choice, path: string) => choice.kind !== 'files' && hasFilterExtension(choice, path);
 
 /**
  * Message boxes and file dialogs are rendered by the owner window's page if it has registered for that, else by the fallback page.
@@ -100,25 +102,24 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
     return question.choice;
   };
 
-  /** Appends the filter's extension to a saved file's name, unless the user typed one. */
-  const completed = ({ kind, filters }: Choice, path: string) => {
-    const ending = filters?.[0]?.extensions.find(extension => extension !== '*');
-    return kind === 'save' && ending && !extname(path) ? `${path}.${ending}` : path;
+  /** Appends the filter's extension to a saved file's name that lacks it. What follows the dot in "Level 1.2" is no extension. */
+  const completed = (choice: Choice, path: string) => {
+    const ending = choice.filters?.[0]?.extensions.find(extension => extension !== '*');
+    return choice.kind === 'save' && ending && !hasFilterExtension(choice, path) ? `${path}.${ending}` : path;
   };
 
   async function view(id: unknown, wanted?: unknown): Promise<FolderView> {
     const choice = choiceOf(id);
-    let path = lastFolder;
+    const isTyped = typeof wanted === 'string';
+    const named = isTyped ? wanted : choice.startPath;
+    let path = named ? resolve(lastFolder, named) : lastFolder;
     let proposed: string | undefined;
-    if (typeof wanted === 'string') path = resolve(lastFolder, wanted);
-    else if (choice.startPath) {
-      path = resolve(lastFolder, choice.startPath);
-      if (isDocument(choice, path) || !(await stat(path).catch(() => undefined))?.isDirectory()) {
-        proposed = basename(path);
-        path = dirname(path);
-      }
+    const isFolder = async () => (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
+    if (named && (isDocument(choice, path) || !(isTyped || (await isFolder())))) {
+      proposed = basename(path);
+      path = dirname(path);
     }
-    if (typeof wanted !== 'string') while (!(await stat(path).catch(() => undefined))?.isDirectory()) path = dirname(path);
+    if (!isTyped) while (!(await isFolder())) path = dirname(path);
     const entries = await entriesOf(path, choice).catch(error => {
       throw new Error(
         error.code === 'ENOENT' || error.code === 'ENOTDIR' ? `There is no folder "${path}"` : `The folder "${path}" cannot be opened`,
@@ -159,13 +160,13 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
       await mkdir(path);
       return path;
     },
-    /** Resolves a typed name to a path and reports whether it exists. Whoever saves a folder decides what becomes of an older one. */
+    /** Resolves a typed name to a path and reports what is there. Whoever saves a folder decides what becomes of an older one. */
     'desktop:look': async (_window, id, folder, name) => {
       const choice = choiceOf(id);
       const path = completed(choice, resolve(String(folder), String(name)));
       const found = await stat(path).catch(() => undefined);
-      if (!found || (found.isDirectory() && isDocument(choice, path))) return { path, is: 'nothing' };
-      return { path, is: found.isDirectory() ? 'folder' : 'file' };
+      if (!found?.isDirectory()) return { path, is: found ? 'file' : 'nothing' };
+      return { path, is: isDocument(choice, path) ? 'document' : 'folder' };
     },
   };
 

@@ -229,7 +229,7 @@ export const desktopQuestions = {
   answer: (id: number, answer: number | string[]) => socket.call('desktop:answer', id, answer),
   folder: (id: number, path?: string) => socket.call<FolderView>('desktop:folder', id, path),
   newFolder: (id: number, parent: string, name: string) => socket.call<string>('desktop:new-folder', id, parent, name),
-  /** Resolves a typed name to a path, with its extension added, and reports whether it exists. */
+  /** Resolves a typed name to a path, with its extension added, and reports what is there. A document is a folder that is chosen as a file is. */
   look: (id: number, folder: string, name: string) =>
-    socket.call<{ path: string; is: 'nothing' | 'file' | 'folder' }>('desktop:look', id, folder, name),
+    socket.call<{ path: string; is: 'nothing' | 'file' | 'folder' | 'document' }>('desktop:look', id, folder, name),
 };

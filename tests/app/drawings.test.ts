@@ -270,12 +270,21 @@ describe('the takeoff', () => {
     await button('Open Project').click();
     await page.getByRole('option', { name: 'School.tkdraw' }).dblclick();
     await button('Close takeoff project').click();
+    await button('Open Project').click();
+    await page.getByLabel('Folder', { exact: true }).fill('School.tkdraw');
+    await page.keyboard.press('Enter');
+    await button('Close takeoff project').click();
     mkdirSync(join(folder, 'A-101.tkdraw'));
     await button('Import PDF').click();
     await expect.poll(() => page.getByLabel('Folder', { exact: true }).inputValue()).toBe(folder);
     await choose('Select PDF to import', 'A-101.pdf');
     await button('Choose Place and Import').click();
     await expect.poll(() => page.getByLabel('File name').inputValue()).toBe('A-101.tkdraw');
+    // A typed folder counts without Enter, too.
+    await page.getByLabel('Folder', { exact: true }).fill('School.tkdraw');
+    await button('Save').click();
+    await expect.poll(() => page.getByLabel('File name').inputValue()).toBe('School.tkdraw');
+    expect(await page.getByLabel('Folder', { exact: true }).inputValue()).toBe(folder);
     await page.keyboard.press('Escape');
     await dialog('Import Drawing for Takeoff').getByRole('button', { name: 'Cancel' }).click();
     await page

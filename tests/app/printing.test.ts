@@ -29,13 +29,14 @@ test.each([
 ])(
   '%s leaves the window as a PDF with every row, also those that were out of sight',
   async (what, print) => {
-    const file = join(application.userData, `${what}.pdf`);
+    const path = join(application.userData, `${what} 1.2`);
+    const file = `${path}.pdf`;
     writeFileSync(file, 'old');
     await print();
     await preview().getByRole('button', { name: 'Save PDF' }).click();
     const name = page.getByLabel('File name');
     await expect.poll(() => name.inputValue()).toMatch(/^Vendor.*\.pdf$/);
-    await name.fill(file);
+    await name.fill(path);
     await page.getByRole('button', { name: 'Save', exact: true }).click();
     await page.getByRole('button', { name: 'Replace' }).click();
     await expect.poll(() => readFileSync(file, 'latin1'), { timeout: 25_000 }).toMatch(/^%PDF/);

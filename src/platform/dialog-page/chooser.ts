@@ -94,7 +94,7 @@ export function showChooser(socket: PageSocket, { id, ...choice }: Choice & { id
     try {
       const { path, is } = await socket.call<{ path: string; is: string }>('desktop:look', id, view!.path, name.value.trim());
       if (is === 'folder') return navigate(path);
-      if (is === 'nothing') return answer([path]);
+      if (is !== 'file') return answer([path]);
       question(`A file named "${path.split(/[\\/]/).pop()}" is already there. Replace it?`, 'Replace', () => answer([path]));
     } catch (error) {
       fail(error);

@@ -44,6 +44,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
   const list = useRef<HTMLDivElement>(null);
   const pathField = useRef<HTMLInputElement>(null);
   const entries = view?.entries ?? [];
+  const isPathTyped = view !== undefined && path !== view.path;
 
   const showError = useCallback((error: unknown) => setErrorMessage(error instanceof Error ? error.message : String(error)), []);
   const navigate = useCallback(
@@ -76,6 +77,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
     else if (several && (ctrlKey || metaKey))
       setChosen(chosen.includes(entry) ? chosen.filter(item => item !== entry) : [...chosen, entry]);
     else setChosen([entry]);
+    setPath(view!.path);
     if (!shiftKey) anchor.current = index;
     cursor.current = index;
     if (kind === 'save' && !entry.folder) setName(entry.name);
@@ -91,22 +93,24 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
       confirmLabel: 'Replace',
       danger: true,
     };
-    if (found.is === 'nothing' || (await confirm(question))) answer([found.path]);
+    if (found.is !== 'file' || (await confirm(question))) answer([found.path]);
   };
   /** A folder that is selected is entered, unless a folder is what was asked for. */
   const finish = async (picked = chosen) => {
     const [first] = picked;
     if (!view) return;
+    // Another folder was typed without Enter. It is shown first, or the one before it would be chosen.
+    if (isPathTyped) return enterPath().catch(showError);
     if (kind === 'folder') return answer([first?.path ?? view.path]);
     if (first?.folder) return navigate(first.path);
     if (kind === 'save') return save().catch(showError);
     if (first) answer(picked.filter(item => !item.folder).map(item => item.path));
   };
 
-  /** A typed path may name a file as well as a folder. */
+  /** A typed path may name what is to be chosen as well as a folder. */
   const enterPath = async () => {
-    const found = view && kind === 'files' && (await desktopQuestions.look(id, view.path, path.trim()));
-    return found && found.is === 'file' ? answer([found.path]) : navigate(path.trim());
+    const found = view && kind !== 'save' && (await desktopQuestions.look(id, view.path, path.trim()));
+    return found && found.is === (kind === 'files' ? 'file' : 'document') ? answer([found.path]) : navigate(path.trim());
   };
 
   const createFolder = async () => {
@@ -152,7 +156,7 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
           <button
             type="button"
             className="button main"
-            disabled={kind === 'files' ? chosen.length === 0 : kind === 'save' && !name.trim()}
+            disabled={kind === 'files' ? chosen.length === 0 && !isPathTyped : kind === 'save' && !name.trim()}
             onClick={() => finish()}
           >
             {choice.buttonLabel ?? labels.action}
@@ -187,7 +191,10 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
               spellCheck={false}
               value={path}
               onFocus={event => event.target.select()}
-              onChange={event => setPath(event.target.value)}
+              onChange={event => {
+                setPath(event.target.value);
+                setChosen([]);
+              }}
               onKeyDown={event => {
                 if (event.key !== 'Enter') return;
                 event.preventDefault();
