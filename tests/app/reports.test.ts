@@ -27,7 +27,7 @@ beforeAll(async () => {
   application = await startSampleApplication({
     async fill({ api }) {
       project_id = insertRow('projects', { name: TOWER, contract_value: 1_000_000 }).id;
-      insertRow('projects', { name: 'Bare lot' });
+      insertRow('projects', { name: 'Bare lot', trade_type: 'Excavation' });
       const line = { project_id, scope: 'Walls', division_id: '09' };
       await data(api.saveBudget({ ...line, original_budget: 800_000, percent_complete: 60 }));
       await data(api.saveChangeOrder({ ...line, status: 'approved', co_value: 50_000, description: '=HYPERLINK("x")' }));
@@ -111,6 +111,8 @@ test('a failed read keeps the last figures under a warning, and nothing is print
 
 test('a custom report is filtered, saved, loaded again and exported without formulas', async () => {
   await openTab('Custom Builder');
+  await press('Type');
+  await shows('Excavation');
   await press('Older report');
   await toast('This report has no known data source');
   await screen().getByLabel('Data Source').selectOption('change_orders');

@@ -1,5 +1,6 @@
 import type { Answer, Id } from '../../../../contract/operation.ts';
 import { coValue } from '../../../../rules/changes/change-orders.ts';
+import { tradeOf } from '../../../../rules/projects/projects.ts';
 import { api } from '../../../api.ts';
 import type { FieldType, ReportField } from './rules.ts';
 
@@ -16,6 +17,11 @@ export interface DataSource {
 async function changeOrdersWithSign(project: Id) {
   const answer = await api.getChangeOrders(project);
   return answer.success ? { ...answer, data: answer.data.map(change => ({ ...change, co_value: coValue(change) })) } : answer;
+}
+
+async function projectsWithTrade() {
+  const answer = await api.getProjects({ limit: 1000 });
+  return answer.success ? { ...answer, data: answer.data.map(project => ({ ...project, type: tradeOf(project) })) } : answer;
 }
 
 /** Saved reports name a field by its key. `columns` names the stored columns if they differ from the key. */
@@ -35,7 +41,7 @@ export const reportDataSources: DataSource[] = [
     key: 'projects',
     label: 'Projects',
     scoped: false,
-    load: () => api.getProjects({ limit: 1000 }),
+    load: projectsWithTrade,
     fields: [
       text('name', 'Project Name'),
       text('client', 'Client', 'client', 'client_name'),
