@@ -200,6 +200,29 @@ it('takes attachments and drawings along to another installation, and replaces n
   rmSync(dirname(zip), { recursive: true });
 });
 
+it('restores an attachment that was replaced by another file of its name, and keeps that one', async () => {
+  addProject('Tower');
+  const sourcePath = join(userData, 'Documents', 'plan.pdf');
+  mkdirSync(dirname(sourcePath));
+  const attach = async (content: string) => {
+    writeFileSync(sourcePath, content);
+    return (await service.api.addProjectAttachment({ projectId: 1, sourcePath })) as unknown as { data: { id: number; file_path: string } };
+  };
+  const { data: first } = await attach('first plan');
+  const zip = join(userData, 'all.zip');
+  service.window.choose(zip);
+  await service.api.exportBackup();
+  await service.api.deleteProjectAttachment(first.id);
+  const { data: later } = await attach('a later plan');
+
+  expect(await restoreFrom(zip)).toMatchObject({ ok: true });
+  const restored = rows<{ path: string }>('select file_path as path from project_attachments').map(({ path }) =>
+    readFileSync(path, 'utf8'),
+  );
+  expect(restored).toEqual(['first plan']);
+  expect(readFileSync(later.file_path, 'utf8')).toBe('a later plan');
+});
+
 it('brings a restored database of an older version to the present schema', async () => {
   const old = new Database(join(userData, 'old.db'));
   old.exec("create table projects (id integer primary key, name text); insert into projects (name) values ('Old')");

@@ -36,8 +36,11 @@ async function* filesIn(backup: string): AsyncGenerator<ZipEntry> {
   for await (const entry of zipEntries(backup)) if (FILE_FOLDERS.includes(entry.name.split('/')[0]!)) yield entry;
 }
 
-/** Attachments are stored with their path on the computer of the backup. Returns those that this computer does not have there. */
-function movedPaths(candidate: Database.Database, entries: Set<string>): Stored[] {
+/**
+ * Attachments are stored with their path on the computer of the backup. Returns those that this computer does not have there, or only
+ * another file of that name, such as a later version.
+ */
+function movedPaths(candidate: Database.Database, entries: Map<string, number>): Stored[] {
   const { userData } = desktop().folders;
   const entryOf = (path: string) => {
     const parts = path.split(/[\\/]/);
@@ -48,7 +51,8 @@ function movedPaths(candidate: Database.Database, entries: Set<string>): Stored[
       const paths = candidate.prepare(`select distinct ${column} from ${table} where ${column} <> '' and ${column} not like 'data:%'`);
       return (paths.pluck().all() as string[]).flatMap(path => {
         const entry = entryOf(path);
-        return entry && !existsSync(resolve(userData, path)) ? [{ table, column, path, entry }] : [];
+        const local = resolve(userData, path);
+        return entry && !(existsSync(local) && statSync(local).size === entries.get(entry)) ? [{ table, column, path, entry }] : [];
       });
     }),
   );
@@ -96,8 +100,8 @@ async function unpackMissing(backup: string, moved: Set<string>): Promise<Unpack
  * paths. Returns the new files and how many could not be written.
  */
 export async function restoreFiles(backup: string, { relink }: { relink: boolean }): Promise<Pick<Unpacked, 'added' | 'failed'>> {
-  const entries = new Set<string>();
-  for await (const { name } of filesIn(backup)) entries.add(name);
+  const entries = new Map<string, number>();
+  for await (const { name, size } of filesIn(backup)) entries.set(name, size);
   if (entries.size === 0) return { added: [], failed: 0 };
   const { userData } = desktop().folders;
   const candidate = new Database(candidatePath());
