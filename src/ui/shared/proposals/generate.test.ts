@@ -39,6 +39,8 @@ it('the first matching rule names the division', () => {
     'Stucco Wall': '04',
     'Misc. Metals': '05',
     'Fire Protection': '21',
+    'Power Rough-in': '26',
+    'Civil / Site': '31',
   };
   expect(Object.fromEntries(Object.keys(codes).map(scope => [scope, classifyDivision(scope).code]))).toEqual(codes);
 });
