@@ -5,7 +5,17 @@ import { portfolioCharts, portfolioRecords, portfolioTiles } from './portfolio/r
 import { cashSnapshot, radarScores, scopeViews } from './project/rules.ts';
 
 const projects = [
-  { id: 1, name: 'Pushed', status: 'Active', health: 'at risk', contract_value: 100_000, contract_baseline_amount: 95_000, progress: 30 },
+  {
+    id: 1,
+    name: 'Pushed',
+    type: 'Cladding',
+    trade_type: 'Roofing',
+    status: 'Active',
+    health: 'at risk',
+    contract_value: 100_000,
+    contract_baseline_amount: 95_000,
+    progress: 30,
+  },
   { id: 2, name: 'Unbudgeted', status: 'on-hold', health: 'delayed', contract_value: 500, progress: 60 },
   { id: 3, name: 'Archived', status: 'archived', contract_value: 9000, budget: 8000 },
   { id: 4, name: 'Demo', status: 'active', contract_value: 9, is_demo: 1 },
@@ -30,9 +40,10 @@ it('forecasts no scope below what it has cost', () => {
   expect(scopeViews(divisionSummary).variance).toMatchObject([{ forecast: 230, variance: -70 }]);
 });
 
-it('charts a variance only for a pushed budget', () => {
+it('charts each trade, and a variance only for a pushed budget', () => {
   expect(portfolioCharts(portfolioRecords(projects, { 1: { original_budget: 110_000 } }))).toMatchObject({
     health: [{ name: 'At Risk' }, { name: 'Delayed' }, { name: 'Unrated', pct: 33 }],
+    types: [{ name: 'Roofing' }, { name: 'Other' }],
     contracts: [{ name: 'Pushed' }, { name: 'Unbudgeted' }],
     variances: [{ variance: -10_000 }],
     withoutBudget: [{ name: 'Unbudgeted' }, { name: 'Archived' }],

@@ -1,5 +1,6 @@
 import type { Id } from '../../../../contract/operation.ts';
 import type { FinancialAggregates } from '../../../../contract/reports.ts';
+import { tradeOf } from '../../../../rules/projects/projects.ts';
 import { originalContract } from '../../../../rules/reports/wip.ts';
 import { inPortfolio } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -34,6 +35,7 @@ export function portfolioRecords(projects: readonly Project[], aggregates: Recor
       const budget = pushed > 0 ? pushed + changes : num(project.budget);
       return {
         ...project,
+        type: tradeOf(project),
         contract_value,
         progress: num(project.progress),
         budget,
