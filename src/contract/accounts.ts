@@ -151,11 +151,13 @@ type Locked = { ok: true; lock: ProjectLock } | (Refusal & { lock?: ProjectLock;
 
 /** Read-only users need no project lock and must not lock others out. */
 export const projectLock = {
-  status: read.unwrapped<(project: Id) => { ok: true; held: false } | { ok: true; held: true; lock: ProjectLock; stale: boolean }>(),
   acquire: write.unwrapped<(project: Id) => Locked>(),
   heartbeat: write.unwrapped<(project: Id) => Locked>(),
   /** Open, since it follows the sign-out; it only ever removes this computer's own lock. */
   release: open.unwrapped<(project: Id) => { ok: true; released: boolean } | Refusal>(),
+
+  // No screen calls these.
+  status: read.unwrapped<(project: Id) => { ok: true; held: false } | { ok: true; held: true; lock: ProjectLock; stale: boolean }>(),
   forceTake: write.unwrapped<(project: Id) => Locked>(),
 };
 

@@ -184,11 +184,11 @@ export const gmail = {
   /** Waits for the sign-in in the system's browser. Without an OAuth client the error is "GMAIL_NOT_CONFIGURED". */
   connect: write<() => { ok: true; email: string | null } | Refusal>(),
   disconnect: write<() => { ok: true }>(),
-  send: write<(message: GmailOutgoing) => { ok: true }>(),
-  profile: read<() => { ok: true; email: string; historyId: string; total: number }>(),
   setConfig: write<(config: { clientId: string; clientSecret: string }) => { ok: true; configured: boolean }>(),
 
   // No screen calls these.
+  send: write<(message: GmailOutgoing) => { ok: true }>(),
+  profile: read<() => { ok: true; email: string; historyId: string; total: number }>(),
   listThreads: read<(options?: { q?: string; max?: number }) => { ok: true; threads: GmailThreadSummary[] }>(),
   getThread: read<(id: string) => { ok: true; id: string; messages: GmailMessage[] }>(),
   /** `data`: the bytes in base64url. */

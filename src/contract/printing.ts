@@ -13,8 +13,6 @@ export interface HtmlPrint {
 const printToPDF = read<(options?: Omit<HtmlPrint, 'html'>) => string | null>({ channel: 'print:to-pdf' });
 
 export const printing = {
-  printToPDF,
-  print: alias('printToPDF', printToPDF),
   htmlToPDF: read<(document: HtmlPrint) => string | null | undefined>({ channel: 'print:html-to-pdf' }),
   saveWordDoc: read<(document: { html: string; defaultName?: string }) => string | null>({ channel: 'print:save-word-doc' }),
   savePdfBytes: read<(document: { bytes: Uint8Array; defaultName?: string; autoOpen?: boolean }) => string | null>({
@@ -28,4 +26,8 @@ export const printing = {
   openPrintWindow: read<(document: { html: string; title?: string; landscape?: boolean; print?: boolean }) => { ok: true }>({
     channel: 'print:open-window',
   }),
+
+  // No screen calls these.
+  printToPDF,
+  print: alias('printToPDF', printToPDF),
 };

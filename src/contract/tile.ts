@@ -124,7 +124,6 @@ export const tile = {
   listRecents: read.quiet<() => RecentProject[] | null>(),
   forgetRecent: read<(path: string) => true>(),
   getQualityPresets: read.quiet<() => { presets: QualityPreset[]; default: number }>(),
-  getLogPath: read.quiet<() => string | null>(),
 
   listPages: read.quiet<(key: string) => PageRow[]>(),
   getPageMeta: read.quiet<(key: string, page: number) => PageMeta>({ channel: 'tile:page-meta' }),
@@ -135,4 +134,7 @@ export const tile = {
   deleteObject: write<(key: string, id: number) => true>(),
   calibrate: write<(key: string, page: number, calibration: NewCalibration) => true>(),
   getCalibration: read.quiet<(key: string, page: number) => CalibrationRow | null>(),
+
+  // No screen calls this.
+  getLogPath: read.quiet<() => string | null>(),
 };
