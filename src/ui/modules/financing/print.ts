@@ -1,7 +1,7 @@
 import { buildProjectLedger, ledgerIncomeSummary } from '../../../rules/accounting/ledger.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
 import { DEFAULT_HOLDBACK_PCT, holdbackPayable, holdbackReceivable } from '../../../rules/holdback/holdback.ts';
-import { formatRateFixed } from '../../../rules/law/tax.ts';
+import { formatRateFixed, formatRatePercent } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatWholeDollars, formatLedgerCad as money } from '../../../rules/values/money.ts';
@@ -108,7 +108,7 @@ const holdback: Section = (finance, project) => {
       [
         { key: 'scope', label: 'Scope' },
         { key: 'total', label: 'Total Cost', align: 'right', as: money },
-        { label: `Holdback (${formatRateFixed(rate, 0)})`, align: 'right', value: ({ total }) => money(total * rate) },
+        { label: `Holdback (${formatRatePercent(rate)})`, align: 'right', value: ({ total }) => money(total * rate) },
         { label: 'Net Payable', align: 'right', value: ({ total }) => money(total - total * rate) },
       ],
       subcontractCostByScope(finance.costEntries),
