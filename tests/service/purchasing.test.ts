@@ -14,6 +14,13 @@ afterEach(() => service.close());
 
 const bills = () => rows('select invoice_number, vendor_name, total, po_id from invoices order by id');
 
+it('an item whose price and quantity are corrected on two computers is worth their product', async () => {
+  const { id } = await data(service.api.saveProcurementItem({ project_id: 1, item: 'Rebar', quantity: 40, unit_price: 12.5 }));
+  for (const changes of [{ unit_price: 13 }, { quantity: 50 }, { notes: 'Called' }])
+    await data(service.api.saveProcurementItem({ id, ...changes }));
+  expect(value('select total from procurement_items')).toBe(650);
+});
+
 describe('purchase orders', () => {
   it('of the service follow the last one of their own kind and never repeat a number', async () => {
     const item = () => insertRow('procurement_items', { project_id: 1, item: 'Rebar', quantity: 40, unit_price: 12.5 }).id;

@@ -1,12 +1,26 @@
 import type { Handlers } from '../../contract/operation.ts';
+import type { purchasing } from '../../contract/purchasing.ts';
 import type { wiring } from '../../contract/wiring.ts';
 import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { strictNum } from '../../rules/values/values.ts';
+import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
+import { saving } from '../core/records.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
 import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
+
+type Item = Row<'procurement_items'>;
+const itemValue = (item: Partial<Item>) => strictNum(item.unit_price) * strictNum(item.quantity);
+
+export const procurementLog: Handlers<typeof purchasing, 'saveProcurementItem'> = {
+  /** One computer may correct the price of an item while another corrects its quantity. */
+  saveProcurementItem: saving('procurement_items', {
+    before: (changes, stored) =>
+      'quantity' in changes || 'unit_price' in changes ? { ...changes, total: itemValue({ ...stored, ...changes }) } : changes,
+  }),
+};
 
 const existingOrder = (id: number) => existing('purchase_orders', id, `purchase_order ${id} not found`);
 
@@ -17,7 +31,7 @@ const chain: Handlers<typeof wiring> = {
       const item = existing('procurement_items', id, `procurement_item ${id} not found`);
       if (item.po_id) throw new Error(`procurement_item already promoted to PO #${item.po_id}`);
       const po_number = orderNumberFor(item.project_id);
-      const expected_amount = strictNum(item.unit_price) * strictNum(item.quantity);
+      const expected_amount = itemValue(item);
       const order = upsert('purchase_orders', {
         project_id: item.project_id,
         po_number,

@@ -69,7 +69,6 @@ export const ProcurementLog = register(
       text('notes', 'Notes', { rows: 2, placeholder: 'Additional notes…' }),
     ],
     blank: { unit: 'EA', status: 'Pending' },
-    send: (changes, item) => ('quantity' in changes || 'unit_price' in changes ? { ...changes, total: lineValue(item) } : changes),
     columns: [
       'item',
       'supplier',
