@@ -99,8 +99,8 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
   const finish = async (picked = chosen) => {
     const [first] = picked;
     if (!view) return;
-    // Another folder was typed without Enter. It is shown first, or the one before it would be chosen.
-    if (isPathTyped) return enterPath().catch(showError);
+    // What was typed without Enter counts, not the folder that is still listed.
+    if (isPathTyped) return enterPath(kind === 'folder').catch(showError);
     if (kind === 'folder') return answer([first?.path ?? view.path]);
     if (first?.folder) return navigate(first.path);
     if (kind === 'save') return save().catch(showError);
@@ -108,9 +108,10 @@ export function FileChooser({ choice, answer }: { choice: Choice; answer: (paths
   };
 
   /** A typed path may name what is to be chosen as well as a folder. */
-  const enterPath = async () => {
+  const enterPath = async (choosesFolder = false) => {
     const found = view && kind !== 'save' && (await desktopQuestions.look(id, view.path, path.trim()));
-    return found && found.is === (kind === 'files' ? 'file' : 'document') ? answer([found.path]) : navigate(path.trim());
+    const isChosen = found && (found.is === (kind === 'files' ? 'file' : 'document') || (choosesFolder && found.is === 'folder'));
+    return isChosen ? answer([found.path]) : navigate(path.trim());
   };
 
   const createFolder = async () => {
