@@ -142,6 +142,8 @@ describe('the register', () => {
     await page.keyboard.press('Control+Enter');
     await page.getByText('The disk is full').waitFor();
     onDatabase(db => db.exec('drop trigger refuse'));
+    await page.keyboard.press('Escape');
+    await button('Keep editing').click();
     await button('Pin It').click();
     await dialog('Pin Deficiency').waitFor({ state: 'detached' });
     expect(pins()).toEqual([{ page: 2, deficiency_id: '1' }]);

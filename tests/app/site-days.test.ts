@@ -102,6 +102,8 @@ it('without a microphone the transcript can be typed, and still fills the report
   await ui.button('Start Recording', dialog).click();
   await ui.shows('Voice error: not-allowed');
   await ui.field('Transcript', dialog).fill('Today we poured the slab. Delayed due to rain.');
+  await page.keyboard.press('Escape');
+  await ui.button('Keep editing', ui.dialog('Discard your changes?')).click();
   await ui.button('Apply to Report', dialog).click();
   await ui.button('Save Report').press('Enter');
   await expect

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { Id, Saved } from '../../../../contract/operation.ts';
 import { api } from '../../../api.ts';
-import { act, FormField, Modal, Textarea, useBusy, useUnsaved } from '../../../kit/index.ts';
+import { act, confirm, DISCARD, FormField, Modal, Textarea, useBusy, useUnsaved } from '../../../kit/index.ts';
 
 interface NoteDialogProps {
   title: string;
@@ -16,9 +16,11 @@ interface NoteDialogProps {
 function NoteDialog({ title, placeholder, rows, confirmLabel, save, close }: NoteDialogProps) {
   const [text, setText] = useState('');
   const [submit, busy] = useBusy(async () => (await save(text.trim())) && close());
-  useUnsaved(text.trim() !== '');
+  const isUnsaved = text.trim() !== '';
+  useUnsaved(isUnsaved);
+  const cancel = async () => (!isUnsaved || (await confirm(DISCARD))) && close();
   return (
-    <Modal title={title} size="sm" onClose={close} onConfirm={submit} confirmLabel={confirmLabel} confirmDisabled={busy}>
+    <Modal title={title} size="sm" onClose={cancel} onConfirm={submit} confirmLabel={confirmLabel} confirmDisabled={busy}>
       <FormField hint="Ctrl+Enter to submit">
         <Textarea
           aria-label={placeholder}
