@@ -165,6 +165,18 @@ it('sends only the changed fields of an edited record, and leaves it in its proj
   expect(saved).toEqual({ id: expect.any(Number), project_id: 1, fee: 1234.5 });
 });
 
+it('leaves a field alone that is worked out from others, unless they change it', async () => {
+  await showModule(page, 'risk');
+  for (const notes of ['First', 'Second']) {
+    await rows().first().getByRole('button', { name: 'Edit' }).click();
+    await dialog(/Edit/).getByLabel('Notes', { exact: true }).fill(notes);
+    await dialog(/Edit/).getByRole('button', { name: /^Save/ }).click();
+    await dialog(/Edit/).waitFor({ state: 'hidden' });
+  }
+  await showModule(page, 'regulatory');
+  expect(saves('saveRisk').at(-1)).toEqual({ id: expect.any(Number), project_id: 1, notes: 'Second' });
+});
+
 it('takes a date as it is typed, and saves nothing while one is half typed or impossible', async () => {
   await rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
   const field = dialog('Edit Permit').getByLabel('Expiry Date');

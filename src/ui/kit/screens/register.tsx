@@ -272,11 +272,22 @@ interface FormProps extends Pick<Definition, 'options' | 'texts'> {
   readOnly: boolean;
 }
 
+/**
+ * `send` adds fields that are worked out from others. As long as they all come out as they were, only what was typed is saved: another
+ * computer may have changed them since the list was read.
+ */
+function withoutUnchanged(record: Partial<Row>, changes: Partial<Row>, stored: Partial<Row> | undefined): Partial<Row> {
+  const added = Object.keys(record).filter(name => !(name in changes)) as (keyof Row)[];
+  if (!stored || added.some(name => record[name] !== stored[name])) return record;
+  return Object.fromEntries(Object.entries(record).filter(([name]) => name in changes));
+}
+
 function RecordForm({ options, texts, opened, open, close, list, context, readOnly }: FormProps) {
   const { fields = NONE, checks, ask, send, host: Host = FormDialog } = options;
   const stored = context.rows.find(row => row.id === opened.start.id);
   const form = useForm<Row, Known>(stored ? (options.start?.(stored) ?? stored) : opened.start, {
-    ...{ fields, checks, ask, send, context, readOnly },
+    ...{ fields, checks, ask, context, readOnly },
+    send: send && ((changes, draft, lists) => withoutUnchanged(send(changes, draft, lists), changes, stored)),
     changes: opened.changes,
     closed: close,
     save: (changes, { before }) => list.save(before ? { ...changes, id: before.id } : changes),
