@@ -247,6 +247,8 @@ function cancelClickInProgress({ currentTarget: field, relatedTarget: pressed }:
   for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, () => listening.abort(), options);
 }
 
+const isHistory = (event: Event) => !!(event as InputEvent).inputType?.startsWith('history');
+
 /** The only field for numbers. It keeps the text while typing, commits on leaving or Enter and reverts on Escape; wheel and arrow keys never change it. */
 export function NumberInput(props: NumberInputProps) {
   const {
@@ -277,6 +279,10 @@ export function NumberInput(props: NumberInputProps) {
     lastEmitted.current = next;
     onChange(next);
   };
+  const revert = () => {
+    emit(start.current);
+    setTyped(undefined);
+  };
   const commit = () => {
     // Enter commits and then moves the focus on: the blur must not commit again while the first save is on its way.
     if (typed === undefined || typed === committed.current) return true;
@@ -284,21 +290,20 @@ export function NumberInput(props: NumberInputProps) {
     if (read === undefined) {
       // A typo must not clear an amount.
       toast.error(`"${typed.trim()}" is not a number`, { description: 'The field keeps what it held before.' });
-      setTyped(undefined);
-      emit(start.current);
+      revert();
       return false;
     }
     emit(read ?? empty);
     committed.current = typed;
     return true;
   };
-  const shownText = () => {
-    if (stored === null || Number.isNaN(stored)) return '';
-    return decimals === undefined ? String(stored) : numberFormat('en-CA', decimals, 6).format(stored);
+  const textOf = (amount: number | null) => {
+    if (amount === null || Number.isNaN(amount)) return '';
+    return decimals === undefined ? String(amount) : numberFormat('en-CA', decimals, 6).format(amount);
   };
 
   const isTyping = typed !== undefined;
-  const shown = shownText();
+  const shown = textOf(stored);
   // Without its commas while it can be edited: 250,000.00 less four characters would be read as the French 250,00.
   const text = typed ?? (isFocused ? shown.replaceAll(',', '') : shown);
   // After Ctrl+S, Escape or a refused Enter the browser leaves the caret behind the cents of the text that is drawn anew. Selected at
@@ -312,8 +317,7 @@ export function NumberInput(props: NumberInputProps) {
     if (event.key === 'Enter' && !commit()) event.preventDefault();
     if (event.key !== 'Escape' || typed === undefined) return;
     event.preventDefault();
-    emit(start.current);
-    setTyped(undefined);
+    revert();
   };
 
   return (
@@ -352,13 +356,21 @@ export function NumberInput(props: NumberInputProps) {
           start.current = lastEmitted.current;
           event.currentTarget.select();
         }}
-        onChange={event => {
+        onInput={({ currentTarget: input, nativeEvent }) => {
           // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
-          if (!isTyping && (event.nativeEvent as InputEvent).inputType?.startsWith('history')) return;
-          const text = event.target.value;
-          setTyped(text);
+          if (isTyping || !isHistory(nativeEvent)) return;
+          input.value = text;
+          input.select();
+        }}
+        onChange={({ target: input, nativeEvent }) => {
+          if (isHistory(nativeEvent)) {
+            if (!isTyping) return;
+            // What lies before belongs to the text that was left.
+            if (input.value === textOf(start.current).replaceAll(',', '')) return revert();
+          }
+          setTyped(input.value);
           committed.current = undefined;
-          const read = readNumber(text, whole);
+          const read = readNumber(input.value, whole);
           if (live && read !== undefined) emit(read ?? empty);
         }}
         onBlur={event => {
