@@ -16,6 +16,8 @@ test.each([
   [100_000, 100_005, false],
   [100_000, 100_005.01, true],
   [0, 500, false],
+  [-600, -600, false],
+  [-600, -700, true],
 ])('%d scheduled, %d billed: over-billed %s', (scheduled_value, this_period, over) =>
   expect(isOverBilled({ scheduled_value, this_period })).toBe(over),
 );

@@ -11,11 +11,11 @@ export type SovLine = Partial<Row<'schedule_of_values'>>;
 
 export const billedToDate = (line: SovLine): number => num(line.prev_billed) + num(line.this_period);
 
-/** Not capped at 100. Float noise is cut off, so that a line billed to exactly the limit is not taken for over-billed. */
-export function pctComplete(line: SovLine): number {
-  const scheduled = num(line.scheduled_value);
-  return scheduled > 0 ? Number(((billedToDate(line) / scheduled) * 100).toPrecision(12)) : 0;
-}
+/** Not capped at 100. The value of a credit and what is billed of it are both below 0. */
+export const percentDone = (done: number, value: number): number => (value > 0 || (value < 0 && done < 0) ? (done / value) * 100 : 0);
+
+/** Float noise is cut off, so that a line billed to exactly the limit is not taken for over-billed. */
+export const pctComplete = (line: SovLine): number => Number(percentDone(billedToDate(line), num(line.scheduled_value)).toPrecision(12));
 
 export const withPctComplete = <Line extends SovLine>(line: Line): Line => ({ ...line, pct_complete: pctComplete(line) });
 

@@ -1,6 +1,6 @@
 import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
-import { lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
@@ -35,7 +35,7 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
       division: isChangeOrderLine(line) ? line.division_id : '',
       description: line.description,
       ...{ scheduled, previous, current, stored, done },
-      percent: scheduled > 0 ? Math.min(100, (done / scheduled) * 100) : 0,
+      percent: Math.min(100, percentDone(done, scheduled)),
       underHoldback: line.holdback_applies === 0 ? 0 : done,
     };
   });
@@ -47,7 +47,7 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
   const percent = (value: unknown) => `${num(value).toFixed(1)}%`;
   const totals = [
     ...(['scheduled', 'previous', 'current', 'stored', 'done'] as const).map(key => money(total(key))),
-    percent(total('scheduled') > 0 ? (total('done') / total('scheduled')) * 100 : 0),
+    percent(percentDone(total('done'), total('scheduled'))),
     money(total('holdback')),
   ];
   return block.table(

@@ -36,3 +36,12 @@ test('with the holdback lowered between two claims, both forms share out what is
   expect(g702).toMatch(/\$1,375\.00 2 Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
   expect(ccdc13).toMatch(/ — Roof .* \$1,375\.00 — Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
 });
+
+test('a credit that was billed in full is 100 % done', () => {
+  const credit = { description: 'Credit', scheduled_value: -600, prev_billed: -200, this_period: -400 };
+  const application = { claim: claims[1]!, claims, lines: [roof, footings, credit], project: {}, settings: {}, coTotal: 0 };
+  for (const build of [buildG702G703Html, buildCcdc13ApplicationHtml])
+    expect(build(application).replace(/(<[^>]+>|\s)+/g, ' ')).toMatch(
+      /Credit -\$600\.00 -\$200\.00 -\$400\.00 \$0\.00 -\$600\.00 100(\.0)?% /,
+    );
+});

@@ -1,5 +1,5 @@
 import { claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
-import { billedToDate, lineHoldbacks, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
+import { billedToDate, lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
@@ -55,7 +55,7 @@ function amountCells({ scheduled, previous, current, retainage }: SheetRow, perc
   const done = addMoney(previous, current);
   return [
     ...[scheduled, previous, current, 0, done].map(money),
-    `${(scheduled > 0 ? (done / scheduled) * 100 : 0).toFixed(percentDigits)}%`,
+    `${percentDone(done, scheduled).toFixed(percentDigits)}%`,
     money(subtractMoney(scheduled, done)),
     money(retainage),
   ].map(text => html`<td class="right">${text}</td>`);
