@@ -350,6 +350,19 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await pickProject(FIRST);
 });
 
+it('clicks nothing behind a dialog that a double click closes', async () => {
+  await showModule(page, 'regulatory');
+  const behind = await screen().evaluateHandle(slot => {
+    const seen = { clicks: 0 };
+    slot.addEventListener('click', () => seen.clicks++);
+    return seen;
+  });
+  await addPermit();
+  await dialog('Add Permit').getByRole('button', { name: 'Cancel' }).dblclick();
+  await dialog('Add Permit').waitFor({ state: 'hidden' });
+  expect(await behind.evaluate(seen => seen.clicks)).toBe(0);
+});
+
 it('offers a site supervisor neither to delete nor to archive a project', async () => {
   await signInAs(page, 'field');
   for (const [module, offered] of [

@@ -75,6 +75,18 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
+/** The dialog or menu that was clicked last; null for the screen. */
+let clicked: Element | null = null;
+
+/** A double click on a button that closes its dialog, or opens one, is not meant for what then lies under the pointer. */
+function dropStrayClick(event: MouseEvent): void {
+  const target = event.target instanceof Element ? event.target.closest('.overlay, .popover') : null;
+  if (event.detail < 2) clicked = target;
+  if (target === clicked) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
 let listening = false;
 
 function listen(): void {
@@ -84,6 +96,8 @@ function listen(): void {
     layerAtKeyDown = topModal();
   };
   window.addEventListener('keydown', note, true);
+  window.addEventListener('click', dropStrayClick, true);
+  window.addEventListener('dblclick', dropStrayClick, true);
   window.addEventListener('keydown', event => {
     handleKeyDown(event);
     for (const listener of fallbacks) if (!event.defaultPrevented) listener(event);
