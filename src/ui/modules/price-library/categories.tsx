@@ -2,7 +2,7 @@ import { Check, Plus, X } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { LibraryCategory } from '../../../contract/estimating-library.ts';
 import { plural } from '../../../rules/values/text.ts';
-import { sumOf } from '../../../rules/values/values.ts';
+import { searchable, sumOf } from '../../../rules/values/values.ts';
 import { ActionButton, Input, SearchField, useMayWrite } from '../../kit/index.ts';
 import { toneAt } from './choices.ts';
 
@@ -47,7 +47,7 @@ interface CategoryListProps {
 
 export const CategoryList = memo(({ tree, selected, onSelect, onCreate }: CategoryListProps) => {
   const [filter, setFilter] = useState('');
-  const listed = tree.filter(({ category }) => category.toLowerCase().includes(filter.toLowerCase()));
+  const listed = tree.filter(({ category }) => searchable(category).includes(searchable(filter)));
   const mayWrite = useMayWrite();
   return (
     <aside className="categories" data-no-print>

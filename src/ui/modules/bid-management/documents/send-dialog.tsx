@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { isEmail, plural } from '../../../../rules/values/text.ts';
+import { searchable } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -71,7 +72,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
   const adHoc = selected.filter(address => !pool.some(({ email }) => email === address));
   const matches = ({ company_name, contact_name, email }: Recipient) =>
-    [company_name, contact_name, email].join(' ').toLowerCase().includes(filter.toLowerCase());
+    searchable([company_name, contact_name, email].join(' ')).includes(searchable(filter));
   const shown = filter.trim() ? pool.filter(matches) : pool;
 
   function addAddress() {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { plural } from '../../../../rules/values/text.ts';
+import { searchable } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
 import { act, FormField, Input, Modal, toast, useBusy, useRead } from '../../../kit/index.ts';
@@ -12,7 +13,7 @@ export function InviteBiddersDialog({ pkg, onClose }: { pkg: Row<'bid_packages'>
   const { data: registry = [], error } = useRead(api.getBidderRegistry);
   const [filter, setFilter] = useState(pkg.scope?.toLowerCase() ?? '');
   const [picked, setPicked] = useState<Id[]>([]);
-  const shown = filter.trim() ? registry.filter(firm => firm.trades?.toLowerCase().includes(filter.toLowerCase())) : registry;
+  const shown = filter.trim() ? registry.filter(firm => searchable(firm.trades).includes(searchable(filter))) : registry;
 
   const [invite, inviting] = useBusy(async () => {
     if (picked.length === 0) return toast.error('Pick at least one bidder');

@@ -1,5 +1,6 @@
 import { FileText, LayoutGrid, List, Pencil, SearchX } from 'lucide-react';
 import { useState } from 'react';
+import { searchable } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { ActionButton, EmptyState, SearchField, Select, showDialog, useMayWrite, useStored } from '../../../kit/index.ts';
 import { ToolButton } from '../tool-button.tsx';
@@ -32,7 +33,7 @@ export function SheetLog({ sheets, loading, onView, onPublish }: SheetLogProps) 
   const shown = sheets.filter(
     sheet =>
       (discipline === ALL || sheet.discipline === discipline) &&
-      [sheet.sheet_number, sheet.sheet_title].some(text => (text ?? '').toLowerCase().includes(search.toLowerCase())),
+      [sheet.sheet_number, sheet.sheet_title].some(text => searchable(text).includes(searchable(search))),
   );
 
   const card = (sheet: Sheet) => (

@@ -1,7 +1,7 @@
 /** Which trade templates belong to a scope, and how an assembly and a template turn into each other. */
 import { TRADE_PRESETS } from '../../../../data/estimating/trade-presets.ts';
 import type { Component, Trade } from '../../../../rules/estimating/tree.ts';
-import { groupBy, normalized, num } from '../../../../rules/values/values.ts';
+import { groupBy, normalized, num, searchable } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
 export type TemplateHead = Row<'trade_templates'>;
@@ -39,7 +39,7 @@ export interface TemplateGroup {
 
 /** What the templates panel lists for a search: the user's own templates, and the curated ones by trade with the matching trades first. */
 export function listTemplates(templates: readonly TemplateHead[], matching: ReadonlySet<string>, search: string) {
-  const isFound = (name: string) => name.toLowerCase().includes(search.toLowerCase());
+  const isFound = (name: string) => searchable(name).includes(searchable(search));
   const own = templates.filter(template => template.is_seeded !== 1 && (isFound(template.template_name) || isFound(template.trade_name)));
   const curated = groupBy(
     templates.filter(template => template.is_seeded === 1),
