@@ -108,19 +108,18 @@ function lineFields(line: BudgetLine, byQuantity: boolean): Field<BudgetLine, Bu
 }
 
 const TIDY: { [K in keyof BudgetLine]?: (line: Draft) => BudgetLine[K] } = {
+  scope: line => scopeKey(line.scope),
   percent_complete: line => clampPercent(line.percent_complete),
   planned_to_date: line => (isNothing(line.planned_to_date) ? null : Math.max(0, line.planned_to_date)),
   start_date: line => line.start_date || null,
   end_date: line => line.end_date || null,
 };
 
-/** Progress and dates are sent only if they were typed: another computer may have updated them since the budget was read. */
+/** Only what was typed is sent: another computer may have updated the rest, or renamed the scope, since the budget was read. */
 const recordOf = (changes: Draft, draft: Draft): Draft => ({
   ...changes,
   ...Object.fromEntries(Object.entries(TIDY).flatMap(([key, tidy]) => (key in changes ? [[key, tidy(draft)]] : []))),
   id: draft.id,
-  description: draft.description,
-  scope: scopeKey(draft.scope),
   forecast_cost: null,
 });
 
