@@ -23,7 +23,8 @@ const setting = (settings: Settings, ...keys: string[]): string =>
 
 const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
 
-const companyRegion = (settings: Settings): string =>
+/** The code of the company's province or state. */
+export const companyRegion = (settings: Settings): string =>
   setting(settings, 'market') === 'US'
     ? setting(settings, 'company_province', 'default_state') || 'TX'
     : setting(settings, 'company_province', 'default_province') || 'ON';

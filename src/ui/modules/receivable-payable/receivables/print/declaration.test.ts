@@ -16,3 +16,17 @@ test.each([
   const settlementOf = (claim: object) => claimSettlement(claim, payments, creditNotes);
   expect(buildStatutoryDeclarationHtml({ claims, settlementOf, project: {}, settings: {} })).toContain(sworn);
 });
+
+test.each([
+  ['Vancouver', 'BC'],
+  ['', 'NS'],
+])('a company in "%s" declares for a job in Nova Scotia in the province %s', (company_city, province) => {
+  const settings = { company_city, company_province: 'BC' };
+  const paper = buildStatutoryDeclarationHtml({
+    claims: [],
+    settlementOf: claim => claimSettlement(claim, [], []),
+    project: { province: 'NS' },
+    settings,
+  });
+  expect(paper).toContain(`in the Province of <span class="blank">${province}</span>`);
+});

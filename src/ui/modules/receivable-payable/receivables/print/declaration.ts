@@ -4,7 +4,7 @@ import type { SettlementState } from '../../../../../rules/billing/settlement.ts
 import { clientOf } from '../../../../../rules/projects/projects.ts';
 import { longDate, todayIso } from '../../../../../rules/values/dates.ts';
 import { formatLedgerCad as money } from '../../../../../rules/values/money.ts';
-import { companyAddressLine } from '../../../../../rules/values/text.ts';
+import { companyAddressLine, companyRegion } from '../../../../../rules/values/text.ts';
 import { normalized } from '../../../../../rules/values/values.ts';
 import { block } from '../../../../kit/print/block.ts';
 import { html } from '../../../../kit/print/html.ts';
@@ -41,6 +41,8 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
   const { claims, settlementOf, project, settings, today = todayIso() } = declaration;
   const [claim, prior] = newestFirst(claims);
   const [company, city] = [settings['company_name'], settings['company_city']];
+  // The job can be in another province than the city in which the company swears.
+  const province = city ? companyRegion(settings) : project.province;
   const name = settings['company_signatory_name'] || company;
   const capacity = settings['company_signatory_title'] || 'Project Manager';
   // This amount is sworn to, so only recorded payments count. A credit note settles a claim without a payment.
@@ -71,7 +73,7 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
       ],
       true,
     ),
-    html`<div class="box"><i><b>DECLARED</b> before me at the City of ${onLine(city)}, in the Province of ${onLine(project.province)}, this <u>${day}</u> day of <u>${month}</u>, <u>${year}</u>.</i></div>`,
+    html`<div class="box"><i><b>DECLARED</b> before me at the City of ${onLine(city)}, in the Province of ${onLine(province)}, this <u>${day}</u> day of <u>${month}</u>, <u>${year}</u>.</i></div>`,
     columns(
       signLine(name, capacity, company, html`<i>Declarant signature</i>`),
       signLine(
