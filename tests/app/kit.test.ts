@@ -352,12 +352,12 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
 
 it('clicks nothing behind a dialog that a double click closes', async () => {
   await showModule(page, 'regulatory');
+  await addPermit();
   const behind = await screen().evaluateHandle(slot => {
     const seen = { clicks: 0 };
-    slot.addEventListener('click', () => seen.clicks++);
+    for (const type of ['mousedown', 'click']) slot.addEventListener(type, () => seen.clicks++);
     return seen;
   });
-  await addPermit();
   await dialog('Add Permit').getByRole('button', { name: 'Cancel' }).dblclick();
   await dialog('Add Permit').waitFor({ state: 'hidden' });
   expect(await behind.evaluate(seen => seen.clicks)).toBe(0);

@@ -96,8 +96,8 @@ function listen(): void {
     layerAtKeyDown = topModal();
   };
   window.addEventListener('keydown', note, true);
-  window.addEventListener('click', dropStrayClick, true);
-  window.addEventListener('dblclick', dropStrayClick, true);
+  // A select opens as soon as the button goes down.
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, dropStrayClick, true);
   window.addEventListener('keydown', event => {
     handleKeyDown(event);
     for (const listener of fallbacks) if (!event.defaultPrevented) listener(event);
