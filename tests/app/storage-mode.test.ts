@@ -121,7 +121,13 @@ test('on a shared folder a screen shows what another computer has saved, and num
     await showModule(page, 'cost-control');
     for (const [tab, text, update, list, corrected] of [
       ['MasterFormat Budget', 'Walls', ['saveBudget', { id: 1, percent_complete: 40 }], 'getBudget', { percent_complete: 40 }],
-      ['Cost Entries & AC', 'Studs', ['updateCostEntry', 1, { amount: 1500 }], 'getCostEntries', { amount: 1500 }],
+      [
+        'Cost Entries & AC',
+        'Studs',
+        ['updateCostEntry', 1, { amount: 1500, scope: 'Wood' }],
+        'getCostEntries',
+        { amount: 1500, scope: 'Wood' },
+      ],
       ['Change Orders', 'Door', ['saveChangeOrder', { id: 1, co_value: 1500 }], 'getChangeOrders', { co_value: 1500 }],
     ] as const) {
       await page.getByRole('tab', { name: tab }).click();

@@ -22,7 +22,6 @@ describe('a cost entry', () => {
       { code: '09', label: 'Finishes', pct: 100, level: 'warning' },
     ]);
     expect((await data(books.api.updateCostEntry(id, { project_id: books.project, amount: 8954 }))).budget_warnings).toMatchObject([
-      { code: '05', level: 'warning' },
       { code: '09', level: 'critical' },
     ]);
   });

@@ -45,7 +45,7 @@ const saveEntry = (record: Entry) =>
     assertProjectExists(record);
     const entry = withDivision(record, rowById('cost_entries', record.id));
     const { id } = upsert('cost_entries', entry, entry.id);
-    return { id, budget_warnings: warningsAfter(entry) };
+    return { id, budget_warnings: warningsAfter(record.id ? rowById('cost_entries', id)! : entry) };
   });
 
 export const costEntries: Handlers<typeof cost> = {

@@ -144,14 +144,14 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
   }
 }
 
-/** A stored entry stays in its own project. Its division is always sent: the budget warnings are those of that division. */
+/** A stored entry stays in its own project, and in its scope unless another was picked: another computer may have renamed it. */
 async function saveEntry(
   { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, untaxed: _untaxed, ...changes }: Draft,
   draft: Draft,
   done: string,
 ) {
-  const { id, project_id, division_id } = draft;
-  const entry = { ...changes, project_id, division_id, scope: scopeKey(draft.scope) };
+  const { id, project_id } = draft;
+  const entry = { ...changes, project_id, ...('scope' in changes && { scope: scopeKey(changes.scope) }) };
   const saved = await act(() => (id ? api.updateCostEntry(id, entry) : api.addCostEntry(entry)), { done });
   if (saved.ok) showBudgetWarnings(saved.value.budget_warnings);
   return saved;
