@@ -91,6 +91,17 @@ it('a late weather reading never replaces what was typed, and a half-written rep
   await ui.shows('Formed the east footing');
 });
 
+it('a corrected report keeps what another computer has written into it meanwhile', async () => {
+  ui.database.exec('update daily_reports set crew_count = 14');
+  await ui.button('Edit Report').click();
+  await ui.field('High (°C)').fill('8');
+  await ui.button('Save Report').click();
+  await ui.button('Edit Report').waitFor();
+  expect(ui.rows('select project_id, crew_count, temperature from daily_reports')).toEqual([
+    { project_id: 1, crew_count: 14, temperature: '8/' },
+  ]);
+});
+
 it('without a microphone the transcript can be typed, and still fills the report', async () => {
   await page.evaluate(`window.SpeechRecognition = class {
     start() { setTimeout(() => this.onerror({ error: 'not-allowed' })); }

@@ -19,7 +19,7 @@ import {
   useForm,
 } from '../../kit/index.ts';
 import { DAILY_REPORT_CONDITIONS, DELAY_REASONS, PRODUCTION_UNITS } from './choices.ts';
-import { dailyReportRow, delayHours, hoursPerPerson, type LogLine, linesOf, type Report, weatherFill } from './rules.ts';
+import { changedReportRow, delayHours, hoursPerPerson, type LogLine, linesOf, type Report, weatherFill } from './rules.ts';
 import { VoiceReportDialog } from './voice-dialog.tsx';
 import { mergeVoiceReport } from './voice-report.ts';
 
@@ -149,7 +149,8 @@ export function DailyReportEditor({ report, formRef, onClose, onSaved }: EditorP
   const form = useForm<Report>(report, {
     fields: FIELDS,
     discard: DISCARD,
-    save: (_changes, { draft }) => act(() => api.saveDailyReport(dailyReportRow(draft)), { done: 'Report saved', failed: 'Save failed' }),
+    save: (_changes, { draft, before }) =>
+      act(() => api.saveDailyReport(changedReportRow(draft, before)), { done: 'Report saved', failed: 'Save failed' }),
     closed: onClose,
     saved: onSaved,
   });

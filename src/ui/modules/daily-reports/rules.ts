@@ -25,6 +25,15 @@ export function dailyReportRow({ temperature_high, temperature_low, ...report }:
   return { ...report, ...Object.fromEntries(lists), temperature: `${temperature_high ?? ''}/${temperature_low ?? ''}` };
 }
 
+/** What a save sends: of a stored report only the columns that differ from it, since another computer may have written the others. */
+export function changedReportRow(draft: Partial<Report>, stored?: Report): Saved<'daily_reports'> {
+  const row = dailyReportRow(draft);
+  if (!stored) return row;
+  const before = dailyReportRow(stored);
+  const changed = Object.entries(row).filter(([column, value]) => value !== before[column as keyof Report]);
+  return { ...Object.fromEntries(changed), id: stored.id, project_id: stored.project_id };
+}
+
 export const delayHours = (delayLog: unknown): string => sumOf(linesOf(delayLog), line => num(line.duration_hrs)).toFixed(1);
 
 export function hoursPerPerson({ crew_count, labor_hours }: Partial<Report>): string {
