@@ -71,10 +71,13 @@ test('substantial performance is certified at its threshold, and the timeline fo
 
   const timeline = region('Lien & Release Timeline');
   await timeline.getByText('60d remaining').waitFor();
+  // As another computer does: no notice comes of it.
+  sql(`update projects set final_completion_date = '${day(-1)}' where id = ${project_id}`);
   await timeline.getByLabel('Certificate Date').first().fill(day(-61));
   await timeline.getByText('1d overdue').waitFor();
   await press('Save Dates');
   await screen().getByText('Holdback is legally releasable').waitFor();
+  expect(await timeline.getByLabel('Certificate Date').last().inputValue()).toBe(day(-1));
 });
 
 test('a closeout step done before an earlier one is pointed out', async () => {

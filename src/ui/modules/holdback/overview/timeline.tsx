@@ -19,8 +19,8 @@ function LienDeadlineBadge({ date }: { date: string }) {
 export function LienReleaseTimeline({ project, rule }: { project: Project; rule: HoldbackRule }) {
   const mayWrite = useMayWrite();
   const form = useForm<Project>(project, {
-    save: (_changes, { draft }) => {
-      const dates = Object.fromEntries(CERTIFICATES.map(({ key }) => [key, draft[key] || null]));
+    save: changes => {
+      const dates = Object.fromEntries(Object.entries(changes).map(([key, date]) => [key, date || null]));
       return act(() => api.updateProject(project.id, dates), { done: 'Milestone dates saved', failed: 'Save failed' });
     },
   });
