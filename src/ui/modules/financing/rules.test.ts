@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import {
+  actualCostByDivision,
   drawEntry,
   drawsWithoutEntry,
   glCashBalance,
@@ -87,4 +88,15 @@ it('takes the stored tax of the records that count', () => {
 it("finds an asset's posted depreciation by its id", () => {
   const journal = [1, 11, 1].map(id => ({ reference: `DEPR-2025-01-${id}`, description: 'Boom Lift', amount: 10 }));
   expect(postedDepreciation({ id: 1, name: 'Lift' }, journal)).toBe(20);
+});
+
+it("holds a division's cost against all its budget lines", () => {
+  const concrete = { division_id: '03', division_name: 'Concrete' };
+  const budget = [
+    { ...concrete, original_budget: 510 },
+    { division_id: '05', original_budget: 90 },
+    { ...concrete, original_budget: 365 },
+  ];
+  const costs = [{ division_id: '03', amount: 800, status: 'approved' }];
+  expect(actualCostByDivision(costs, budget)).toEqual([{ division: '03 — Concrete', budget: 875, actual: 800 }]);
 });

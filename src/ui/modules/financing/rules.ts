@@ -138,8 +138,12 @@ const actualCostBy = (entries: readonly CostEntry[], keyOf: (entry: CostEntry) =
 
 export const actualCostByDivision = (entries: readonly CostEntry[], budget: readonly BudgetLine[]) =>
   actualCostBy(entries, entry => entry.division_id || 'Other').map(([division, actual]) => {
-    const line = budget.find(({ division_id }) => division_id === division);
-    return { division: `${division} — ${line?.division_name || division}`, budget: num(line?.original_budget), actual };
+    const lines = budget.filter(({ division_id }) => division_id === division);
+    return {
+      division: `${division} — ${lines[0]?.division_name || division}`,
+      budget: sumOf(lines, line => num(line.original_budget)),
+      actual,
+    };
   });
 
 // The printed report
