@@ -12,6 +12,7 @@ import {
   catalogueLabel,
   codeWithEdition,
   contractOutlineText,
+  deleteQuestion,
   generatorFor,
   isStandardForm,
   type OwnTemplate,
@@ -84,7 +85,12 @@ export function TemplatePreviewPane({ template, onEdit, onDeleted }: TemplatePan
   const { id, name, type, body, variables } = template;
   const isStarter = typeof id === 'string';
   async function remove(ownId: number) {
-    if ((await act(() => api.deleteContractTemplate(ownId), { done: 'Deleted', failed: () => 'Delete failed' })).ok) onDeleted();
+    const outcome = await act(() => api.deleteContractTemplate(ownId), {
+      ask: deleteQuestion(name),
+      done: 'Deleted',
+      failed: () => 'Delete failed',
+    });
+    if (outcome.ok) onDeleted();
   }
   return (
     <>
