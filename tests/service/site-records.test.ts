@@ -80,6 +80,12 @@ it('keeps one field log a day', async () => {
   expect(await data(service.api.getFieldLogs(project))).toMatchObject([{ date: log.date, weather: 'Rain', delays: 'Crane' }]);
 });
 
+it('keeps one row for a closeout item that two computers have written', async () => {
+  const item = { project_id: project, section_key: 'financial', item_label: 'Final invoice sent' };
+  for (const written of [{ completed: 1 }, { notes: 'By mail' }]) await data(service.api.saveCloseoutItem({ ...item, ...written }));
+  expect(await data(service.api.getCloseoutItems(project))).toMatchObject([{ ...item, completed: 1, notes: 'By mail' }]);
+});
+
 it('keeps the punches of two computers that were made at the same time', async () => {
   const { saveTimeClock, getTimeClock } = service.api;
   await data(saveTimeClock({ key: 'entries', data: [{ id: 1, status: 'active' }, { id: 2 }] }));

@@ -1,5 +1,5 @@
 import type { HandlerTable } from '../core/dispatcher.ts';
-import { closeoutLists } from './lists.ts';
+import { closeoutChecklist, closeoutLists } from './lists.ts';
 import { closeoutSteps } from './steps.ts';
 
-export const closeoutHandlers: HandlerTable[] = [closeoutLists, closeoutSteps];
+export const closeoutHandlers: HandlerTable[] = [closeoutChecklist, closeoutLists, closeoutSteps];

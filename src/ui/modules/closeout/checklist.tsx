@@ -31,7 +31,7 @@ function ChecklistItem({ project, section, label, row }: { project: number; sect
   const insertedId = useRef<number>(undefined);
   const save = async (item: Partial<ChecklistRow>, _section: unknown, changes: Partial<ChecklistRow>) => {
     const id = item.id ?? insertedId.current;
-    const record = { ...(id ? changes : item), id, project_id: project, section_key: section, item_label: label };
+    const record = { ...changes, id, project_id: project, section_key: section, item_label: label };
     const saved = await act(() => api.saveCloseoutItem(record), { failed: 'Failed to save' });
     if (saved.ok) insertedId.current = saved.value.id;
     return saved;
