@@ -372,6 +372,8 @@ it('links tasks, reports a cycle and shifts running tasks on a weather day', asy
 
   await screen().getByText('List', { exact: true }).click();
   await row('Footings').getByText('Footings').click();
+  await button('Delete', dialog('Edit Task')).click();
+  await button('Cancel', dialog('Delete this task?')).click();
   await follow('walls');
   await shows(screen(), 'Cycle detected in dependencies');
 });

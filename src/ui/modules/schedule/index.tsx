@@ -122,7 +122,7 @@ export default register(
           tone="danger"
           icon={<Trash2 />}
           label="Delete"
-          run={async () => (await form.close({ discard: true })) && list.remove(form.before!)}
+          run={async () => (await list.remove(form.before!)).ok && form.close({ discard: true })}
         />
       ),
     columns: [
