@@ -23,7 +23,7 @@ test('bars lie where their dates are, from two days before the first to two days
     now,
     tasks: [task('2026-03-02', '2026-03-06'), task('2026-03-02', '2026-03-02', { milestone: 1 }), task(null, '2026-03-06')],
   });
-  expect(bars(made)).toEqual(['bar left:25.00%;background:#3b82f6;width:50.00%', 'milestone left:25.00%;background:#8b5cf6']);
+  expect(bars(made)).toEqual(['bar left:25.00%;background:#3b82f6;width:62.50%', 'milestone left:25.00%;background:#8b5cf6']);
   expect(made.match(/class="today" style="left:50\.00%"/g)).toHaveLength(3);
   expect(projectSchedule({ settings: {}, now: new Date(2027, 0, 1), tasks: [task('2026-03-02', '2026-03-06')] })).not.toContain(
     'class="today"',

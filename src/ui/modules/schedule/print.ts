@@ -1,3 +1,4 @@
+import { taskDays } from '../../../rules/schedule/critical-path.ts';
 import { daysBetween } from '../../../rules/values/dates.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -43,7 +44,7 @@ function gantt(tasks: readonly Task[], now: Date): Html | false {
     if (!task.start_date || !task.end_date) return false;
     const place = html`left:${at(task.start_date)};background:${barColour(task)}`;
     if (task.milestone) return html`<i class="milestone" style="${place}"></i>`;
-    const width = Math.max(0.5, (daysBetween(task.start_date, task.end_date)! / span) * 100).toFixed(2);
+    const width = Math.max(0.5, (taskDays(task) / span) * 100).toFixed(2);
     return html`<i class="bar" style="${place};width:${width}%"><i style="width:${Math.min(100, num(task.pct_complete))}%"></i></i>`;
   };
   return html`<h3>Gantt Chart</h3>
