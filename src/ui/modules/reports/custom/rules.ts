@@ -1,5 +1,6 @@
 import { exactDateAndTime, plainDate, storedMoment } from '../../../../rules/values/dates.ts';
 import { dollars, formatPct1, formatQuantity } from '../../../../rules/values/money.ts';
+import { readNumber } from '../../../../rules/values/read-number.ts';
 import { isNothing } from '../../../../rules/values/values.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
 
@@ -77,15 +78,18 @@ export function fieldValue({ columns }: ReportField, row: object): Cell {
   return values[columns.find(column => !isNothing(values[column])) ?? columns[0]!];
 }
 
+/** "1,000,000" and "$500" are read as in any other field. An empty bound is 0, and nothing passes one that is no number. */
+const typedNumber = (bound: string) => Number(readNumber(bound));
+
 const TESTS: Record<string, (cell: string, bound: string) => boolean> = {
   contains: (cell, bound) => cell.includes(bound),
   equals: (cell, bound) => cell === bound,
   not_equals: (cell, bound) => cell !== bound,
   starts_with: (cell, bound) => cell.startsWith(bound),
-  gt: (cell, bound) => Number(cell) > Number(bound),
-  lt: (cell, bound) => Number(cell) < Number(bound),
-  gte: (cell, bound) => Number(cell) >= Number(bound),
-  lte: (cell, bound) => Number(cell) <= Number(bound),
+  gt: (cell, bound) => Number(cell) > typedNumber(bound),
+  lt: (cell, bound) => Number(cell) < typedNumber(bound),
+  gte: (cell, bound) => Number(cell) >= typedNumber(bound),
+  lte: (cell, bound) => Number(cell) <= typedNumber(bound),
   after: (cell, bound) => cell > bound,
   before: (cell, bound) => cell < bound,
 };
