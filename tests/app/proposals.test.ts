@@ -313,9 +313,6 @@ it('a template is made from a type with a clause of the company, filled in and s
   expect(word).toContain('Owner Name: &lt;b&gt;$&amp; Sons&lt;/b&gt;');
   expect(word).toContain('Pay $900 a day under the Prompt Payment and Construction Lien Act (Alberta).');
   await click('Cancel');
-  await click('Delete');
-  await dialog('Delete "CCDC 3 — Cost Plus Contract"?').waitFor();
-  await click('Cancel');
 });
 
 it('a proposal made of a clone at once already has the number of the estimate', async () => {

@@ -22,7 +22,7 @@ The Subcontractor shall supply all labour, materials, equipment and supervision 
 {{sub_trade}} — as shown on the Contract Documents and Drawings
 
 2. CONTRACT AMOUNT
-The General Contractor shall pay the Subcontractor {{contract_amount}} (CAD, excluding applicable taxes). Taxes are added at the prevailing rates.
+The General Contractor shall pay the Subcontractor {{contract_amount}} (CAD, excluding HST). HST is added at the prevailing rate.
 
 3. SCHEDULE
 Commencement: {{start_date}}

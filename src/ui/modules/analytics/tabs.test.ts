@@ -71,14 +71,14 @@ it.each(['07', ''])('gives each scope its own cost and changes when their divisi
 it('sets live claims against live bills', () => {
   const claims = ['paid', 'submitted', 'draft', ''].map(status => ({ status, gross_amount: 113, tax_amount: 13, holdback_amount: 10 }));
   const bills = [
-    { status: 'paid', total: 226, tax_amount: 26 },
+    { status: 'paid', total: 226 },
     { id: 7, total: 0, amount: 50, tax_amount: 5 },
     { status: 'void', total: 9 },
   ];
-  const settlements = { payments: [{ invoice_id: 7, amount: 22 }], creditNotes: [{ invoice_id: 7, amount: 10, tax_amount: 1 }] };
+  const settlements = { payments: [{ invoice_id: 7, amount: 20 }], creditNotes: [{ invoice_id: 7, amount: 10, tax_amount: 1 }] };
   expect(cashSnapshot(claims, settlements, [{ amount: 8 }], bills)).toEqual({
     ar: { total: 200, settled: 98, open: 102 },
-    ap: { total: 240, settled: 220, open: 20 },
-    netPosition: -122,
+    ap: { total: 270, settled: 246, open: 24 },
+    netPosition: -148,
   });
 });

@@ -1,7 +1,7 @@
 import { CLAUSE_CATEGORIES } from '../../../data/contracts/starter-clauses.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, Badge, choice, choices, type Field, Fields, text, useForm, useMayWrite } from '../../kit/index.ts';
-import { type ClauseEntry, deleteQuestion, type OwnClause, ownClauseKey } from './rules.ts';
+import { type ClauseEntry, type OwnClause, ownClauseKey } from './rules.ts';
 
 const FIELDS: Field<OwnClause>[] = [
   text('title', 'Title', { required: 'Title required' }),
@@ -36,12 +36,7 @@ export function ClauseEditor({ entry, onDone }: ClauseEditorProps) {
     },
   );
   async function remove(ownId: number) {
-    const outcome = await act(() => api.deleteContractClause(ownId), {
-      ask: deleteQuestion(title),
-      done: 'Clause deleted',
-      failed: () => 'Delete failed',
-    });
-    if (outcome.ok) onDone();
+    if ((await act(() => api.deleteContractClause(ownId), { done: 'Clause deleted', failed: () => 'Delete failed' })).ok) onDone();
   }
   return (
     <>

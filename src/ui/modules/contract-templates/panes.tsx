@@ -12,7 +12,6 @@ import {
   catalogueLabel,
   codeWithEdition,
   contractOutlineText,
-  deleteQuestion,
   generatorFor,
   isStandardForm,
   type OwnTemplate,
@@ -85,12 +84,7 @@ export function TemplatePreviewPane({ template, onEdit, onDeleted }: TemplatePan
   const { id, name, type, body, variables } = template;
   const isStarter = typeof id === 'string';
   async function remove(ownId: number) {
-    const outcome = await act(() => api.deleteContractTemplate(ownId), {
-      ask: deleteQuestion(name),
-      done: 'Deleted',
-      failed: () => 'Delete failed',
-    });
-    if (outcome.ok) onDeleted();
+    if ((await act(() => api.deleteContractTemplate(ownId), { done: 'Deleted', failed: () => 'Delete failed' })).ok) onDeleted();
   }
   return (
     <>

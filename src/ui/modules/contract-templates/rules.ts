@@ -14,13 +14,6 @@ export type OwnClause = Row<'contract_clauses'>;
 export const matches = (typed: string, ...texts: (string | null)[]): boolean =>
   texts.some(text => searchable(text).includes(searchable(typed.trim())));
 
-export const deleteQuestion = (name: string | null) => ({
-  title: `Delete "${name}"?`,
-  message: 'This cannot be undone.',
-  confirmLabel: 'Delete',
-  danger: true,
-});
-
 // Contract types
 
 export const groupContractTypes = (types: readonly ContractType[]) =>

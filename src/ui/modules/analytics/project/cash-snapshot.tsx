@@ -68,7 +68,7 @@ export function CashSnapshotCard({ snapshot }: { snapshot: CashSnapshot }) {
       </div>
       <ChartNote>
         Billed = progress claims submitted. Received = collected from the client. AP total = all vendor invoices booked. Paid = settled. Net
-        = received minus paid. All amounts are before tax.
+        = received minus paid.
       </ChartNote>
     </AnalyticsCard>
   );

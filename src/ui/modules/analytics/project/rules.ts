@@ -157,7 +157,7 @@ export const costsByCategory = (entries: readonly { category?: string | null; am
     .sort(largestFirst)
     .map((sum, index) => ({ ...sum, name: capitalised(sum.name), fill: costCategoryColours.get(sum.name) ?? paletteColour(index) }));
 
-/** Receivables (`ar`) and payables (`ap`), both before tax and less their credit notes. `settled` is the part that was paid. */
+/** Receivables (`ar`) and payables (`ap`), less their credit notes. `settled` is the part that was paid. */
 export function cashSnapshot(
   claims: readonly BilledClaim[],
   settlements: SettlementRecords,
@@ -167,12 +167,8 @@ export function cashSnapshot(
   const { billed, received } = ownerBillings(claims, settlements, releases);
   const settlementOf = settlementFinder('invoice', settlements.payments, settlements.creditNotes);
   // A total of 0 was never filled in: use the amount plus tax instead.
-  const bills = invoices.filter(isLiveBill).map(bill => {
-    const { due, paid, credited } = settlementOf({ ...bill, total: num(bill.total) || null });
-    const beforeTax = due === 0 ? 1 : 1 - num(bill.tax_amount) / due;
-    return { total: (due - credited) * beforeTax, paid: paid * beforeTax };
-  });
-  const [total, paid] = [sumOf(bills, bill => bill.total), sumOf(bills, bill => bill.paid)];
+  const bills = invoices.filter(isLiveBill).map(bill => settlementOf({ ...bill, total: num(bill.total) || null }));
+  const [total, paid] = [sumOf(bills, bill => bill.due - bill.credited), sumOf(bills, bill => bill.paid)];
   return {
     ar: { total: billed, settled: received, open: Math.max(0, billed - received) },
     ap: { total, settled: paid, open: Math.max(0, total - paid) },
