@@ -21,8 +21,9 @@ function MessageBody({ message: { html, text } }: { message: ImapMessage }) {
 }
 
 function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: ReplyDraft; onClose: () => void }) {
+  const text = reply.textFor(message);
   const cancel = () => {
-    reply.setText('');
+    reply.setText(message, '');
     onClose();
   };
   return (
@@ -34,8 +35,8 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
         aria-label="Reply"
         placeholder={`Reply to ${message.from}…`}
         readOnly={reply.sending}
-        value={reply.text}
-        onChange={event => reply.setText(event.target.value)}
+        value={text}
+        onChange={event => reply.setText(message, event.target.value)}
       />
       <div className="line">
         <ActionButton label="Cancel" run={cancel} />
@@ -43,7 +44,7 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
           tone="main"
           label={reply.sending ? 'Sending…' : 'Send'}
           icon={<Send />}
-          disabled={!reply.text.trim()}
+          disabled={!text.trim()}
           run={() => reply.send(message, onClose)}
         />
       </div>
