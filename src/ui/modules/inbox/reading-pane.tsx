@@ -33,7 +33,7 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
         rows={5}
         maxRows={10}
         aria-label="Reply"
-        placeholder={`Reply to ${message.from}…`}
+        placeholder={`Reply to ${message.replyTo.join(', ') || message.from}…`}
         readOnly={reply.sending}
         value={text}
         onChange={event => reply.setText(message, event.target.value)}
