@@ -64,10 +64,11 @@ function monthlyRecords(since: string) {
   return { claims, costs };
 }
 
+/** All of them, since the daily briefing counts them. */
 const expiring = <Paper>(table: 'insurance_bonds' | 'permits', from: string, to: string) =>
   rows<Paper>(
     `select r.*, p.name as project_name from ${table} r left join projects p on p.id = r.project_id
-     where r.expiry_date between ? and ? order by r.expiry_date limit 20`,
+     where r.expiry_date between ? and ? order by r.expiry_date`,
     from,
     to,
   );
@@ -133,7 +134,7 @@ function getDashboardSummary(): DashboardSummary {
     expiringPermits: expiring('permits', today, papersUntil),
     expiringVendorIns: rows(
       `select id, name as company_name, insurance_expiry from vendors where insurance_expiry between ? and ?
-       order by insurance_expiry limit 20`,
+       order by insurance_expiry`,
       today,
       papersUntil,
     ),
