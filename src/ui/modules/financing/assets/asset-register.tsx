@@ -168,7 +168,6 @@ export const AssetRegister = register(
       added: 'Asset added',
       updated: 'Asset updated',
       deleted: 'Asset deleted',
-      remove: null,
       empty: {
         icon: <Truck />,
         title: 'No assets tracked yet',
