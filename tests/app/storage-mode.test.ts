@@ -111,7 +111,7 @@ test('on a shared folder a screen shows what another computer has saved, and num
 
     // A form that was opened from an older list does not take back the amount that the other computer has corrected.
     const entry = { project_id: 1, scope: 'Framing', description: 'Studs', category: 'direct', amount: 1000 };
-    const order = { project_id: 1, co_number: 'CO-1', type: 'Addition', description: 'Door', co_value: 1000 };
+    const order = { project_id: 1, co_number: 'CO-1', type: 'Addition', description: 'Door', co_value: 1000, submitted_date: '2026-01-02' };
     const line = { project_id: 1, scope: 'Framing', description: 'Walls', original_budget: 1000, percent_complete: 10 };
     await other.call([
       ['saveBudget', line],
@@ -128,7 +128,13 @@ test('on a shared folder a screen shows what another computer has saved, and num
         'getCostEntries',
         { amount: 1500, scope: 'Wood' },
       ],
-      ['Change Orders', 'Door', ['saveChangeOrder', { id: 1, co_value: 1500 }], 'getChangeOrders', { co_value: 1500 }],
+      [
+        'Change Orders',
+        'Door',
+        ['saveChangeOrder', { id: 1, co_value: 1500, submitted_date: '2026-01-05' }],
+        'getChangeOrders',
+        { co_value: 1500, submitted_date: '2026-01-05' },
+      ],
     ] as const) {
       await page.getByRole('tab', { name: tab }).click();
       const row = page.getByRole('row').filter({ hasText: text });

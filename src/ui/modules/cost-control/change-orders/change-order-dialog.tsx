@@ -40,10 +40,10 @@ const FIELDS: Field<ChangeOrder>[] = [
 const recordOf = (changes: Draft, draft: Draft): Draft => ({
   ...changes,
   id: draft.id,
-  // Only if it was typed: another computer may have corrected the value since the list was read.
+  // Only what was typed or is missing: another computer may have corrected the value or a date since the list was read.
   ...((!draft.id || 'co_value' in changes || 'type' in changes) && { co_value: hasValue(draft) ? num(draft.co_value) : 0 }),
-  submitted_date: draft.submitted_date || todayIso(),
-  ...(isApprovedCo(draft) && { approved_date: draft.approved_date || todayIso() }),
+  ...(!draft.submitted_date && { submitted_date: todayIso() }),
+  ...(isApprovedCo(draft) && !draft.approved_date && { approved_date: todayIso() }),
 });
 
 interface ChangeOrderDialogProps extends DialogProps {
