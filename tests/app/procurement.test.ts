@@ -125,8 +125,6 @@ it('a subcontractor is filled in from the vendor list, and a candidate is scored
   await screen().getByLabel('EMR Rate').fill('0.85');
   await screen().getByText('✗ Do Not Qualify').waitFor();
   await click('Save');
-  await row('25/100').getByRole('button', { name: 'Delete' }).click();
-  await dialog('Delete this record?').getByRole('button', { name: 'Cancel' }).click();
   await row('25/100').waitFor();
 });
 

@@ -109,6 +109,7 @@ export const PrequalRegister = register(
       added: 'Prequalification saved',
       updated: 'Prequalification saved',
       notSaved: 'Save failed — prequalification not stored.',
+      remove: null,
       notDeleted: 'Delete failed',
       empty: { title: 'No prequalifications yet.', message: 'Screen subs before award.' },
     },

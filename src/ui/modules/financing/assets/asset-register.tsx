@@ -168,6 +168,7 @@ export const AssetRegister = register(
       added: 'Asset added',
       updated: 'Asset updated',
       deleted: 'Asset deleted',
+      remove: null,
       empty: {
         icon: <Truck />,
         title: 'No assets tracked yet',
