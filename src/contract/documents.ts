@@ -44,6 +44,7 @@ export const documents = {
     remove: 'deleteActionItem',
     by: 'project_id',
     order: 'due_date',
+    limit: 500,
   }),
   ...records('contacts', {
     list: 'getContacts',

@@ -91,8 +91,6 @@ export interface ImapMessageSummary {
 export interface ImapMessage {
   ok: true;
   from: string;
-  /** The plain addresses that the sender wants answers at; empty for the sender's own. */
-  replyTo: string[];
   to: string;
   cc: string;
   subject: string;

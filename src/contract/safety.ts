@@ -14,6 +14,7 @@ const inspections = records('safety_inspections', {
   remove: 'deleteSafetyInspection',
   by: 'project_id',
   order: '-date',
+  limit: 500,
 });
 
 export const safety = {

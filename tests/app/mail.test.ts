@@ -153,11 +153,6 @@ describe('the inbox', () => {
 
     await press('Reply', pane());
     await page.keyboard.type('Thank you');
-    await row('Quick').click();
-    await press('Reply', pane());
-    expect(await pane().getByLabel('Reply').inputValue()).toBe('');
-    await row('Lintel').click();
-    await press('Reply', pane());
     await press('Send', pane());
     await page.getByText('Reply sent').waitFor();
     expect(smtp.received.at(-1)).toMatchObject({

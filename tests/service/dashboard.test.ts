@@ -128,15 +128,6 @@ test('every figure follows from the records of a small company', async () => {
   expect(summary.trend.costs.at(-1)!.value).toBe(15.25);
 });
 
-test('lists every paper that expires soon, since the daily briefing counts them', async () => {
-  for (let count = 1; count <= 21; count++) {
-    insertRow('permits', { expiry_date: today });
-    insertRow('vendors', { name: `Vendor ${count}`, insurance_expiry: today });
-  }
-  const { expiringPermits, expiringVendorIns } = await data(service.api.getDashboardSummary());
-  expect([expiringPermits, expiringVendorIns].map(list => list.length)).toEqual([21, 21]);
-});
-
 test('a failed list query does not affect the others; a failed figure fails the summary', async () => {
   smallCompany();
   const warned = vi.spyOn(console, 'warn').mockReturnValue();

@@ -40,14 +40,14 @@ it('lists the last messages of a folder, newest first', async () => {
 
 it('reads a message without the contents of its attachments, and marks it', async () => {
   const parts = [
-    'Subject: Plans\r\nReply-To: Office <o@x.example>\r\nCc: c@x.example\r\nContent-Type: multipart/mixed; boundary=b\r\n',
+    'Subject: Plans\r\nCc: c@x.example\r\nContent-Type: multipart/mixed; boundary=b\r\n',
     '--b\r\nContent-Type: text/html\r\n\r\n<b>See</b>',
     '--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; filename="../x.exe"\r\n\r\n12345',
     '--b--',
   ];
   const { imap, list } = await mailboxWith([[parts.join('\r\n')]]);
   const message = await data(imap.getMessage({ uid: 1 }));
-  expect(message).toMatchObject({ subject: 'Plans', replyTo: ['o@x.example'], cc: 'c@x.example', from: '', html: '<b>See</b>' });
+  expect(message).toMatchObject({ subject: 'Plans', cc: 'c@x.example', from: '', html: '<b>See</b>' });
   expect(message).toHaveProperty('attachments', [{ filename: '../x.exe', size: 5, contentType: 'application/pdf' }]);
   expect(await list()).toMatchObject([{ unread: false }]);
   await data(imap.mark({ uid: 1, seen: false }));

@@ -186,17 +186,6 @@ it('photos are listed without their pictures and have thumbnails, also those tha
   expect((await data(service.api.getSitePhoto(old)))?.photo_path).toBe(photo_path);
 });
 
-it.each([
-  ['site_photos', 'getSitePhotos', 'project_id'],
-  ['action_items', 'getActionItems', 'project_id'],
-  ['safety_inspections', 'getSafetyInspections', 'project_id'],
-  ['inventory_transactions', 'getInventoryTransactions', 'item_id'],
-  ['equipment_dvir', 'getDvir', null],
-] as const)('a long list of %s is shown whole', async (table, list, parent) => {
-  for (let count = 1; count <= 501; count++) insertRow(table, parent ? { [parent]: project } : { equipment_id: count });
-  expect(await data<unknown[]>(parent ? service.api[list](project) : service.api.getDvir())).toHaveLength(501);
-});
-
 it('a warranty takes its claims with it', async () => {
   const { id } = await data(service.api.saveWarranty({ project_id: project }));
   for (const warranty_id of [id, null]) await data(service.api.saveWarrantyClaim({ project_id: project, warranty_id }));

@@ -136,12 +136,11 @@ export const mailbox: Handlers<typeof imap> = {
     return inFolder(message.folder, async client => {
       const [{ simpleParser }, found] = await Promise.all([import('mailparser'), client.fetchOne(uid, { source: true }, BY_UID)]);
       if (!found || !found.source?.length) return { ok: false, error: 'Message not found' };
-      const { from, replyTo, to, cc, subject, date, text, html, attachments } = await simpleParser(found.source);
+      const { from, to, cc, subject, date, text, html, attachments } = await simpleParser(found.source);
       await client.messageFlagsAdd(uid, [SEEN], BY_UID).catch(() => {});
       return {
         ok: true,
         from: addressText(from),
-        replyTo: replyTo?.value.flatMap(({ address }) => address || []) ?? [],
         to: addressText(to),
         cc: addressText(cc),
         subject: subject || NO_SUBJECT,

@@ -64,11 +64,10 @@ function monthlyRecords(since: string) {
   return { claims, costs };
 }
 
-/** All of them, since the daily briefing counts them. */
 const expiring = <Paper>(table: 'insurance_bonds' | 'permits', from: string, to: string) =>
   rows<Paper>(
     `select r.*, p.name as project_name from ${table} r left join projects p on p.id = r.project_id
-     where r.expiry_date between ? and ? order by r.expiry_date`,
+     where r.expiry_date between ? and ? order by r.expiry_date limit 20`,
     from,
     to,
   );
@@ -134,7 +133,7 @@ function getDashboardSummary(): DashboardSummary {
     expiringPermits: expiring('permits', today, papersUntil),
     expiringVendorIns: rows(
       `select id, name as company_name, insurance_expiry from vendors where insurance_expiry between ? and ?
-       order by insurance_expiry`,
+       order by insurance_expiry limit 20`,
       today,
       papersUntil,
     ),

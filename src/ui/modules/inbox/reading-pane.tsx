@@ -21,9 +21,8 @@ function MessageBody({ message: { html, text } }: { message: ImapMessage }) {
 }
 
 function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: ReplyDraft; onClose: () => void }) {
-  const text = reply.textFor(message);
   const cancel = () => {
-    reply.setText(message, '');
+    reply.setText('');
     onClose();
   };
   return (
@@ -33,10 +32,10 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
         rows={5}
         maxRows={10}
         aria-label="Reply"
-        placeholder={`Reply to ${message.replyTo.join(', ') || message.from}…`}
+        placeholder={`Reply to ${message.from}…`}
         readOnly={reply.sending}
-        value={text}
-        onChange={event => reply.setText(message, event.target.value)}
+        value={reply.text}
+        onChange={event => reply.setText(event.target.value)}
       />
       <div className="line">
         <ActionButton label="Cancel" run={cancel} />
@@ -44,7 +43,7 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
           tone="main"
           label={reply.sending ? 'Sending…' : 'Send'}
           icon={<Send />}
-          disabled={!text.trim()}
+          disabled={!reply.text.trim()}
           run={() => reply.send(message, onClose)}
         />
       </div>

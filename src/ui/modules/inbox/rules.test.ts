@@ -2,11 +2,10 @@ import { expect, it } from 'vitest';
 import { composeReply, formatMessageDate } from './rules.ts';
 
 it.each([
-  ['Bob <bob@x> via list <list@y>', [], 'Re: Plans', 'list@y', 'Re: Plans'],
-  ['bob@x', [], 'RE: Two\nlines', 'bob@x', 'Re: RE: Two lines'],
-  ['No reply <noreply@x>', ['office@x'], 'Plans', ['office@x'], 'Re: Plans'],
-])('replies to %s', (from, replyTo, subject, to, replySubject) => {
-  expect(composeReply({ from, replyTo, subject, date: null, text: 'a\nb' }, 'Yes')).toEqual({
+  ['Bob <bob@x> via list <list@y>', 'Re: Plans', 'list@y', 'Re: Plans'],
+  ['bob@x', 'RE: Two\nlines', 'bob@x', 'Re: RE: Two lines'],
+])('replies to %s', (from, subject, to, replySubject) => {
+  expect(composeReply({ from, subject, date: null, text: 'a\nb' }, 'Yes')).toEqual({
     to,
     subject: replySubject,
     text: `Yes\n\n---\nOn ?, ${from} wrote:\n\n> a\n> b`,

@@ -16,13 +16,13 @@ export function formatMessageDate(text: string | null, now: Date): string {
 }
 
 export function composeReply(
-  { from, replyTo, subject, date, text }: Pick<ImapMessage, 'from' | 'replyTo' | 'subject' | 'date' | 'text'>,
+  { from, subject, date, text }: Pick<ImapMessage, 'from' | 'subject' | 'date' | 'text'>,
   reply: string,
 ): EmailMessage {
   const quoted = text.split(/\r?\n/).map(line => `> ${line}`);
   return {
     // The last pair of brackets: earlier ones belong to the display name.
-    to: replyTo.length > 0 ? replyTo : (from.match(/(?<=<)[^<>]+(?=>)/g)?.at(-1) ?? from),
+    to: from.match(/(?<=<)[^<>]+(?=>)/g)?.at(-1) ?? from,
     subject: (subject.startsWith('Re:') ? subject : `Re: ${subject}`).replace(/[\r\n]+/g, ' '),
     text: [reply, '', '---', `On ${date ? exactDateAndTime(date) : '?'}, ${from} wrote:`, '', ...quoted].join('\n'),
   };
