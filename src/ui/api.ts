@@ -1,7 +1,6 @@
 import { create } from 'zustand';
 import type { Api } from '../contract/index.ts';
 import type { Notices } from '../contract/notices.ts';
-import type { Page } from '../contract/operation.ts';
 import type { FolderView } from '../platform/dialogs.ts';
 import { openSocket } from '../platform/socket.ts';
 import { isPlainRecord, mapMembers, packRows, unpacked } from '../rules/values/packed-rows.ts';
@@ -120,7 +119,6 @@ export function apiOver<Own extends Record<string, object>>(
     ...own,
     ...Object.fromEntries(Object.entries(GROUPS).map(([name, finish]) => [name, methods(`${name}.`, { ...own[name] }, finish)])),
     getVendors: (page?: object) => (page ? call('getVendors', [page]) : allPages('getVendors', [], 1000)),
-    getProjects: (page?: Page) => (page?.limit === undefined ? allPages('getProjects', [], 500) : call('getProjects', [page])),
     getCostEntries: (project: number, page?: object) => (page ? call('getCostEntries', [project, page]) : allCostEntries(project)),
     async getSettings(): Promise<unknown> {
       try {

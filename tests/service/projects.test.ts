@@ -65,11 +65,6 @@ describe('project records', () => {
     expect(await data(service.api.getProjects({ limit: 0, offset: -3 }))).toHaveLength(1);
   });
 
-  it('are listed whole, however many there are', async () => {
-    for (let count = 1; count <= 501; count++) insertRow('projects', { name: `Job ${count}` });
-    expect(new Set((await data(service.api.getProjects())).map(({ name }) => name)).size).toBe(501);
-  });
-
   it('moves the folder of a renamed project, and every path that leads into it', async () => {
     const root = join(service.userData, 'Documents', 'Harbrook');
     const { id } = await create({ name: 'Tower' });

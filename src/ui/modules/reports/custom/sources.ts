@@ -20,7 +20,7 @@ async function changeOrdersWithSign(project: Id) {
 }
 
 async function projectsWithTrade() {
-  const answer = await api.getProjects();
+  const answer = await api.getProjects({ limit: 1000 });
   return answer.success ? { ...answer, data: answer.data.map(project => ({ ...project, type: tradeOf(project) })) } : answer;
 }
 
