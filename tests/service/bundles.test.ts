@@ -260,16 +260,17 @@ describe('an invalid bundle', () => {
     expect(value('select count(*) from rfis')).toBe(2);
   });
 
-  it('makes its project only when the files are there, since the program may be closed meanwhile', async () => {
+  it('is named as unfinished until its files are there, since the program may be closed meanwhile', async () => {
     service = await startService();
     const path = await zip('photos.hbkx', { 'project.json': '{"version":3,"project":{"name":"Photos"}}', 'files/a.jpg': 'x' });
+    const name = () => value('select name from projects');
     let meanwhile: unknown;
     vi.mocked(open).mockImplementationOnce(async () => {
-      meanwhile = value('select count(*) from projects');
+      meanwhile = name();
       throw new Error('EIO');
     });
-    expect(await service.api.importProject(path)).toMatchObject({ success: true, files_missing: true });
-    expect([meanwhile, value('select count(*) from projects')]).toEqual([0, 1]);
+    expect(await service.api.importProject(path)).toMatchObject({ success: true, name: 'Photos', files_missing: true });
+    expect([meanwhile, name()]).toEqual(['Photos (import not finished)', 'Photos']);
   });
 
   it('writes nothing outside the folders of its project', async () => {

@@ -7,7 +7,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { belongingTables, filePathsOf, referencesOf } from '../../schema/belonging.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { caller } from '../core/caller.ts';
-import { inTransaction, isDatabaseOpen, run, value } from '../core/database.ts';
+import { inTransaction, isDatabaseOpen, rowById, run, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
 import { columns, insertRow, knownFields } from '../core/writer.ts';
@@ -35,15 +35,7 @@ function findOrAddVendor({ company_name, ...vendor }: StoredRow): Key | undefine
   }
 }
 
-/** The id is never given out again, also when no project comes of it. */
-const reserveProjectId = (): number =>
-  inTransaction(() => {
-    const { id } = insertRow('projects', { name: '' });
-    run('delete from projects where id = ?', id);
-    return id;
-  });
-
-function insertProject(document: BundleDocument, id: number): { ids: NewIds; leftOut: number } {
+function insertProject(document: BundleDocument): { ids: NewIds; leftOut: number } {
   const { code, ...given } = document.project;
   const fields = knownFields('projects', given);
   if (code && !fields.project_code) fields.project_code = code;
@@ -53,7 +45,7 @@ function insertProject(document: BundleDocument, id: number): { ids: NewIds; lef
       const id = findOrAddVendor(vendor);
       if (id !== undefined) vendors.set(String(vendor.id), id);
     }
-    const ids: NewIds = { project: insertRow('projects', { ...fields, id }).id, rows: new Map([['vendors', vendors]]) };
+    const ids: NewIds = { project: insertRow('projects', fields).id, rows: new Map([['vendors', vendors]]) };
     return { ids, leftOut: insertCopies(document, ids) };
   });
 }
@@ -81,33 +73,29 @@ async function restoreText(entry: ZipEntry, ids: NewIds, inTexts: TextsThatNameR
   run(`update ${table} set ${column} = ? where id = ?`, inTexts[table]?.[column]?.(long) ?? long, id);
 }
 
-/** Hands each entry to `take`. One that fails does not keep the others from being unpacked. */
-async function forEachEntry(bundle: string, take: (entry: ZipEntry) => Promise<unknown>): Promise<boolean> {
-  let complete = true;
-  const failed = (error: unknown, name = '') => {
-    complete = false;
-    console.error(`project:import file extraction error: ${name}: ${errorText(error)}`);
-  };
-  try {
-    for await (const entry of zipEntries(bundle)) await take(entry).catch(error => failed(error, entry.name));
-  } catch (error) {
-    failed(error);
-  }
-  return complete;
-}
-
 /** Returns the local path of each unpacked entry. Existing files are never overwritten. */
 async function unpackFiles(
   bundle: string,
-  project: { id: number; name: string },
+  document: BundleDocument,
+  ids: NewIds,
+  folder: string,
 ): Promise<{ placed: Map<string, string>; complete: boolean }> {
-  const folders: Record<string, string> = { files: projectFolder(project), ...ownFolders(project.id) };
+  const folders: Record<string, string> = { files: folder, ...ownFolders(ids.project) };
+  const inTexts = textsThatNameRows(document, ids);
   const placed = new Map<string, string>();
-  const complete = await forEachEntry(bundle, async entry => {
+  let complete = true;
+  for await (const entry of zipEntries(bundle)) {
     const [topFolder, ...rest] = entry.name.split('/');
     const inside = usableRelativePath(rest.join('/'));
-    if (Object.hasOwn(folders, topFolder!) && inside) placed.set(entry.name, await unpack(join(folders[topFolder!]!, inside), entry));
-  });
+    try {
+      if (topFolder === 'texts') await restoreText(entry, ids, inTexts);
+      else if (Object.hasOwn(folders, topFolder!) && inside)
+        placed.set(entry.name, await unpack(join(folders[topFolder!]!, inside), entry));
+    } catch (error) {
+      complete = false;
+      console.error(`project:import file extraction error: ${entry.name}: ${errorText(error)}`);
+    }
+  }
   return { placed, complete };
 }
 
@@ -163,30 +151,28 @@ export const bundleImport: Handlers<typeof backup, 'importProject'> = {
       return { success: false, error: 'Invalid bundle — missing project data' };
 
     await assertRoomFor(chosen);
-    const hasFiles = document.version >= 2;
-    const id = reserveProjectId();
-    const name = String(document.project.name ?? '');
-    // Before the rows: if the program is closed meanwhile, no project is left that lacks some of its files.
-    const files = hasFiles ? await unpackFiles(chosen, { id, name }) : { placed: new Map<string, string>(), complete: true };
-    let inserted: ReturnType<typeof insertProject>;
-    try {
-      inserted = inTransaction(() => {
-        const project = insertProject(document, id);
-        relinkFiles(document, project.ids, files.placed);
-        return project;
-      });
-    } catch (error) {
-      for (const path of files.placed.values()) await rm(path, { force: true });
-      throw error;
+    const { ids, leftOut } = insertProject(document);
+    let complete = true;
+    if (document.version >= 2) {
+      const project = rowById('projects', ids.project)!;
+      const unfinished = `${project.name} (import not finished)`;
+      const rename = (from: string, to: string) => run('update projects set name = ? where id = ? and name = ?', to, ids.project, from);
+      // If the program is closed meanwhile, the project lacks files and pictures, and its name keeps telling so.
+      rename(project.name, unfinished);
+      try {
+        const unpacked = await unpackFiles(chosen, document, ids, projectFolder(project));
+        inTransaction(() => relinkFiles(document, ids, unpacked.placed));
+        complete = unpacked.complete;
+      } catch (error) {
+        complete = false;
+        console.error(`project:import file extraction error: ${errorText(error)}`);
+      }
+      rename(unfinished, project.name);
     }
-    const { ids, leftOut } = inserted;
-    const inTexts = textsThatNameRows(document, ids);
-    const restore = async (entry: ZipEntry) => entry.name.startsWith('texts/') && restoreText(entry, ids, inTexts);
-    const complete = (!hasFiles || (await forEachEntry(chosen, restore))) && files.complete;
     return {
       success: true,
       newProjectId: ids.project,
-      name,
+      name: String(document.project.name ?? ''),
       files_extracted: Boolean(document.has_files) && complete,
       ...(!complete && { files_missing: true }),
       ...(leftOut > 0 && { rows_left_out: leftOut }),
