@@ -18,6 +18,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { backUpUnattended } from '../../src/host/backups/backups.ts';
 import { packDatabase } from '../../src/host/backups/pack-database.ts';
 import { closeDatabase, database, isDatabaseOpen, rows, run, value } from '../../src/service/core/database.ts';
+import { insertRow } from '../../src/service/core/writer.ts';
 import { writeZip, zipEntries } from '../../src/service/files/zip.ts';
 import { setting } from '../../src/service/settings/store.ts';
 import { signIn, startService, type TestService } from '../support/service.ts';
@@ -209,6 +210,10 @@ it('restores an attachment that was replaced by another file of its name, and ke
     return (await service.api.addProjectAttachment({ projectId: 1, sourcePath })) as unknown as { data: { id: number; file_path: string } };
   };
   const { data: first } = await attach('first plan');
+  const elsewhere = join(userData, 'Documents', first.file_path.slice(userData.length));
+  mkdirSync(dirname(elsewhere), { recursive: true });
+  writeFileSync(elsewhere, 'no attachment');
+  insertRow('documents', { project_id: 1, title: 'Plan', file_path: elsewhere });
   const zip = join(userData, 'all.zip');
   service.window.choose(zip);
   await service.api.exportBackup();
@@ -220,6 +225,7 @@ it('restores an attachment that was replaced by another file of its name, and ke
     readFileSync(path, 'utf8'),
   );
   expect(restored).toEqual(['first plan']);
+  expect(value('select file_path from documents')).toBe(elsewhere);
   expect(readFileSync(later.file_path, 'utf8')).toBe('a later plan');
 });
 

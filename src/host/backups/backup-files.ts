@@ -52,7 +52,8 @@ function movedPaths(candidate: Database.Database, entries: Map<string, number>):
       return (paths.pluck().all() as string[]).flatMap(path => {
         const entry = entryOf(path);
         const local = resolve(userData, path);
-        return entry && !(existsSync(local) && statSync(local).size === entries.get(entry)) ? [{ table, column, path, entry }] : [];
+        const isReplaced = (own: string) => local === join(userData, own) && statSync(local).size !== entries.get(own);
+        return entry && (!existsSync(local) || isReplaced(entry)) ? [{ table, column, path, entry }] : [];
       });
     }),
   );
