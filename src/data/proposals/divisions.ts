@@ -34,20 +34,4 @@ export const DIVISION_RULES: readonly { code: string; title: string; pattern: Re
     pattern: /paving|asphalt|parking|roadway|curb|sidewalk|landscap|softscape|hardscape|sod|planting|topsoil|fenc|interlock/,
   },
   { code: '31', title: 'Earthwork', pattern: /earthwork|excavat|grading|backfill|shoring|site prep/ },
-  // The usual scopes and the built-in templates that no rule above knows.
-  { code: '02', title: 'Existing Conditions', pattern: /\bdemo\b/ },
-  { code: '03', title: 'Concrete', pattern: /\bforms\b/ },
-  { code: '04', title: 'Masonry', pattern: /parging|stucco/ },
-  { code: '05', title: 'Metals', pattern: /misc\. metal/ },
-  {
-    code: '07',
-    title: 'Thermal & Moisture Protection',
-    pattern: /\bacm\b|aluminum plate|fiber cement|bitumen|standing seam|eavestrough|spray foam|rigid board/,
-  },
-  { code: '21', title: 'Fire Suppression', pattern: /fire protection/ },
-  { code: '22', title: 'Plumbing', pattern: /\bdwv\b|domestic water/ },
-  { code: '26', title: 'Electrical', pattern: /power rough|\bsolar\b/ },
-  { code: '31', title: 'Earthwork', pattern: /\bcivil\b/ },
-  { code: '32', title: 'Exterior Improvements', pattern: /irrigation/ },
-  { code: '33', title: 'Utilities', pattern: /catch basin/ },
 ];

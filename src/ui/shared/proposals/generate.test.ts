@@ -35,12 +35,6 @@ it('the first matching rule names the division', () => {
     'GC Fees': '01',
     'pgc paint': '09',
     Precast: '01',
-    'ACM Wall': '07',
-    'Stucco Wall': '04',
-    'Misc. Metals': '05',
-    'Fire Protection': '21',
-    'Power Rough-in': '26',
-    'Civil / Site': '31',
   };
   expect(Object.fromEntries(Object.keys(codes).map(scope => [scope, classifyDivision(scope).code]))).toEqual(codes);
 });
