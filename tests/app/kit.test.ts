@@ -234,6 +234,17 @@ it('selects an amount that Escape or a refused Enter brings back, so that the ne
   await dialog('Edit Permit').waitFor({ state: 'hidden' });
 });
 
+it('Escape in an amount keeps what another computer has saved since the field was entered', async () => {
+  await rows().filter({ hasText: 'B-LOWER' }).getByRole('button', { name: 'Edit' }).click();
+  const fee = dialog('Edit Permit').getByLabel('Cost (CAD)');
+  await fee.focus();
+  await callService(page, 'savePermit', { id: 1, fee: 777 });
+  await expect.poll(() => fee.inputValue()).toBe('777.00');
+  for (const key of ['9', 'Escape']) await page.keyboard.press(key);
+  expect(await fee.inputValue()).toBe('777.00');
+  await page.keyboard.press('Escape');
+});
+
 it('corrects an amount by its last digits, also when a question was asked meanwhile', async () => {
   const edit = () => rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
   const fee = dialog('Edit Permit').getByLabel('Cost (CAD)');

@@ -352,9 +352,7 @@ export function NumberInput(props: NumberInputProps) {
         onFocus={event => {
           setFocused(true);
           // The window has come back, or Ctrl+S has left the field and returned.
-          if (isTyping) return;
-          start.current = lastEmitted.current;
-          event.currentTarget.select();
+          if (!isTyping) event.currentTarget.select();
         }}
         onInput={({ currentTarget: input, nativeEvent }) => {
           // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
@@ -368,6 +366,8 @@ export function NumberInput(props: NumberInputProps) {
             // What lies before belongs to the text that was left.
             if (input.value === textOf(start.current).replaceAll(',', '')) return revert();
           }
+          // Not on focus: another computer may correct the amount before the first key.
+          if (!isTyping) start.current = lastEmitted.current;
           setTyped(input.value);
           committed.current = undefined;
           const read = readNumber(input.value, whole);
@@ -378,7 +378,6 @@ export function NumberInput(props: NumberInputProps) {
           // Only the window was left, perhaps to read the rest of the number in another one: typing goes on afterwards.
           wasWindowLeft.current = document.activeElement === event.currentTarget;
           if (wasWindowLeft.current) return;
-          start.current = lastEmitted.current;
           setTyped(undefined);
           setFocused(false);
         }}
