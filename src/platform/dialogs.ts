@@ -105,7 +105,9 @@ export function createDialogs({ folders, notify, openPlain }: DialogOptions) {
   /** Appends the filter's extension to a saved file's name that lacks it. What follows the dot in "Level 1.2" is no extension. */
   const completed = (choice: Choice, path: string) => {
     const ending = choice.filters?.[0]?.extensions.find(extension => extension !== '*');
-    return choice.kind === 'save' && ending && !hasFilterExtension(choice, path) ? `${path}.${ending}` : path;
+    if (choice.kind !== 'save' || !ending || hasFilterExtension(choice, path)) return path;
+    const allowsAnyFile = choice.filters?.some(({ extensions }) => extensions.includes('*'));
+    return allowsAnyFile && /^\.[a-z]/i.test(extname(path)) ? path : `${path}.${ending}`;
   };
 
   async function view(id: unknown, wanted?: unknown): Promise<FolderView> {
