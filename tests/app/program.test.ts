@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { removeUserData, startApplication } from '../support/application.ts';
-import { callService, startSampleApplication } from '../support/sample-application.ts';
+import { callService, signInAs, startSampleApplication } from '../support/sample-application.ts';
 
 test('a program killed in the middle of writes loses no acknowledged write', async () => {
   const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
@@ -84,7 +84,7 @@ test('a page that hangs is logged, and so is its recovery', async () => {
   await close();
 });
 
-test('the takeoff window maximises and closes itself, and leaves the main window alone', async () => {
+test('the takeoff window maximises and closes itself, leaves the main window alone, and shows nothing to a role without drawings', async () => {
   const { page, close } = await startSampleApplication();
   try {
     const opened = page.context().waitForEvent('page');
@@ -98,6 +98,8 @@ test('the takeoff window maximises and closes itself, and leaves the main window
       await expect.poll(state).toBe(expected);
       expect(await callService(page, 'isMaximized')).toBe(false);
     }
+    await signInAs(page, 'accountant');
+    await popOut.getByText('Module access restricted').waitFor();
     await Promise.all([popOut.waitForEvent('close'), popOut.getByRole('button', { name: 'Close' }).first().dispatchEvent('click')]);
     expect(page.isClosed()).toBe(false);
   } finally {

@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect } from 'react';
 import { api } from '../../api.ts';
 import { keyName, onUnhandledKey } from '../../kit/dialogs/keys.ts';
 import { printView } from '../navigation/commands.ts';
-import { ModuleBoundary, ModuleLoading } from '../navigation/module-host.tsx';
+import { AccessRestricted, ModuleBoundary, ModuleLoading, useMayOpen } from '../navigation/module-host.tsx';
 import { loadScreen } from '../navigation/registry.ts';
 import { ModuleContext } from '../navigation/state.ts';
 import { WindowControls } from './window-controls.tsx';
@@ -11,6 +11,8 @@ const Takeoff = lazy(async () => ({ default: await loadScreen('drawings', 'Takeo
 
 /** A window that shows the takeoff alone, beside the main one. */
 export function PopOut({ title }: { title: string }) {
+  // The window stays open when somebody else signs in.
+  const isAllowed = useMayOpen()('drawings');
   useEffect(() => {
     document.title = title;
   }, [title]);
@@ -31,13 +33,17 @@ export function PopOut({ title }: { title: string }) {
         <WindowControls minimize={api.selfMinimize} maximize={api.selfMaximize} close={api.selfClose} />
       </header>
       <main className="content-surface">
-        <ModuleContext value="drawings">
-          <ModuleBoundary>
-            <Suspense fallback={<ModuleLoading />}>
-              <Takeoff />
-            </Suspense>
-          </ModuleBoundary>
-        </ModuleContext>
+        {isAllowed ? (
+          <ModuleContext value="drawings">
+            <ModuleBoundary>
+              <Suspense fallback={<ModuleLoading />}>
+                <Takeoff />
+              </Suspense>
+            </ModuleBoundary>
+          </ModuleContext>
+        ) : (
+          <AccessRestricted id="drawings" />
+        )}
       </main>
     </div>
   );

@@ -22,6 +22,13 @@ const opensWith: { [id in ModuleId]?: ModuleId[] } = { 'receivable-payable': ['a
 export const mayOpenModule = (id: ModuleId, { user, can }: LocalAuth): boolean =>
   !user || ribbonAlwaysVisible.includes(id) || can(id) || (opensWith[id]?.every(can) ?? false);
 
+/** The same, minding the cloud account too. */
+export function useMayOpen(): (id: ModuleId) => boolean {
+  const local = useLocalAuth();
+  const cloud = useAuth();
+  return id => (cloud.status !== 'authenticated' || cloud.can(id)) && mayOpenModule(id, local);
+}
+
 const MAX_MOUNTED = 8;
 
 /** The recently visited modules, latest last. A module with unsaved changes is never evicted. */
@@ -45,13 +52,11 @@ export const unsavedModule = (shown: ModuleId): ModuleId | undefined => [shown, 
 /** Shows the active module and keeps recently visited ones mounted. */
 export function ModuleHost({ active }: { active: ModuleId }) {
   const { activeProject, loading } = useProjects();
-  const local = useLocalAuth();
-  const cloud = useAuth();
+  const isAllowed = useMayOpen();
   const [kept, setKept] = useState<readonly ModuleId[]>([active]);
   const now = visited(kept, active, id => unsavedIn(id)[0].size > 0);
   if (now !== kept) setKept(now);
 
-  const isAllowed = (id: ModuleId) => (cloud.status !== 'authenticated' || cloud.can(id)) && mayOpenModule(id, local);
   const hasProject = (id: ModuleId) => activeProject !== null || projectFreeModules.has(id);
   return (
     <>
@@ -180,7 +185,7 @@ function NoProject({ id }: { id: ModuleId }) {
   );
 }
 
-function AccessRestricted({ id }: { id: ModuleId }) {
+export function AccessRestricted({ id }: { id: ModuleId }) {
   return (
     <Notice icon={<Lock />} title="Module access restricted">
       <p>
