@@ -294,8 +294,11 @@ it('keeps an amount that was left when undo and redo come back to it', async () 
   await fee.focus();
   for (const key of ['5', 'Tab', 'Control+z', 'Control+y', 'Tab']) await page.keyboard.press(key);
   expect(await fee.inputValue()).toBe('5.00');
-  // Undoing more than was typed since.
   await fee.focus();
+  for (const key of ['7', 'Control+z', 'Control+y']) await page.keyboard.press(key);
+  expect(await fee.inputValue()).toBe('7');
+  await page.keyboard.press('Escape');
+  // Undoing more than was typed since.
   for (const key of ['7', 'Control+z', 'Control+z', 'Control+y', 'Control+y']) await page.keyboard.press(key);
   expect(await fee.inputValue()).toBe('5.00');
   for (const key of ['7', 'Control+z', 'Control+z', '8', 'Tab']) await page.keyboard.press(key);

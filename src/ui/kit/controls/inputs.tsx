@@ -270,6 +270,8 @@ export function NumberInput(props: NumberInputProps) {
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
   const wasWindowLeft = useRef(false);
+  /** Undo has just brought back the text before the first key. */
+  const canRedo = useRef(false);
   const stored = isNothing(value) ? null : Number(value);
   const lastEmitted = useRef(stored);
   lastEmitted.current = stored;
@@ -357,14 +359,17 @@ export function NumberInput(props: NumberInputProps) {
         onInput={({ currentTarget: input, nativeEvent }) => {
           // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
           if (isTyping || !isHistory(nativeEvent)) return;
+          canRedo.current &&= (nativeEvent as InputEvent).inputType === 'historyRedo';
+          if (canRedo.current) return;
           input.value = text;
           input.select();
         }}
         onChange={({ target: input, nativeEvent }) => {
           if (isHistory(nativeEvent)) {
-            if (!isTyping) return;
+            if (!isTyping && !canRedo.current) return;
             // What lies before belongs to the text that was left.
-            if (input.value === textOf(start.current).replaceAll(',', '')) return revert();
+            canRedo.current = isTyping && input.value === textOf(start.current).replaceAll(',', '');
+            if (canRedo.current) return revert();
           }
           // Not on focus: another computer may correct the amount before the first key.
           if (!isTyping) start.current = lastEmitted.current;
@@ -378,6 +383,7 @@ export function NumberInput(props: NumberInputProps) {
           // Only the window was left, perhaps to read the rest of the number in another one: typing goes on afterwards.
           wasWindowLeft.current = document.activeElement === event.currentTarget;
           if (wasWindowLeft.current) return;
+          canRedo.current = false;
           setTyped(undefined);
           setFocused(false);
         }}
