@@ -6,7 +6,7 @@ import { act, confirm, type Outcome, stored, toast } from '../../kit/index.ts';
 
 type Allocation = Row<'equipment_allocations'>;
 
-/** Whether a save changes nothing that the posted cost depends on. `cost` and `equipment_name` are ignored: every save sends them. */
+/** Whether a save changes nothing that the posted cost depends on. `cost` and `equipment_name` are ignored: a save can send them unchanged. */
 function changesNotesOnly({ id, cost, equipment_name, notes, operator, ...charged }: Saved<'equipment_allocations'>): boolean {
   return (notes !== undefined || operator !== undefined) && Object.keys(charged).length === 0;
 }
