@@ -52,7 +52,10 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   await question.waitFor({ state: 'hidden' });
 
   await page.close({ runBeforeUnload: true });
-  await page.getByRole('button', { name: 'Discard & Close' }).click();
+  const discard = page.getByRole('button', { name: 'Discard & Close' });
+  await discard.waitFor();
+  // The window can be gone before the click is reported as done.
+  await discard.click().catch(() => {});
   expect(await ended).toBe(0);
   expect(JSON.parse(readFileSync(join(userData, 'window-state.json'), 'utf8'))).toMatchObject({
     isMaximized: false,
