@@ -295,12 +295,9 @@ it('keeps an amount that was left when undo and redo come back to it', async () 
   for (const key of ['5', 'Tab', 'Control+z', 'Control+y', 'Tab']) await page.keyboard.press(key);
   expect(await fee.inputValue()).toBe('5.00');
   await fee.focus();
-  for (const key of ['7', 'Control+z', 'Control+y']) await page.keyboard.press(key);
-  expect(await fee.inputValue()).toBe('7');
-  await page.keyboard.press('Escape');
-  // Undoing more than was typed since.
+  // Undoing more than was typed since changes nothing either.
   for (const key of ['7', 'Control+z', 'Control+z', 'Control+y', 'Control+y']) await page.keyboard.press(key);
-  expect(await fee.inputValue()).toBe('5.00');
+  expect(await fee.inputValue()).toBe('7');
   for (const key of ['7', 'Control+z', 'Control+z', '8', 'Tab']) await page.keyboard.press(key);
   expect(await fee.inputValue()).toBe('8.00');
   await page.keyboard.press('Escape');

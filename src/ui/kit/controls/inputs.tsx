@@ -13,6 +13,7 @@ import {
 import { numberFormat } from '../../../rules/values/money.ts';
 import { readNumber } from '../../../rules/values/read-number.ts';
 import { isNothing } from '../../../rules/values/values.ts';
+import { keyName } from '../dialogs/keys.ts';
 import { toast } from '../dialogs/toast.tsx';
 
 interface Faulty {
@@ -247,8 +248,6 @@ function cancelClickInProgress({ currentTarget: field, relatedTarget: pressed }:
   for (const type of ['pointerdown', 'keydown']) window.addEventListener(type, () => listening.abort(), options);
 }
 
-const isHistory = (event: Event) => !!(event as InputEvent).inputType?.startsWith('history');
-
 /** The only field for numbers. It keeps the text while typing, commits on leaving or Enter and reverts on Escape; wheel and arrow keys never change it. */
 export function NumberInput(props: NumberInputProps) {
   const {
@@ -270,8 +269,8 @@ export function NumberInput(props: NumberInputProps) {
   const start = useRef<number | null>(null);
   const committed = useRef<string>(undefined);
   const wasWindowLeft = useRef(false);
-  /** Undo has just brought back the text before the first key. */
-  const canRedo = useRef(false);
+  /** What redo brings back. */
+  const undone = useRef<string>(undefined);
   const stored = isNothing(value) ? null : Number(value);
   const lastEmitted = useRef(stored);
   lastEmitted.current = stored;
@@ -305,6 +304,22 @@ export function NumberInput(props: NumberInputProps) {
   };
 
   const isTyping = typed !== undefined;
+  const type = (text: string) => {
+    // Not on focus: another computer may correct the amount before the first key.
+    if (!isTyping) start.current = lastEmitted.current;
+    setTyped(text);
+    committed.current = undefined;
+    undone.current = undefined;
+    const read = readNumber(text, whole);
+    if (live && read !== undefined) emit(read ?? empty);
+  };
+  const undo = () => {
+    if (!isTyping) return;
+    revert();
+    undone.current = typed;
+  };
+  const redo = () => undone.current !== undefined && type(undone.current);
+
   const shown = textOf(stored);
   // Without its commas while it can be edited: 250,000.00 less four characters would be read as the French 250,00.
   const text = typed ?? (isFocused ? shown.replaceAll(',', '') : shown);
@@ -315,7 +330,20 @@ export function NumberInput(props: NumberInputProps) {
     if (!isTyping && document.activeElement === field.current) field.current!.select();
   }, [isTyping, text]);
 
+  // The browser's own undo goes on to texts that were left and drawn anew since: redo would make 5.0055 of 5.00.
+  useEffect(() => {
+    const refuse = (event: InputEvent) => event.inputType.startsWith('history') && event.preventDefault();
+    const input = field.current!;
+    input.addEventListener('beforeinput', refuse);
+    return () => input.removeEventListener('beforeinput', refuse);
+  }, []);
+
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    const step = { 'Ctrl+Z': undo, 'Ctrl+Y': redo, 'Ctrl+Shift+Z': redo }[keyName(event)];
+    if (step) {
+      event.preventDefault();
+      return void step();
+    }
     if (event.key === 'Enter' && !commit()) event.preventDefault();
     if (event.key !== 'Escape' || typed === undefined) return;
     event.preventDefault();
@@ -356,34 +384,13 @@ export function NumberInput(props: NumberInputProps) {
           // The window has come back, or Ctrl+S has left the field and returned.
           if (!isTyping) event.currentTarget.select();
         }}
-        onInput={({ currentTarget: input, nativeEvent }) => {
-          // Ctrl+Z and Ctrl+Y also reach a field that was left. Its text was drawn anew since, and redo would make 5.0055 of 5.00.
-          if (isTyping || !isHistory(nativeEvent)) return;
-          canRedo.current &&= (nativeEvent as InputEvent).inputType === 'historyRedo';
-          if (canRedo.current) return;
-          input.value = text;
-          input.select();
-        }}
-        onChange={({ target: input, nativeEvent }) => {
-          if (isHistory(nativeEvent)) {
-            if (!isTyping && !canRedo.current) return;
-            // What lies before belongs to the text that was left.
-            canRedo.current = isTyping && input.value === textOf(start.current).replaceAll(',', '');
-            if (canRedo.current) return revert();
-          }
-          // Not on focus: another computer may correct the amount before the first key.
-          if (!isTyping) start.current = lastEmitted.current;
-          setTyped(input.value);
-          committed.current = undefined;
-          const read = readNumber(input.value, whole);
-          if (live && read !== undefined) emit(read ?? empty);
-        }}
+        onChange={event => type(event.target.value)}
         onBlur={event => {
           if (!commit()) cancelClickInProgress(event);
           // Only the window was left, perhaps to read the rest of the number in another one: typing goes on afterwards.
           wasWindowLeft.current = document.activeElement === event.currentTarget;
           if (wasWindowLeft.current) return;
-          canRedo.current = false;
+          undone.current = undefined;
           setTyped(undefined);
           setFocused(false);
         }}

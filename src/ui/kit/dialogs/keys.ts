@@ -34,7 +34,7 @@ function keepsEnter(target: EventTarget | null): boolean {
 }
 
 /** "Ctrl+Shift+N", "?", "Delete". */
-export function keyName(event: KeyboardEvent): string {
+export function keyName(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>): string {
   const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
   const shift = event.shiftKey && (event.key.length > 1 || key !== key.toLowerCase());
   return `${event.ctrlKey || event.metaKey ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${key}`;
