@@ -45,6 +45,13 @@ it('counts an entry for one draw only, first for the one that it was posted for'
   expect(without({ ...draw, amount: 90 }, unnumbered, second)).toEqual([]);
 });
 
+it('finds the entry of a draw that was numbered later, and leaves it to that draw', () => {
+  const numbered = { ...draw, id: 6, draw_number: 5 };
+  const next = { ...draw, id: 7, draw_number: 6, amount: 25 };
+  const entry = drawEntry({ ...numbered, draw_number: null }, loan);
+  expect(drawsWithoutEntry([next, numbered], [loan], [entry])).toEqual([next]);
+});
+
 it("finds a draw's entry after its source was renamed", () => {
   const has = (amount: number) =>
     drawsWithoutEntry([draw], [{ ...loan, source_name: 'Mortgage' }], [drawEntry({ ...draw, amount }, loan)]).length === 0;

@@ -73,27 +73,30 @@ const namesSource = (entry: JournalEntry, source: Source | undefined) => `${entr
 
 /**
  * The approved and funded draws that have no journal entry. Draws can share a number, so an entry counts for one draw only, first for
- * one of its date and amount. Two sources can each have a draw 1, so the entry has to name the source too: "Loan" and not "Loan B".
- * After a source was renamed its entries name none, and are recognised by their date and amount.
+ * one of its date and amount, also when that draw was numbered or renumbered since. Two sources can each have a draw 1, so the entry has
+ * to name the source too: "Loan" and not "Loan B". After a source was renamed its entries name none, and are recognised by their date
+ * and amount.
  */
 export function drawsWithoutEntry<Drawn extends Draw>(
   draws: readonly Drawn[],
   sources: readonly Source[],
   journal: readonly JournalEntry[],
 ): Drawn[] {
-  const entries = [...journal];
+  const entries = journal.filter(entry => entry.reference?.startsWith('DRAW-'));
   const withoutEntry = (open: Drawn[], isEntryOf: (draw: Drawn, entry: JournalEntry) => boolean) =>
     open.filter(draw => {
-      const found = entries.findIndex(entry => entry.reference === drawReference(draw) && isEntryOf(draw, entry));
+      const found = entries.findIndex(entry => isEntryOf(draw, entry));
       if (found >= 0) entries.splice(found, 1);
       return found < 0;
     });
+  const hasNumber = (draw: Drawn, entry: JournalEntry) => entry.reference === drawReference(draw);
   const isOfSource = (draw: Drawn, entry: JournalEntry) => namesSource(entry, sourceOf(draw, sources));
   const isExact = (draw: Drawn, entry: JournalEntry) =>
     entry.entry_date === draw.draw_date &&
     entry.amount === draw.amount &&
     (isOfSource(draw, entry) || !sources.some(source => namesSource(entry, source)));
-  return withoutEntry(withoutEntry(draws.filter(isDrawn), isExact), isOfSource);
+  const unmatched = withoutEntry(draws.filter(isDrawn), (draw, entry) => hasNumber(draw, entry) && isExact(draw, entry));
+  return withoutEntry(withoutEntry(unmatched, isExact), (draw, entry) => hasNumber(draw, entry) && isOfSource(draw, entry));
 }
 
 // The overview
