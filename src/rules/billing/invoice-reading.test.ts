@@ -143,10 +143,17 @@ describe('an invoice as a spreadsheet', () => {
     expect(extractInvoiceFromRows(['Description', 'Amount'], rows)).toMatchObject({ amount: 200.01, taxAmount: 29.95 });
   });
 
-  it('takes the tax out of a total that holds it', () => {
-    const row = { Vendor: 'Peel Roofing', HST: 13, Total: 113 };
-    expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({ vendor: 'Peel Roofing', amount: 100, taxAmount: 13 });
-  });
+  it.each<SheetRow>([
+    { HST: 13, Total: 113 },
+    { Amount: 100, HST: 13, Total: 113 },
+    { Qty: 4, 'Unit Price': 25, Tax: 13, 'Line Total': 100 },
+  ])('takes the tax out of a total that holds it: %j', row =>
+    expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({
+      amount: 100,
+      taxAmount: 13,
+      lineItems: [{ amount: 100 }],
+    }),
+  );
 });
 
 test.each([

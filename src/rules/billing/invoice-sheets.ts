@@ -61,7 +61,10 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   const lineOf = (row: SheetRow): InvoiceLine => {
     const qty = figure(row, 'qty') || 1;
     const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
-    const amount = figure(row, 'total') ?? figure(row, 'amount') ?? roundMoney(qty * unitCost);
+    const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
+    const total = figure(row, 'total') ?? price;
+    // A total that is not the price itself holds the line's tax.
+    const amount = total === price ? price : subtractMoney(total, figure(row, 'tax') ?? 0);
     return { description: text(row, 'description'), qty, unit: text(row, 'unit') || 'ea', unitCost, amount };
   };
 
@@ -93,8 +96,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   });
   const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
   const taxAmount = addMoney(sum(lines, 'tax'), separateTax);
-  const total = sumMoney(lineItems.map(line => line.amount));
-  const beforeTax = columns.has('total') ? subtractMoney(total, sum(lines, 'tax')) : total;
+  const beforeTax = sumMoney(lineItems.map(line => line.amount));
   return {
     ...emptyInvoice(),
     invoiceNumber: text(head, 'invoice'),
