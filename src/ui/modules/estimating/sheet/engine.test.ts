@@ -8,7 +8,7 @@ const TAKEOFF: Content[][] = [
   ['Board 5/8" Type X', 'SQFT', ' 480 ', 1.1, '2026-04-03', '$12.50', '=SUBTOTAL(9,G2:G2)', 500, 2.5],
   ['Stud (92mm)', 'lf', 96, 1.2, '2026-10-31', '8%', 5, 1000, 2],
   ['Track', 'lf', 240, 2.4, '', '12 ft'],
-  ['Screws', 'ea', 0, 0.02],
+  ['Screws', 'ea', 0, 0.02, '', '($500)'],
   ['Sealant', 'ls'],
 ];
 
@@ -52,6 +52,7 @@ const CASES: [formula: string, expected: Content][] = [
   ['=SUM(A2,C2,Z99)', 1200],
   ['=SUM(A1:A7)', 0],
   ['=SUM(F2:F5)', 1212.58],
+  ['=SUM(F2:F6)', 712.58],
   ['=AVERAGE(C1:C8)', 403.2],
   ['=AVERAGE(Z1:Z3)', '#DIV/0!'],
   ['=MAX(C2:C7)', 1200],

@@ -49,13 +49,13 @@ export function readDate(text: string): number | undefined {
 const PLAIN_NUMBER = /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i;
 const FORMATTED_NUMBER = /^(-?)(\$?)((?:[1-9]\d{0,2}(?:,\d{3})+|\d+)(?:\.\d+)?|\.\d+)(%?)$/;
 
-/** The number that a spreadsheet makes of a typed text, with the number format that it then gives the cell: "1,200", "$12.50", "8%", a date. */
+/** The number that a spreadsheet makes of a typed text, with the number format that it then gives the cell: "1,200", "$12.50", "8%", "($500)", a date. */
 export function readEntry(typed: string): { number: number; format?: string } | undefined {
   const text = typed.trim();
   if (PLAIN_NUMBER.test(text)) return Number.isFinite(Number(text)) ? { number: Number(text) } : undefined;
   const day = readDate(text);
   if (day !== undefined) return { number: day, format: 'yyyy-mm-dd' };
-  const [, sign, currency, digits, percent] = FORMATTED_NUMBER.exec(text) ?? [];
+  const [, sign, currency, digits, percent] = FORMATTED_NUMBER.exec(text.replace(/^(\$?)\((.*)\)$/, '-$1$2')) ?? [];
   if (!digits) return undefined;
   const number = Number(`${sign}${digits.replaceAll(',', '')}${percent && 'e-2'}`);
   return { number, format: percent ? '0.00%' : `${currency && '"$"'}#,##0.00` };
