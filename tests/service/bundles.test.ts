@@ -88,6 +88,10 @@ async function exportTower(): Promise<string> {
     insertRow('journal_entries', { project_id: id, reference, ...posting });
   }
 
+  insertRow('client_selections', { project_id: id, item: 'Paint' });
+  const floor = insertRow('client_selections', { project_id: id, item: 'Floor' }).id;
+  for (const selection of [floor, floor + 1]) insertRow('change_orders', { project_id: id, source: `selection:${selection}` });
+
   const first = insertRow('schedule_tasks', { project_id: id, name: 'First' }).id;
   const second = insertRow('schedule_tasks', { project_id: id, name: 'Second', wbs: '2', predecessor: String(first) }).id;
   insertRow('task_dependencies', { task_id: second, predecessor_id: first });
@@ -187,6 +191,10 @@ it('carries a project to another office that has one of the same name', async ()
     'DRAW-5',
     `DRAW-${draw}`,
     'JE-001',
+  ]);
+  expect(rows('select source from change_orders order by id')).toEqual([
+    { source: `selection:${value("select id from client_selections where item = 'Floor'")}` },
+    { source: 'selection:0' },
   ]);
   expect(JSON.parse(value<string>('select sov_snapshot_json from progress_claims')!)).toEqual([
     { id: value('select id from schedule_of_values'), project_id: project, description: 'Concrete' },

@@ -51,6 +51,10 @@ export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNa
           return unnumbered.has(old) && !drawNumbers.has(old) ? `${kind}${newIdOf(ids, 'loan_draws', old)}` : reference;
         }),
     },
+    // The change order of a client's selection, which would otherwise pass for that of another selection here.
+    change_orders: {
+      source: text => text.replace(/^selection:(\d+)$/, (_, old) => `selection:${newIdOf(ids, 'client_selections', old) ?? 0}`),
+    },
     // A task refers to its predecessor by WBS code, or by id if that task has no code.
     schedule_tasks: { predecessor: text => (wbsCodes.has(text) ? text : String(newIdOf(ids, 'schedule_tasks', text) ?? text)) },
     bank_reconciliations: { cleared_items: eachOf(item => ({ ...item, key: ledgerKey(String(item.key), ids) })) },
