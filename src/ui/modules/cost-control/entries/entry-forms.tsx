@@ -208,7 +208,7 @@ export function CostEntryForm(props: CostEntryFormProps) {
         ...changes,
         // Only if it was typed: another computer may have corrected the amount since the list was read.
         ...(('amount' in changes || 'taxIncluded' in changes) && { amount: splitOf(draft, context).net }),
-        ...('tax_amount' in changes && !context.isUS && taxParts(num(draft.tax_amount), context.province)),
+        ...('tax_amount' in changes && !context.isUS && taxParts(num(draft.tax_amount), splitOf(draft, context).net, context.province)),
       }),
       save: (changes, { draft }) => saveEntry(changes, draft, 'Cost entry saved'),
       closed: onClose,

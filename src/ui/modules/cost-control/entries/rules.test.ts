@@ -14,8 +14,11 @@ it.each([
 ])('%d (tax included: %s) in %s costs %d', (typed, included, province, net, federal, provincial) => {
   const split = splitTypedAmount(typed, included, province);
   expect(split.net).toBe(net);
-  expect(taxParts(split.tax, province)).toMatchObject({ tax_amount_gst_hst: federal, tax_amount_pst: provincial });
+  expect(taxParts(split.tax, split.net, province)).toMatchObject({ tax_amount_gst_hst: federal, tax_amount_pst: provincial });
 });
+
+it('recovers the whole of a tax that is just the GST', () =>
+  expect(taxParts(50, 1000, 'BC')).toEqual({ tax_amount: 50, tax_amount_gst_hst: 50, tax_amount_pst: 0 }));
 
 it('counts as direct actual cost only what is approved or paid in its five categories', () => {
   const entries = [

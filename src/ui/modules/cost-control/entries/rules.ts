@@ -20,9 +20,14 @@ export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined
   return { net, tax: roundMoney(typed - net) };
 }
 
-/** Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. */
-export function taxParts(tax: number, province: string) {
-  const tax_amount_gst_hst = roundMoney((tax * federalReturnRate(province)) / getTaxRate(province));
+/**
+ * Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. A tax that is just the
+ * GST on the cost, as on exempt labour, holds none of them.
+ */
+export function taxParts(tax: number, net: number, province: string) {
+  const federalRate = federalReturnRate(province);
+  const isFederalAlone = Math.abs(tax - net * federalRate) < 0.015;
+  const tax_amount_gst_hst = isFederalAlone ? tax : roundMoney((tax * federalRate) / getTaxRate(province));
   return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
 }
 
