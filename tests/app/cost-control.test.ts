@@ -260,6 +260,21 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   await form.waitFor({ state: 'hidden' });
 });
 
+it('keeps the tax that was read from an uploaded bill', async () => {
+  const html = '<p>Invoice No: 88</p><p>Subtotal $100.00</p><p>GST $5.00</p><p>Total $105.00</p>';
+  const bill = await callService<{ data: { filePath: string } }>(page, 'renderPdfToTemp', { html });
+  const chooser = page.waitForEvent('filechooser');
+  await button('Upload Cost Sheet').click();
+  await (await chooser).setFiles(bill.data.filePath);
+  await button('Apply to Form', dialog('Review Extracted Data')).click();
+  const form = dialog('New Cost Entry');
+  await form.getByLabel('Scope').fill('Drywall');
+  await form.getByLabel('Description').fill('Permit');
+  await page.keyboard.press('Enter');
+  await form.waitFor({ state: 'hidden' });
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ amount: 100, tax_amount: 5, tax_amount_gst_hst: 5 }));
+});
+
 it('adds no tax to an entry without any when its amount is corrected', async () => {
   const wages = { project_id: PROJECT, scope: 'Drywall', description: 'Wages', amount: 40, category: 'direct', status: 'approved' };
   await callService(page, 'addCostEntry', wages);

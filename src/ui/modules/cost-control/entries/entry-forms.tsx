@@ -55,6 +55,13 @@ const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
 const followTax = (draft: Draft, place: TaxPlace): Draft =>
   draft.taxManual ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
 
+/** The tax of a document is what was charged: one that differs from the province's rate counts as typed. */
+function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
+  const followed = { ...uploaded, ...followTax(uploaded, place) };
+  const isOwnTax = !place.isUS && uploaded.tax_amount !== undefined && uploaded.tax_amount !== followed.tax_amount;
+  return isOwnTax ? { ...uploaded, taxManual: true } : followed;
+}
+
 function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
   if (!form.draft.scopeLocked) return <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
   return (
@@ -203,7 +210,7 @@ export function CostEntryForm(props: CostEntryFormProps) {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
       context,
       readOnly: !useAppContext().mayWrite,
-      changes: uploaded && { ...uploaded, ...followTax(uploaded, context) },
+      changes: uploaded && uploadedDraft(uploaded, context),
       send: (changes, draft) => ({
         ...changes,
         // Only if it was typed: another computer may have corrected the amount since the list was read.
