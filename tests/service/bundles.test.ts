@@ -15,7 +15,9 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
+import { predecessorFinder } from '../../src/rules/schedule/critical-path.ts';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
+import type { Row } from '../../src/schema/tables.ts';
 import { row, rows, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { writeZip } from '../../src/service/files/zip.ts';
@@ -94,6 +96,8 @@ async function exportTower(): Promise<string> {
 
   const first = insertRow('schedule_tasks', { project_id: id, name: 'First' }).id;
   const second = insertRow('schedule_tasks', { project_id: id, name: 'Second', wbs: '2', predecessor: String(first) }).id;
+  insertRow('schedule_tasks', { project_id: id, name: 'Third', predecessor: '2' });
+  insertRow('schedule_tasks', { project_id: id, name: 'Fourth', predecessor: `#${first}` });
   insertRow('task_dependencies', { task_id: second, predecessor_id: first });
   const po_id = insertRow('purchase_orders', { project_id: id, vendor_id }).id;
   const procurement_item_id = insertRow('procurement_items', { project_id: id, po_id }).id;
@@ -173,9 +177,8 @@ it('carries a project to another office that has one of the same name', async ()
   expect(
     value("select count(*) from estimate_assemblies where base_assembly_id in (select id from estimate_assemblies where name = 'Wall')"),
   ).toBe(1);
-  expect(value('select predecessor from schedule_tasks where wbs = ?', '2')).toBe(
-    String(value("select id from schedule_tasks where name = 'First'")),
-  );
+  const tasks = rows<Row<'schedule_tasks'>>('select * from schedule_tasks order by id');
+  expect(tasks.map(task => predecessorFinder(tasks)(task.predecessor)?.name)).toEqual([undefined, 'First', 'Second', 'First']);
   const [claim, bill] = [value('select id from progress_claims'), value('select id from invoices')];
   const [received, paid] = rows<{ id: number }>('select id from payments order by id').map(({ id }) => id);
   expect(JSON.parse(value<string>('select cleared_items from bank_reconciliations')!)).toEqual([

@@ -1,3 +1,4 @@
+import { type LinkedTask, predecessorFinder, predecessorNamer } from '../../rules/schedule/critical-path.ts';
 import { isNothing } from '../../rules/values/values.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { type NewIds, newIdOf, type ProjectRows, renamed, type StoredRow } from './new-ids.ts';
@@ -37,7 +38,9 @@ export type TextsThatNameRows = Partial<Record<TableName, Record<string, Transla
 
 /** Text columns with embedded row ids, which must be remapped in a copy. */
 export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNameRows {
-  const wbsCodes = new Set(copied.schedule_tasks?.map(task => task.wbs));
+  const tasks = (copied.schedule_tasks ?? []) as unknown as LinkedTask[];
+  const taskCopies = new Map(tasks.map(task => [task, { ...task, id: Number(newIdOf(ids, 'schedule_tasks', task.id)) }]));
+  const [predecessorOf, nameOf] = [predecessorFinder(tasks), predecessorNamer([...taskCopies.values()])];
   const draws = copied.loan_draws ?? [];
   const drawNumbers = new Set(draws.map(draw => String(draw.draw_number)));
   const unnumbered = new Set(draws.filter(draw => isNothing(draw.draw_number)).map(draw => String(draw.id)));
@@ -55,8 +58,13 @@ export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNa
     change_orders: {
       source: text => text.replace(/^selection:(\d+)$/, (_, old) => `selection:${newIdOf(ids, 'client_selections', old) ?? 0}`),
     },
-    // A task refers to its predecessor by WBS code, or by id if that task has no code.
-    schedule_tasks: { predecessor: text => (wbsCodes.has(text) ? text : String(newIdOf(ids, 'schedule_tasks', text) ?? text)) },
+    // A new id can be the WBS code of another task, so the predecessor is named anew.
+    schedule_tasks: {
+      predecessor: text => {
+        const copy = taskCopies.get(predecessorOf(text)!);
+        return copy ? nameOf(copy) : text;
+      },
+    },
     bank_reconciliations: { cleared_items: eachOf(item => ({ ...item, key: ledgerKey(String(item.key), ids) })) },
     progress_claims: { sov_snapshot_json: eachOf(line => renamed('schedule_of_values', line, ids)) },
   };
