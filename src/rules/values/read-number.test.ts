@@ -24,6 +24,8 @@ it('truncates values for integer fields', () => expect(readNumber('12.7', true))
 it.each([
   ['1,200', 1200],
   ['$12.50/sf', 12.5],
+  ['9 1/2', 9.5],
+  ['3/4', 0.75],
   ['1,240 lf', 1240],
   ['12,5 m', 12.5],
   ['($1,040.00)', -1040],

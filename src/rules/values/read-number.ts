@@ -5,6 +5,8 @@ const DECIMAL_COMMA = /^[-+]?(\d+,(\d{0,2}|\d{4,})|0?,\d+)$/;
 /** A blank between digits that does not separate thousands: "9 6" is two numbers, not 96. */
 const TWO_NUMBERS = /\d\s+(?!\d{3}(?!\d))\d/;
 const PLAIN = /^[-+]?(\d+\.?\d*|\.\d+)$/;
+/** 9 1/2 and 3/4, as a spreadsheet writes cells that are formatted as fractions. */
+const FRACTION = /^(-?)(?:(\d+) +)?(\d+)\/([1-9]\d*)$/;
 
 /** The number that a person means, ignoring "$", "%" and blanks. Null for an empty text; undefined for one that is no number, or ambiguous. */
 export function readNumber(text: string, whole = false): number | null | undefined {
@@ -16,12 +18,14 @@ export function readNumber(text: string, whole = false): number | null | undefin
   return whole ? Math.trunc(Number(plain)) : Number(plain);
 }
 
-/** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m" and "($40)" are read as meant. 0 when there is none. */
+/** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m", "($40)" and "9 1/2" are read as meant. 0 when there is none. */
 export function cellNumber(cell: unknown): number {
   if (typeof cell === 'number') return cell;
   const text = String(cell ?? '')
     .trim()
     .replace(/^\$?\s*\(([$\d.,\s]+)\)$/, '-$1');
+  const [, sign, whole = 0, numerator, denominator] = FRACTION.exec(text) ?? [];
+  if (denominator) return Number(`${sign}${Number(whole) + Number(numerator) / Number(denominator)}`);
   const [leading] = /^-?\$?\s*[-+]?[\d.,]*(e[-+]?\d+)?/i.exec(text)!;
   const number = readNumber(text) ?? readNumber(leading) ?? Number.parseFloat(leading.replace(/[$,\s]/g, ''));
   return Number.isFinite(number) ? number : 0;
