@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { approvedCoTotal, coPostings, coValue, isChangeOrderLine } from './change-orders.ts';
+import { approvedCoTotal, coPostings, coValue, isChangeOrderLine, signError } from './change-orders.ts';
 
 test.each([
   [{ type: 'Deduction', co_value: 1200 }, -1200],
@@ -10,6 +10,15 @@ test.each([
   [{ co_value: '', amount: 40 }, 0],
   [null, 0],
 ])('%j is worth %d', (changeOrder, value) => expect(coValue(changeOrder)).toBe(value));
+
+test.each([
+  ['Addition', -300, true],
+  ['Deduction', 300, false],
+  ['Deduct', -300, false],
+  ['Deduct', 300, true],
+])('a credit of type %s typed as %d is refused: %s', (type, co_value, refused) =>
+  expect(Boolean(signError({ type, co_value }))).toBe(refused),
+);
 
 test('only approved change orders count', () => {
   const changeOrders = [

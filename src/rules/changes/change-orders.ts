@@ -1,5 +1,5 @@
 import { isApprovedCo, signedByType } from '../values/statuses.ts';
-import { num, type Stored, sumOf } from '../values/values.ts';
+import { normalized, num, type Stored, sumOf } from '../values/values.ts';
 
 export interface ChangeOrderFields {
   id?: Stored;
@@ -19,9 +19,13 @@ export interface ChangeOrderFields {
 export const coValue = (changeOrder: ChangeOrderFields | null | undefined): number =>
   changeOrder ? signedByType(changeOrder.type, num(changeOrder.co_value ?? changeOrder.amount)) : 0;
 
-/** The error of a credit typed as an addition: its type would turn it into a charge. */
-export const signError = (changeOrder: ChangeOrderFields): string | false =>
-  num(changeOrder.co_value) < 0 && coValue(changeOrder) > 0 && 'An addition counts as positive — choose the type "Deduction" for a credit';
+/** The error of a credit whose type would turn it into a charge. */
+export function signError(changeOrder: ChangeOrderFields): string | false {
+  const typed = num(changeOrder.co_value);
+  if (typed < 0 && coValue(changeOrder) > 0) return 'An addition counts as positive — choose the type "Deduction" for a credit';
+  // Client selections write this type, which keeps the sign as typed.
+  return typed > 0 && normalized(changeOrder.type) === 'deduct' && 'Enter this credit with a minus, or choose the type "Deduction"';
+}
 
 export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
 
