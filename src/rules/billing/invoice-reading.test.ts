@@ -143,12 +143,21 @@ describe('an invoice as a spreadsheet', () => {
     expect(extractInvoiceFromRows(['Description', 'Amount'], rows)).toMatchObject({ amount: 200.01, taxAmount: 29.95 });
   });
 
-  it.each<SheetRow>([
-    { HST: 13, Total: 113 },
-    { Amount: 100, HST: 13, Total: 113 },
-    { Qty: 4, 'Unit Price': 25, Tax: 13, 'Line Total': 100 },
-  ])('takes the tax out of a total that holds it: %j', row =>
-    expect(extractInvoiceFromRows(Object.keys(row), [row])).toMatchObject({
+  it.each<SheetRow[]>([
+    [{ HST: 13, Total: 113 }],
+    [{ Amount: 100, HST: 13, Total: 113 }],
+    [{ Qty: 4, 'Unit Price': 25, Tax: 13, 'Line Total': 100 }],
+    [{ Qty: 3, 'Unit Price': 33.33, Tax: 13, 'Line Total': 100 }],
+    [
+      { Description: 'Door', Tax: 13, Total: 113 },
+      { Description: 'Total doors', Total: 113 },
+    ],
+    [
+      { Description: 'Door', Tax: '', Total: 100 },
+      { Description: 'HST', Tax: 13, Total: 13 },
+    ],
+  ])('takes the tax out of a total that holds it: %j', (...rows) =>
+    expect(extractInvoiceFromRows(Object.keys(rows[0]!), rows)).toMatchObject({
       amount: 100,
       taxAmount: 13,
       lineItems: [{ amount: 100 }],

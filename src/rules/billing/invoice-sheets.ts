@@ -58,14 +58,22 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     return FIGURE.test(typed) ? cellNumber(typed) : 0;
   };
   const sum = (of: readonly SheetRow[], column: InvoiceColumn) => sumMoney(of.map(row => figure(row, column) ?? 0));
+  /** As the sheet shows it, with or without the line's tax. */
+  const totalOf = (row: SheetRow) => figure(row, 'total') ?? priceOf(row);
+  const quantityOf = (row: SheetRow) => figure(row, 'qty') || 1;
+  const unitCostOf = (row: SheetRow) => figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
+  const priceOf = (row: SheetRow) => figure(row, 'amount') ?? roundMoney(quantityOf(row) * unitCostOf(row));
   const lineOf = (row: SheetRow): InvoiceLine => {
-    const qty = figure(row, 'qty') || 1;
-    const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
-    const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
-    const total = figure(row, 'total') ?? price;
-    // A total that is not the price itself holds the line's tax.
-    const amount = total === price ? price : subtractMoney(total, figure(row, 'tax') ?? 0);
-    return { description: text(row, 'description'), qty, unit: text(row, 'unit') || 'ea', unitCost, amount };
+    const [price, total, tax] = [priceOf(row), totalOf(row), figure(row, 'tax') ?? 0];
+    // A discount or a rounded unit price also makes the total differ from the price.
+    const holdsTax = Math.abs(total - price - tax) < Math.abs(total - price);
+    return {
+      description: text(row, 'description'),
+      qty: quantityOf(row),
+      unit: text(row, 'unit') || 'ea',
+      unitCost: unitCostOf(row),
+      amount: holdsTax ? subtractMoney(total, tax) : total,
+    };
   };
 
   const [head] = rows;
@@ -77,11 +85,11 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
       [text(row, 'description'), ...Object.values(row)].map(cell => String(cell).trim()).find(cell => /[a-z]/i.test(cell)) ?? '',
     );
   const taxes = own.filter(row => named(row, TAX) || FRENCH_TAX.test(label(row)));
-  const separateTax = sumMoney(taxes.map(row => lineOf(row).amount));
+  const separateTax = sumMoney(taxes.map(totalOf));
   let [sumAbove, sectionSum, isItemized] = [0, 0, false];
   const lines = own.filter(row => {
     if (taxes.includes(row)) return false;
-    const { amount } = lineOf(row);
+    const amount = totalOf(row);
     const isPerhapsSum = PERHAPS_SUM.test(label(row));
     // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
     const isSumAbove = isItemized && [sumAbove, sectionSum, sumAbove + separateTax].some(sum => Math.abs(sum - amount) < 1);
