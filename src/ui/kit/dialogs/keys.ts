@@ -80,9 +80,26 @@ let clicked: Element | null = null;
 
 /** A double click on a button that closes its dialog, or opens one, is not meant for what then lies under the pointer. */
 function dropStrayClick(event: MouseEvent): void {
+  typedOnList = Number.NEGATIVE_INFINITY;
   const target = event.target instanceof Element ? event.target.closest('.overlay, .popover') : null;
   if (event.detail < 2) clicked = target;
   if (target === clicked) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+/** When a letter was last typed on a closed list, by `timeStamp`. */
+let typedOnList = Number.NEGATIVE_INFINITY;
+
+/**
+ * The first letter of "Won" can choose an option that opens a dialog. The rest of the word is not meant for that dialog's first field, nor
+ * for the shortcuts of the screen.
+ */
+function dropRestOfWord(event: KeyboardEvent): void {
+  const isLetter = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+  const goesOn = isLetter && event.timeStamp - typedOnList < 1000;
+  typedOnList = isLetter && (goesOn || event.target instanceof HTMLSelectElement) ? event.timeStamp : Number.NEGATIVE_INFINITY;
+  if (!goesOn || event.target instanceof HTMLSelectElement) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
@@ -95,6 +112,7 @@ function listen(): void {
   const note = () => {
     layerAtKeyDown = topModal();
   };
+  window.addEventListener('keydown', dropRestOfWord, true);
   window.addEventListener('keydown', note, true);
   // A select opens as soon as the button goes down.
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, dropStrayClick, true);
