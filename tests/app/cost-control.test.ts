@@ -285,6 +285,18 @@ it('adds no tax to an entry without any when its amount is corrected', async () 
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ amount: 41, tax_amount: 0 }));
 });
 
+it('corrects the description of a credit that is stored without its minus', async () => {
+  const credit = { project_id: PROJECT, scope: 'Drywall', description: 'Credit', type: 'Deduct', co_value: 300 };
+  await callService(page, 'saveChangeOrder', credit);
+  await tab('Change Orders');
+  await row('Credit').click();
+  await dialog(/Edit Change Order/)
+    .getByLabel('Description')
+    .fill('Cheaper doors');
+  await page.keyboard.press('Enter');
+  await row('Cheaper doors').waitFor();
+});
+
 it('sets the budget of a division on its one line', async () => {
   await tab('MasterFormat Budget');
   const form = dialog('Add / Set Budget for a Division');

@@ -13,7 +13,10 @@ type Draft = Partial<ChangeOrder>;
 
 const hasValue = (changeOrder: Draft) => !sameText(changeOrder.type, 'No Change');
 
-const FIELDS: Field<ChangeOrder>[] = [
+/** An older record with the wrong sign can still get another text or status. */
+const isPriced = (draft: Draft, stored?: Draft) => draft.co_value !== stored?.co_value || draft.type !== stored?.type;
+
+const FIELDS: Field<ChangeOrder, ChangeOrder | undefined>[] = [
   text('co_number', 'CO Number', { placeholder: 'e.g. CO-005' }),
   choice('type', 'Type', CHANGE_ORDER_TYPES),
   text('description', 'Description', { required: 'Description is required', placeholder: 'Brief description of the change' }),
@@ -21,7 +24,10 @@ const FIELDS: Field<ChangeOrder>[] = [
     when: hasValue,
     required: true,
     placeholder: '0.00',
-    check: changeOrder => (num(changeOrder.co_value) === 0 ? 'CO Value is required — enter a non-zero amount' : signError(changeOrder)),
+    check: (changeOrder, stored) =>
+      num(changeOrder.co_value) === 0
+        ? 'CO Value is required — enter a non-zero amount'
+        : isPriced(changeOrder, stored) && signError(changeOrder),
   }),
   money('co_value', 'CO Value ($)', {
     when: changeOrder => !hasValue(changeOrder),
@@ -53,8 +59,9 @@ interface ChangeOrderDialogProps extends DialogProps {
 
 export function ChangeOrderDialog({ project, changeOrder, scope: newScope = '', onClose }: ChangeOrderDialogProps) {
   const blank = { project_id: project.id, scope: newScope, co_number: '', type: 'Addition', status: 'Pending' };
-  const form = useForm<ChangeOrder>(changeOrder ?? blank, {
+  const form = useForm<ChangeOrder, ChangeOrder | undefined>(changeOrder ?? blank, {
     fields: FIELDS,
+    context: changeOrder,
     readOnly: !useMayWrite(),
     send: recordOf,
     save: record => act(() => saveChangeOrder(record), { done: changeOrder ? 'Change order updated' : 'Change order added' }),
