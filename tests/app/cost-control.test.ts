@@ -237,8 +237,8 @@ it('renames and removes a scope with its records only after naming them', async 
 it('offers the lines of an uploaded cost sheet one after another', async () => {
   const workbook = new ExcelJS.Workbook();
   workbook.addWorksheet('Costs').addRows([
-    ['Description', 'Amount'],
-    ['Studs', 100],
+    ['Description', 'Amount', 'GST'],
+    ['Studs', 100, 5],
     ['Board', 200],
   ]);
   await tab('Cost Entries & AC');
@@ -258,6 +258,7 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   }
   await shows(card('Actual Cost to Date'), '$300.00');
   await form.waitFor({ state: 'hidden' });
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description: 'Studs', tax_amount: 5 }));
 });
 
 it('keeps the tax that was read from an uploaded bill', async () => {

@@ -21,7 +21,10 @@ export interface InvoiceLine {
   qty: number;
   unit: string;
   unitCost: number;
+  /** Before tax. */
   amount: number;
+  /** None if the sheet does not say it line by line. */
+  taxAmount: number | undefined;
 }
 
 export const emptyInvoice = (): ExtractedInvoice => ({

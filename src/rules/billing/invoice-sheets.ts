@@ -38,6 +38,8 @@ const PERHAPS_SUM = /total|\bdue\b|solde/i;
 const TAX = /^([ghpqr]st|(sales )?tax(es)?)\b[^a-z]*$/i;
 /** Sought only in the cell that names the row: "TVH" may be its supplier. */
 const FRENCH_TAX = new RegExp(`^(${TAX_NAME})\\b[^a-z]*$`, 'i');
+/** The heading of one of two taxes that are added up, such as "GST" and "PST (7%)", but not "PST #". */
+const ONE_OF_TWO_TAXES = /^[gpqr]st( amount|[^a-z#]*)$/i;
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
@@ -50,21 +52,24 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const column = pricesUnits && matched[index] === 'amount' && /price|cost/i.test(header) ? 'unitCost' : matched[index];
     if (column && !columns.has(column)) columns.set(column, header);
   }
-  const text = (row: SheetRow | undefined, column: InvoiceColumn) => String(row?.[columns.get(column) ?? ''] ?? '').trim();
+  const cell = (row: SheetRow | undefined, header = '') => String(row?.[header] ?? '').trim();
+  const text = (row: SheetRow | undefined, column: InvoiceColumn) => cell(row, columns.get(column));
   /** No value for an empty cell; text that is not a number counts as 0. */
-  const figure = (row: SheetRow, column: InvoiceColumn) => {
-    const typed = text(row, column);
+  const numberIn = (typed: string) => {
     if (typed === '') return undefined;
     return FIGURE.test(typed) ? cellNumber(typed) : 0;
   };
-  const sum = (of: readonly SheetRow[], column: InvoiceColumn) => sumMoney(of.map(row => figure(row, column) ?? 0));
+  const figure = (row: SheetRow, column: InvoiceColumn) => numberIn(text(row, column));
+  const separateTaxes = headers.filter(header => ONE_OF_TWO_TAXES.test(header));
+  const taxColumns = separateTaxes.length > 1 ? separateTaxes : [columns.get('tax')];
+  const taxOf = (row: SheetRow) => sumMoney(taxColumns.map(header => numberIn(cell(row, header)) ?? 0));
   /** As the sheet shows it, with or without the line's tax. */
   const totalOf = (row: SheetRow) => figure(row, 'total') ?? priceOf(row);
   const quantityOf = (row: SheetRow) => figure(row, 'qty') || 1;
   const unitCostOf = (row: SheetRow) => figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
   const priceOf = (row: SheetRow) => figure(row, 'amount') ?? roundMoney(quantityOf(row) * unitCostOf(row));
   const lineOf = (row: SheetRow): InvoiceLine => {
-    const [price, total, tax] = [priceOf(row), totalOf(row), figure(row, 'tax') ?? 0];
+    const [price, total, tax] = [priceOf(row), totalOf(row), taxOf(row)];
     // A discount or a rounded unit price also makes the total differ from the price.
     const holdsTax = Math.abs(total - price - tax) < Math.abs(total - price);
     return {
@@ -73,6 +78,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
       unit: text(row, 'unit') || 'ea',
       unitCost: unitCostOf(row),
       amount: holdsTax ? subtractMoney(total, tax) : total,
+      taxAmount: tax || undefined,
     };
   };
 
@@ -103,7 +109,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     return true;
   });
   const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
-  const taxAmount = addMoney(sum(lines, 'tax'), separateTax);
+  const taxAmount = addMoney(sumMoney(lines.map(taxOf)), separateTax);
   const beforeTax = sumMoney(lineItems.map(line => line.amount));
   return {
     ...emptyInvoice(),
@@ -111,7 +117,10 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     invoiceDate: normaliseInvoiceDate(text(head, 'date')),
     vendor: text(head, 'vendor'),
     description: text(head, 'description'),
-    amount: Math.max(0, columns.has('amount') && !columns.has('unitCost') ? sum(lines, 'amount') : beforeTax),
+    amount: Math.max(
+      0,
+      columns.has('amount') && !columns.has('unitCost') ? sumMoney(lines.map(row => figure(row, 'amount') ?? 0)) : beforeTax,
+    ),
     taxAmount,
     lineItems,
   };

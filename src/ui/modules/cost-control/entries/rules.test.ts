@@ -46,6 +46,6 @@ it.each([
   [[], [25]],
   [[0, 0], [0, 0], 0],
 ])('takes from a document with lines of %j entries of %j', (lines, entries, amount = 25) => {
-  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount }));
+  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount, taxAmount: undefined }));
   expect(entriesOfDocument({ ...emptyInvoice(), amount, lineItems }).map(entry => entry.amount)).toEqual(entries);
 });

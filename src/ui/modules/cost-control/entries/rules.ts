@@ -53,6 +53,6 @@ export function entriesOfDocument(document: ExtractedInvoice): Partial<CostEntry
     vendor: document.vendor,
     invoice_number: document.invoiceNumber,
     ...(document.invoiceDate && { entry_date: document.invoiceDate }),
-    ...(line === document && { tax_amount: document.taxAmount }),
+    tax_amount: line.taxAmount,
   }));
 }
