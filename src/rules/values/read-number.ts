@@ -5,8 +5,8 @@ const DECIMAL_COMMA = /^[-+]?(\d+,(\d{0,2}|\d{4,})|0?,\d+)$/;
 /** A blank between digits that does not separate thousands: "9 6" is two numbers, not 96. */
 const TWO_NUMBERS = /\d\s+(?!\d{3}(?!\d))\d/;
 const PLAIN = /^[-+]?(\d+\.?\d*|\.\d+)$/;
-/** 9 1/2 and 3/4, as a spreadsheet writes cells that are formatted as fractions. */
-const FRACTION = /^(-?)(?:(\d+) +)?(\d+)\/([1-9]\d*)$/;
+/** 9 1/2 and 3/4, as a spreadsheet writes cells that are formatted as fractions. A unit can follow, but "3/4/2026" is none. */
+const FRACTION = /^(-?)(?:(\d+) +)?(\d+)\/([1-9]\d*)(?=$|\s*[a-z]+$)/i;
 
 /** The number that a person means, ignoring "$", "%" and blanks. Null for an empty text; undefined for one that is no number, or ambiguous. */
 export function readNumber(text: string, whole = false): number | null | undefined {
