@@ -298,9 +298,9 @@ export function NumberInput(props: NumberInputProps) {
     committed.current = typed;
     return true;
   };
-  const textOf = (amount: number | null) => {
-    if (amount === null || Number.isNaN(amount)) return '';
-    return decimals === undefined ? String(amount) : numberFormat('en-CA', decimals, 6).format(amount);
+  const shownText = () => {
+    if (stored === null || Number.isNaN(stored)) return '';
+    return decimals === undefined ? String(stored) : numberFormat('en-CA', decimals, 6).format(stored);
   };
 
   const isTyping = typed !== undefined;
@@ -320,7 +320,7 @@ export function NumberInput(props: NumberInputProps) {
   };
   const redo = () => undone.current !== undefined && type(undone.current);
 
-  const shown = textOf(stored);
+  const shown = shownText();
   // Without its commas while it can be edited: 250,000.00 less four characters would be read as the French 250,00.
   const text = typed ?? (isFocused ? shown.replaceAll(',', '') : shown);
   // After Ctrl+S, Escape or a refused Enter the browser leaves the caret behind the cents of the text that is drawn anew. Selected at

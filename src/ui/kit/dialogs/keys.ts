@@ -75,6 +75,9 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
+/** When a letter was last typed on a closed list, by `timeStamp`. */
+let typedOnList = Number.NEGATIVE_INFINITY;
+
 /** The dialog or menu that was clicked last; null for the screen. */
 let clicked: Element | null = null;
 
@@ -88,9 +91,6 @@ function dropStrayClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** When a letter was last typed on a closed list, by `timeStamp`. */
-let typedOnList = Number.NEGATIVE_INFINITY;
-
 /**
  * The first letter of "Won" can choose an option that opens a dialog. The rest of the word is not meant for that dialog's first field, nor
  * for the shortcuts of the screen.
@@ -98,8 +98,9 @@ let typedOnList = Number.NEGATIVE_INFINITY;
 function dropRestOfWord(event: KeyboardEvent): void {
   const isLetter = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
   const goesOn = isLetter && event.timeStamp - typedOnList < 1000;
-  typedOnList = isLetter && (goesOn || event.target instanceof HTMLSelectElement) ? event.timeStamp : Number.NEGATIVE_INFINITY;
-  if (!goesOn || event.target instanceof HTMLSelectElement) return;
+  const isOnList = event.target instanceof HTMLSelectElement;
+  typedOnList = isLetter && (goesOn || isOnList) ? event.timeStamp : Number.NEGATIVE_INFINITY;
+  if (!goesOn || isOnList) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
