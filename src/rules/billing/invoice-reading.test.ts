@@ -2,6 +2,14 @@ import { describe, expect, it, test } from 'vitest';
 import { extractInvoiceFromText, normaliseInvoiceDate } from './invoice-reading.ts';
 import { extractInvoiceFromRows, matchInvoiceHeader, type SheetRow } from './invoice-sheets.ts';
 
+test('a line without tax among others with it stays without', () => {
+  const rows = [
+    { Item: 'Door', Tax: 26, Total: 226 },
+    { Item: 'Permit', Tax: 0, Total: 50 },
+  ];
+  expect(extractInvoiceFromRows(Object.keys(rows[0]!), rows).lineItems).toMatchObject([{ taxAmount: 26 }, { taxAmount: 0 }]);
+});
+
 test.each([
   ['03/04/2024', '2024-03-04'],
   ['13/04/2024', '2024-04-13'],
@@ -149,6 +157,7 @@ describe('an invoice as a spreadsheet', () => {
     [{ Amount: 100, GST: 5, 'PST (8%)': 8, Total: 113 }],
     [{ Qty: 4, 'Unit Price': 25, Tax: 13, 'Line Total': 100 }],
     [{ Qty: 3, 'Unit Price': 33.33, Tax: 13, 'Line Total': 100 }],
+    [{ Qty: 2, 'Unit Price': 60, Discount: 20, Tax: 13, Total: 113 }],
     [
       { Description: 'Door', Tax: 13, Total: 113 },
       { Description: 'Total doors', Total: 113 },

@@ -1,3 +1,4 @@
+import { federalReturnRate, getAllProvinces, getTaxRate } from '../law/tax.ts';
 import { addMoney, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
@@ -21,6 +22,15 @@ export type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
 const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
   .flatMap(([column, names]) => names.map(name => ({ column: column as InvoiceColumn, name })))
   .sort((a, b) => b.name.length - a.name.length);
+
+const TAX_RATES = getAllProvinces().flatMap(({ code }) => [getTaxRate(code), federalReturnRate(code)]);
+const isTaxOn = (amount: number, tax: number) => TAX_RATES.some(rate => Math.abs(amount * rate - tax) < 0.015);
+
+/** Whether a line's total includes its tax: by the tax rates, else by the line's price, from which a discount or rounding also differs. */
+function holdsTax(total: number, tax: number, price: number): boolean {
+  const [isIncluded, isApart] = [isTaxOn(total - tax, tax), isTaxOn(total, tax)];
+  return isIncluded === isApart ? Math.abs(total - price - tax) < Math.abs(total - price) : isIncluded;
+}
 
 /** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
 export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
@@ -69,16 +79,14 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   const unitCostOf = (row: SheetRow) => figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
   const priceOf = (row: SheetRow) => figure(row, 'amount') ?? roundMoney(quantityOf(row) * unitCostOf(row));
   const lineOf = (row: SheetRow): InvoiceLine => {
-    const [price, total, tax] = [priceOf(row), totalOf(row), taxOf(row)];
-    // A discount or a rounded unit price also makes the total differ from the price.
-    const holdsTax = Math.abs(total - price - tax) < Math.abs(total - price);
+    const [total, tax] = [totalOf(row), taxOf(row)];
     return {
       description: text(row, 'description'),
       qty: quantityOf(row),
       unit: text(row, 'unit') || 'ea',
       unitCost: unitCostOf(row),
-      amount: holdsTax ? subtractMoney(total, tax) : total,
-      taxAmount: tax || undefined,
+      amount: holdsTax(total, tax, priceOf(row)) ? subtractMoney(total, tax) : total,
+      taxAmount: taxColumns.some(header => cell(row, header) !== '') ? tax : undefined,
     };
   };
 
