@@ -80,7 +80,7 @@ Total   1 149,75 $`,
       { vendor: 'Béton Côté inc.', invoiceNumber: '123', amount: 1000, taxAmount: 149.75 },
     ],
     ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 174, taxAmount: 26, invoiceNumber: '' }],
-    ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: 0, lineItems: [] }],
+    ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: null, lineItems: [] }],
   ])('%s', (_name, text, found) => expect(extractInvoiceFromText(text)).toMatchObject(found));
 });
 
@@ -133,7 +133,7 @@ describe('an invoice as a spreadsheet', () => {
     ['a supplier', { Vendor: 'TVH', Description: 'Forks', Total: 100 }],
     ['nothing but sums of sections', { Description: 'Subtotal roofing', Total: 100 }],
   ])('reads the whole price beside %s', (_name, row) =>
-    expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: 0 }),
+    expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: null }),
   );
 
   it('knows sums of any name by their amounts', () => {
@@ -166,6 +166,10 @@ describe('an invoice as a spreadsheet', () => {
       { Description: 'Door', Tax: '', Total: 100 },
       { Description: 'HST', Tax: 13, Total: 13 },
     ],
+    [
+      { Description: 'Door', Tax: 13, Total: 113 },
+      { Description: 'HST', Tax: '', Total: 13 },
+    ],
   ])('takes the tax out of a total that holds it: %j', (...rows) =>
     expect(extractInvoiceFromRows(Object.keys(rows[0]!), rows)).toMatchObject({
       amount: 100,
@@ -183,7 +187,8 @@ test.each([
   ['Sous-total 1 000,00\nT.P.S. (5 %) 50,00\nT.V.Q. (9,975 %) 99,75\nTotal 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Subtotal $1,000.00\nGST $50.00\nRST $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
   ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
-  ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: 0 }],
+  ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: null }],
+  ['Labour $1,000.00\nPermit $100.00\nHST 13% $0.00\nTotal $1,100.00', { amount: 1100, taxAmount: 0 }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
 ])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
 

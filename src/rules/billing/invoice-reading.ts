@@ -10,7 +10,8 @@ export interface ExtractedInvoice {
   vendor: string;
   /** Before tax. */
   amount: number;
-  taxAmount: number;
+  /** Null if the document names none. */
+  taxAmount: number | null;
   description: string;
   /** Only spreadsheets have them. */
   lineItems: InvoiceLine[];
@@ -23,8 +24,7 @@ export interface InvoiceLine {
   unitCost: number;
   /** Before tax. */
   amount: number;
-  /** None if the sheet does not say it line by line. */
-  taxAmount: number | undefined;
+  taxAmount: number;
 }
 
 export const emptyInvoice = (): ExtractedInvoice => ({
@@ -32,7 +32,7 @@ export const emptyInvoice = (): ExtractedInvoice => ({
   invoiceDate: '',
   vendor: '',
   amount: 0,
-  taxAmount: 0,
+  taxAmount: null,
   description: '',
   lineItems: [],
 });
@@ -126,20 +126,27 @@ const NOT_DESCRIBING = '(?<!\\b(before|excluding|excl\\.?|including|incl\\.?|wit
 /** "GST/HST - TPS/TVH" names one tax. */
 const NOT_JOINED = `(?<!(${TAX_NAME}) ?[/&+] ?)`;
 
+/** "HST 13%  $0.00" */
+const isFreeOfTax = (lines: Lines) =>
+  labelled(lines, new RegExp(`\\b(${TAX_NAME}|tax|taxes)\\b`, 'gi')).some(({ line }) => /(^|[\s$])0\.00$/.test(line));
+
 /** Each tax once, however often it is named: British Columbia has two on one invoice. */
-function taxIn(lines: Lines): number {
+function taxIn(lines: Lines): number | undefined {
   const taxes = TAXES.flatMap(
     tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}${NOT_JOINED}\\b(${tax})\\b(?!( et TV[HQ])? incluses)`, 'gi'))[0] ?? [],
   );
   if (taxes.length > 0) return sumMoney(taxes);
-  return moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b|^taxes\\b(?! \\(?(in|ex|not))`, 'gi'))[0] ?? 0;
+  return (
+    moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b|^taxes\\b(?! \\(?(in|ex|not))`, 'gi'))[0] ??
+    (isFreeOfTax(lines) ? 0 : undefined)
+  );
 }
 
 function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'> {
   const amounts = lines.flatMap(line => moneyIn(line.join('\t'))).sort((a, b) => b - a);
   const [largest = 0, second = 0] = amounts;
   const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
-  const taxAmount = taxIn(lines) || (looksLikeTax ? second : 0);
+  const taxAmount = taxIn(lines) ?? (looksLikeTax ? second : null);
   const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl|avant|partiel))|\b(amount|balance) due\b/gi);
   // With several totals, prefer the one that equals another amount plus the tax.
   const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;

@@ -1,5 +1,5 @@
-import { federalReturnRate, getAllProvinces, getTaxRate } from '../law/tax.ts';
-import { addMoney, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
+import { provinceOfTax } from '../law/tax.ts';
+import { roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
@@ -23,13 +23,10 @@ const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
   .flatMap(([column, names]) => names.map(name => ({ column: column as InvoiceColumn, name })))
   .sort((a, b) => b.name.length - a.name.length);
 
-const TAX_RATES = getAllProvinces().flatMap(({ code }) => [getTaxRate(code), federalReturnRate(code)]);
-const isTaxOn = (amount: number, tax: number) => TAX_RATES.some(rate => Math.abs(amount * rate - tax) < 0.015);
-
 /** Whether a line's total includes its tax: by the tax rates, else by the line's price, from which a discount or rounding also differs. */
 function holdsTax(total: number, tax: number, price: number): boolean {
-  const [isIncluded, isApart] = [isTaxOn(total - tax, tax), isTaxOn(total, tax)];
-  return isIncluded === isApart ? Math.abs(total - price - tax) < Math.abs(total - price) : isIncluded;
+  const [isIncluded, isApart] = [total - tax, total].map(net => provinceOfTax(tax, net) !== undefined);
+  return isIncluded === isApart ? Math.abs(total - price - tax) < Math.abs(total - price) : isIncluded!;
 }
 
 /** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
@@ -53,6 +50,12 @@ const ONE_OF_TWO_TAXES = /^[gpqr]st( amount|[^a-z#]*)$/i;
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
+/** Null when there is none at all. */
+function sumOfFigures(figures: readonly (number | undefined)[]): number | null {
+  const found = figures.filter(figure => figure !== undefined);
+  return found.length > 0 ? sumMoney(found) : null;
+}
+
 export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
   const columns = new Map<InvoiceColumn, string>();
   const matched = headers.map(matchInvoiceHeader);
@@ -64,29 +67,25 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   }
   const cell = (row: SheetRow | undefined, header = '') => String(row?.[header] ?? '').trim();
   const text = (row: SheetRow | undefined, column: InvoiceColumn) => cell(row, columns.get(column));
-  /** No value for an empty cell; text that is not a number counts as 0. */
-  const numberIn = (typed: string) => {
-    if (typed === '') return undefined;
-    return FIGURE.test(typed) ? cellNumber(typed) : 0;
-  };
+  const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
   const figure = (row: SheetRow, column: InvoiceColumn) => numberIn(text(row, column));
   const separateTaxes = headers.filter(header => ONE_OF_TWO_TAXES.test(header));
   const taxColumns = separateTaxes.length > 1 ? separateTaxes : [columns.get('tax')];
-  const taxOf = (row: SheetRow) => sumMoney(taxColumns.map(header => numberIn(cell(row, header)) ?? 0));
+  const taxesOf = (row: SheetRow) => taxColumns.map(header => numberIn(cell(row, header)));
   /** As the sheet shows it, with or without the line's tax. */
   const totalOf = (row: SheetRow) => figure(row, 'total') ?? priceOf(row);
   const quantityOf = (row: SheetRow) => figure(row, 'qty') || 1;
   const unitCostOf = (row: SheetRow) => figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
   const priceOf = (row: SheetRow) => figure(row, 'amount') ?? roundMoney(quantityOf(row) * unitCostOf(row));
   const lineOf = (row: SheetRow): InvoiceLine => {
-    const [total, tax] = [totalOf(row), taxOf(row)];
+    const [total, taxAmount] = [totalOf(row), sumMoney(taxesOf(row))];
     return {
       description: text(row, 'description'),
       qty: quantityOf(row),
       unit: text(row, 'unit') || 'ea',
       unitCost: unitCostOf(row),
-      amount: holdsTax(total, tax, priceOf(row)) ? subtractMoney(total, tax) : total,
-      taxAmount: taxColumns.some(header => cell(row, header) !== '') ? tax : undefined,
+      amount: holdsTax(total, taxAmount, priceOf(row)) ? subtractMoney(total, taxAmount) : total,
+      taxAmount,
     };
   };
 
@@ -116,20 +115,18 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     sectionSum += amount;
     return true;
   });
+  const lineTaxes = lines.flatMap(taxesOf);
+  // Tax rows below a tax column only add it up.
+  const isRepeated = separateTax !== 0 && separateTax === sumMoney(lineTaxes);
   const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
-  const taxAmount = addMoney(sumMoney(lines.map(taxOf)), separateTax);
-  const beforeTax = sumMoney(lineItems.map(line => line.amount));
   return {
     ...emptyInvoice(),
     invoiceNumber: text(head, 'invoice'),
     invoiceDate: normaliseInvoiceDate(text(head, 'date')),
     vendor: text(head, 'vendor'),
-    description: text(head, 'description'),
-    amount: Math.max(
-      0,
-      columns.has('amount') && !columns.has('unitCost') ? sumMoney(lines.map(row => figure(row, 'amount') ?? 0)) : beforeTax,
-    ),
-    taxAmount,
+    description: text(head, 'description') || (lineItems[0]?.description ?? ''),
+    amount: sumMoney(lineItems.map(line => line.amount)),
+    taxAmount: sumOfFigures([...lineTaxes, ...(isRepeated ? [] : taxes.map(totalOf))]),
     lineItems,
   };
 }

@@ -43,6 +43,13 @@ export function gstHstRate(province?: Province): number {
   return hst || roundedRate(gst + qst);
 }
 
+/**
+ * The province whose sales tax this is, if it is one: the first choice when it could be. Bills bear the tax of the place of supply, or
+ * GST alone, which is Alberta's.
+ */
+export const provinceOfTax = (tax: number, net: number, firstChoice?: string): string | undefined =>
+  [...(firstChoice ? [firstChoice] : []), ...Object.keys(taxRules.provinces)].find(code => Math.abs(net * getTaxRate(code) - tax) < 0.015);
+
 /** The non-recoverable part, which is a cost. */
 export function provincialTaxRate(province?: Province): number {
   const { pst, rst } = getProvinceRates(province);

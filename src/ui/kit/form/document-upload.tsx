@@ -40,7 +40,7 @@ const FIELDS: Field<Reviewed>[] = [
   date('invoiceDate', 'Date'),
   text('vendor', 'Vendor / From', { wide: true }),
   money('amount', 'Amount ($)', { hint: 'Before tax', empty: 0 }),
-  money('taxAmount', 'Tax ($)', { empty: 0 }),
+  money('taxAmount', 'Tax ($)'),
   text('description', 'Description', { wide: true }),
 ];
 const LINES: Column<InvoiceLine & { id?: number }>[] = [

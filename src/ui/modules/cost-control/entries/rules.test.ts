@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest';
-import { emptyInvoice } from '../../../../rules/billing/invoice-reading.ts';
+import { describe, expect, it } from 'vitest';
+import { type ExtractedInvoice, emptyInvoice, type InvoiceLine } from '../../../../rules/billing/invoice-reading.ts';
 import type { CostEntry } from '../commands.ts';
 import { budgetWarningText, directActualCost, entriesOfDocument, splitTypedAmount, taxParts } from './rules.ts';
 
@@ -17,8 +17,18 @@ it.each([
   expect(taxParts(split.tax, split.net, province)).toMatchObject({ tax_amount_gst_hst: federal, tax_amount_pst: provincial });
 });
 
-it('recovers the whole of a tax that is just the GST', () =>
-  expect(taxParts(50, 1000, 'BC')).toEqual({ tax_amount: 50, tax_amount_gst_hst: 50, tax_amount_pst: 0 }));
+it.each([
+  ['GST alone', 50, 'BC', 50],
+  ['the HST of a vendor in Ontario', 130, 'BC', 130],
+  ['the GST and PST of a vendor in British Columbia', 120, 'ON', 50],
+  ['a tax at no known rate', 60, 'BC', 25],
+])('recovers of %s: %d in %s, %d', (_name, tax, province, recovered) =>
+  expect(taxParts(tax, 1000, province)).toEqual({
+    tax_amount: tax,
+    tax_amount_gst_hst: recovered,
+    tax_amount_pst: tax - recovered,
+  }),
+);
 
 it('counts as direct actual cost only what is approved or paid in its five categories', () => {
   const entries = [
@@ -46,6 +56,40 @@ it.each([
   [[], [25]],
   [[0, 0], [0, 0], 0],
 ])('takes from a document with lines of %j entries of %j', (lines, entries, amount = 25) => {
-  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount, taxAmount: undefined }));
+  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount, taxAmount: 0 }));
   expect(entriesOfDocument({ ...emptyInvoice(), amount, lineItems }).map(entry => entry.amount)).toEqual(entries);
+});
+
+describe('the review of a cost sheet', () => {
+  const line = (amount: number, taxAmount: number) => ({ description: 'Door', qty: 1, unit: 'ea', unitCost: amount, amount, taxAmount });
+  const applied = (lineItems: InvoiceLine[], reviewed: Partial<ExtractedInvoice>) =>
+    entriesOfDocument({ ...emptyInvoice(), description: 'Steel door', lineItems, ...reviewed }).map(
+      ({ description, amount, tax_amount }) => [description, amount, tax_amount],
+    );
+
+  it.each<[string, InvoiceLine[], Partial<ExtractedInvoice>, unknown[]]>([
+    ['the only line', [line(100, 13)], { amount: 90, taxAmount: 11.7 }, [['Steel door', 90, 11.7]]],
+    ['no tax for the only line', [line(100, 13)], { amount: 100, taxAmount: 0 }, [['Steel door', 100, 0]]],
+    ['an emptied tax, left to the province', [line(100, 13)], { amount: 100, taxAmount: null }, [['Steel door', 100, undefined]]],
+    ['the sum of several lines', [line(100, 13), line(50, 0)], { amount: 140, taxAmount: 13 }, [['Steel door', 140, 13]]],
+    [
+      'the tax of several lines',
+      [line(100, 13), line(50, 0), line(-20, -2.6)],
+      { amount: 130, taxAmount: 5.2 },
+      [
+        ['Steel door', 100, 6.5],
+        ['Door', 50, 0],
+        ['Door', -20, -1.3],
+      ],
+    ],
+    [
+      'a tax that stands below the lines of a credit',
+      [line(-100, 0), line(-50, 0)],
+      { amount: -150, taxAmount: -19.5 },
+      [
+        ['Steel door', -100, -13],
+        ['Door', -50, -6.5],
+      ],
+    ],
+  ])('decides on %s', (_name, lines, reviewed, entries) => expect(applied(lines, reviewed)).toEqual(entries));
 });

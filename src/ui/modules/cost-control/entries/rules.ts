@@ -1,7 +1,7 @@
 import type { BudgetWarning } from '../../../../contract/cost.ts';
-import type { ExtractedInvoice } from '../../../../rules/billing/invoice-reading.ts';
-import { federalReturnRate, getTaxRate } from '../../../../rules/law/tax.ts';
-import { roundMoney } from '../../../../rules/values/money.ts';
+import type { ExtractedInvoice, InvoiceLine } from '../../../../rules/billing/invoice-reading.ts';
+import { federalReturnRate, getTaxRate, provinceOfTax } from '../../../../rules/law/tax.ts';
+import { roundMoney, share, sumMoney } from '../../../../rules/values/money.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
 import { ACTUAL_COST_CATEGORIES } from '../choices.ts';
 import type { CostEntry } from '../commands.ts';
@@ -20,14 +20,10 @@ export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined
   return { net, tax: roundMoney(typed - net) };
 }
 
-/**
- * Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. A tax that is just the
- * GST on the cost, as on exempt labour, holds none of them.
- */
+/** Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. */
 export function taxParts(tax: number, net: number, province: string) {
-  const federalRate = federalReturnRate(province);
-  const isFederalAlone = Math.abs(tax - net * federalRate) < 0.015;
-  const tax_amount_gst_hst = isFederalAlone ? tax : roundMoney((tax * federalRate) / getTaxRate(province));
+  const taxed = provinceOfTax(tax, net, province) ?? province;
+  const tax_amount_gst_hst = roundMoney((tax * federalReturnRate(taxed)) / getTaxRate(taxed));
   return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
 }
 
@@ -40,19 +36,27 @@ export function budgetWarningText({ code, label, pct, level }: BudgetWarning): s
 }
 
 /**
- * One entry for each line of an uploaded cost sheet that has a price, or one for the whole document. Without any amount, there is one for
- * each line, to be priced by the user.
+ * One entry for each line of an uploaded cost sheet that has a price; without any amount, one for each line, to be priced by the user. An
+ * amount that was corrected in the review belongs to no line in particular: the whole document becomes one entry.
  */
 export function entriesOfDocument(document: ExtractedInvoice): Partial<CostEntry>[] {
-  const priced = document.lineItems.filter(line => line.amount !== 0);
-  const unpriced = document.amount ? [] : document.lineItems;
-  const lines = [priced, unpriced, [document]].find(found => found.length > 0)!;
-  return lines.map(line => ({
-    description: line.description || document.description,
-    amount: line.amount,
+  const { lineItems, taxAmount } = document;
+  const isSumOfLines = lineItems.length > 0 && document.amount === sumMoney(lineItems.map(line => line.amount));
+  const priced = lineItems.filter(line => line.amount !== 0);
+  const lines: readonly (InvoiceLine | ExtractedInvoice)[] = isSumOfLines ? (priced.length > 0 ? priced : lineItems) : [document];
+  // The reviewed tax goes to the lines that bear it.
+  const key = lines.some(line => line.taxAmount) ? 'taxAmount' : 'amount';
+  const sum = sumOf(lines, line => num(line[key]));
+  const weights = lines.map(line => num(line[key]) / sum);
+  const taxes = share(num(taxAmount), weights);
+  return lines.map((line, index) => ({
+    // The review shows the description of the first line.
+    description: (line !== lineItems[0] && line.description) || document.description,
+    amount: roundMoney(line.amount),
     vendor: document.vendor,
     invoice_number: document.invoiceNumber,
     ...(document.invoiceDate && { entry_date: document.invoiceDate }),
-    tax_amount: line.taxAmount,
+    // Without one, the form adds the tax of the province.
+    tax_amount: taxAmount === null ? undefined : taxes[index],
   }));
 }
