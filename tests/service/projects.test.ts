@@ -45,11 +45,12 @@ describe('project records', () => {
 
   it('moves the baseline with a corrected contract value, until the contract is signed', async () => {
     const { id } = await create({ name: 'Tower', contract_value: 520_000 });
-    const baselineAfter = async (contract_value: number) =>
-      (await data(service.api.updateProject(id, { contract_value }))).contract_baseline_amount;
+    const baselineAfter = async (contract_value: number, given = {}) =>
+      (await data(service.api.updateProject(id, { contract_value, ...given }))).contract_baseline_amount;
     expect(await baselineAfter(510_000)).toBeNull();
     run('update projects set contract_baseline_amount = 500000');
     expect(await baselineAfter(489_999.9)).toBe(479_999.9);
+    expect(await baselineAfter(500_000, { contract_baseline_amount: 479_999.9 })).toBe(479_999.9);
     run("update projects set contract_signed_date = '2026-04-01'");
     expect(await baselineAfter(600_000)).toBe(479_999.9);
   });

@@ -79,11 +79,12 @@ export const projectRecords: Handlers<
         if (!before) throw new Error(`Project id=${id} not found — UPDATE matched 0 rows`);
         upsert('projects', { ...fields, id: before.id, updated_at: new Date().toISOString() }, before.id);
         // Claims and contract forms start from the baseline, so it follows a corrected contract value until the contract is signed.
-        run(
-          `update projects set contract_baseline_amount = round(contract_baseline_amount + coalesce(contract_value, 0) - @before, 2)
-           where id = @id and coalesce(contract_signed_date, '') = ''`,
-          { id: before.id, before: num(before.contract_value) },
-        );
+        if (!('contract_baseline_amount' in fields))
+          run(
+            `update projects set contract_baseline_amount = round(contract_baseline_amount + coalesce(contract_value, 0) - @before, 2)
+             where id = @id and coalesce(contract_signed_date, '') = ''`,
+            { id: before.id, before: num(before.contract_value) },
+          );
         const after = rowById('projects', id)!;
         taxDraftsAnew(before, after);
         if (after.name && after.name !== before.name) moveFolderBack = moveProjectFolder(before, after);
