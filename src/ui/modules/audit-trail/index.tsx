@@ -71,7 +71,7 @@ async function exportCsv(entries: readonly Entry[]): Promise<void> {
   if (!chosen.ok || !chosen.value) return;
   await act(() => api.writeTextFile(chosen.value!, csvText(PAPER, entries)), {
     done: `Exported ${entries.length} rows to CSV`,
-    failed: 'CSV export failed',
+    failed: () => 'CSV export failed',
   });
 }
 

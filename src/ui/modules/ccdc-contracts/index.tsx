@@ -85,7 +85,7 @@ function sheetOf(contract: Contract): string {
 
 const savePdf = (contract: Contract) =>
   act(() => api.htmlToPDF({ html: sheetOf(contract), defaultName: `${contractFileName(contract)}.pdf` }), {
-    failed: 'PDF export failed',
+    failed: () => 'PDF export failed',
   });
 
 /** Renders nothing. Whenever this module becomes visible, opens the form with a contract handed over by another module. */

@@ -46,9 +46,9 @@ export async function printView(): Promise<void> {
 
 /** The screen as it stands as a PDF file, saved where the user says. */
 export const savePdf = (done: string, failed: string) =>
-  act(async () => (await import('../../kit/print/index.ts')).saveCurrentView(), { done: path => (path ? done : ''), failed });
+  act(async () => (await import('../../kit/print/index.ts')).saveCurrentView(), { done: path => (path ? done : ''), failed: () => failed });
 
-export const backUp = (done = 'Backup created') => act(() => api.backupNow(), { done, failed: reason => `Backup failed: ${reason}` });
+export const backUp = (done = 'Backup created') => act(() => api.backupNow(), { done, failed: () => 'Backup failed' });
 
 export const exportBackup = () => act(() => api.exportBackup(), { done: 'Backup exported', failed: 'Backup export failed' });
 

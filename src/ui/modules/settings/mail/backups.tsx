@@ -29,10 +29,8 @@ const thenReadAgain = (action: () => Promise<{ ok: boolean }>) => async () => {
   if ((await action()).ok) await Promise.all([api.listBackups, api.getBackupFolder].map(readAgainOnly));
 };
 
-const backUpNow = thenReadAgain(() => act(api.backupNow, { done: 'Backup created', failed: reason => `Backup failed: ${reason}` }));
-const exportZip = thenReadAgain(() =>
-  act(api.exportBackup, { done: 'Backup exported successfully', failed: reason => `Export failed: ${reason}` }),
-);
+const backUpNow = thenReadAgain(() => act(api.backupNow, { done: 'Backup created', failed: 'Backup failed' }));
+const exportZip = thenReadAgain(() => act(api.exportBackup, { done: 'Backup exported successfully', failed: 'Export failed' }));
 const changeFolder = thenReadAgain(() => act(api.chooseBackupFolder, { done: 'Backup folder updated — auto-backups will save here' }));
 const resetFolder = thenReadAgain(() =>
   act(api.resetBackupFolder, {
@@ -51,7 +49,7 @@ const restore = () =>
       confirmLabel: 'Restore',
       typeToConfirm: 'RESTORE',
     },
-    failed: reason => `Restore failed: ${reason}`,
+    failed: 'Restore failed',
   });
 
 function BackupFolderCard() {

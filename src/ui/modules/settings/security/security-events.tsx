@@ -21,7 +21,7 @@ function eventsCsv(events: SecurityEvent[]): string {
 }
 
 async function exportEvents(events: SecurityEvent[]): Promise<void> {
-  const failed = 'Export failed';
+  const failed = () => 'Export failed';
   const dialog = { defaultPath: `security-events-${todayIso()}.csv`, filters: [{ name: 'CSV', extensions: ['csv'] }] };
   const chosen = await act(() => api.fileSaveDialog(dialog), { failed });
   const path = chosen.ok && chosen.value;

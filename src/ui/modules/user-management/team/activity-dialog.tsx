@@ -28,7 +28,7 @@ async function exportActivityCsv(rows: readonly MemberActivity[], days: number):
   const chosen = outcomeOf(await api.fileSaveDialog(dialog));
   if (!chosen.ok || !chosen.value) return;
   const text = csvText(activityPaper(days), rows, { quote: 'always', lineEnd: '\r\n' });
-  await act(() => api.writeTextFile(chosen.value!, text), { done: 'CSV exported', failed: 'Export failed' });
+  await act(() => api.writeTextFile(chosen.value!, text), { done: 'CSV exported', failed: () => 'Export failed' });
 }
 
 const loadActivity = (token: string | null, days: number) => usersApi.activityReport(token, { days });
