@@ -208,7 +208,7 @@ it('the report bundle holds every section that can be read, and no secret', asyn
   const approved = add('estimates', { name: 'Signed', status: 'Approved', updated_at: '2026-01-01 08:00:00' });
   add('estimates', { name: 'Later draft' });
   add('meeting_minutes', { type: 'Safety' });
-  for (const status of ['approved', 'rejected']) add('cost_entries', { vendor: 'Acme', amount: 6, status });
+  for (const amount of [5, 7]) add('cost_entries', { vendor: 'Acme', amount });
   const warnings: unknown[] = [];
   const warn = vi.spyOn(console, 'warn').mockImplementation(text => void warnings.push(text));
   database().exec('drop table leed_credits');

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import type { Handlers } from '../../contract/operation.ts';
 import type { ReportBundle, reports } from '../../contract/reports.ts';
 import { acceptedEstimate } from '../../rules/estimating/tree.ts';
+import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { row, rowById, rows } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -54,7 +55,7 @@ const LISTS: Record<keyof Lists, string> = {
   sustainability: list('sustainability_entries'),
   leedCredits: list('leed_credits'),
   topVendors: `select vendor as name, total(amount) as total, count(*) as "rows" from cost_entries
-               where project_id = ? and vendor <> '' group by vendor order by total desc limit 10`,
+               where project_id = ? and vendor <> '' and ${SQL_COST_ACTUAL} group by vendor order by total desc limit 10`,
   weatherDays: list('weather_days', 'weather_date desc limit 30'),
 };
 
