@@ -5,7 +5,6 @@ import { todayIso } from '../../rules/values/dates.ts';
 import { num } from '../../rules/values/values.ts';
 import { rows, run, value } from '../core/database.ts';
 import { saving } from '../core/records.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 import { followClaim } from './schedule-of-values.ts';
 import { syncAfterEdit } from './settlement.ts';
 
@@ -33,7 +32,6 @@ export const progressClaims: Handlers<typeof billing> = {
   saveProgressClaim: (claim, lines) =>
     saving('progress_claims', {
       before(changes, stored) {
-        assertProjectExists(changes);
         const lastReceipt = stored && value<string>('select max(payment_date) from payments where claim_id = ?', stored.id);
         const snapshot = lines && { sov_snapshot_json: JSON.stringify(lines.rows) };
         return { ...changes, ...snapshot, ...claimDates(stored, changes, todayIso(), lastReceipt) };

@@ -15,7 +15,6 @@ import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 
 export const scheduleOf = (project: Id) =>
   rows<Row<'schedule_of_values'>>('select * from schedule_of_values where project_id = ?', project);
@@ -95,7 +94,6 @@ export function followClaim(
 export const scheduleOfValues: Handlers<typeof billing> = {
   /** Saves one line, or replaces all lines of a project. */
   saveSOV(record) {
-    assertProjectExists(record);
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);
     if (!record.project_id) throw new Error('The schedule of values needs a project');
     return replaceSchedule(record);

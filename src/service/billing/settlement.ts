@@ -17,7 +17,6 @@ import { booksLockedThrough } from '../core/books-lock.ts';
 import { existing, row, rowById, rows, type Value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { updateRow } from '../core/writer.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 
 const DOCUMENT_TABLES = { claim: 'progress_claims', invoice: 'invoices' } as const;
 const KINDS: DocumentKind[] = ['claim', 'invoice'];
@@ -100,13 +99,7 @@ const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.h
 
 /** An update may carry only some fields: the checks see it completed from the stored row. */
 export const settlement: Handlers<typeof billing> = {
-  saveInvoice: saving('invoices', {
-    before(bill) {
-      assertProjectExists(bill);
-      return bill;
-    },
-    after: syncAfterEdit('invoice'),
-  }),
+  saveInvoice: saving('invoices', { after: syncAfterEdit('invoice') }),
   deleteInvoice: removing('invoices', { before: ({ id }) => assertNoneSettled('id = ?', id) }),
 
   getSettlements: project => ({
@@ -121,7 +114,6 @@ export const settlement: Handlers<typeof billing> = {
       if (!payment.project_id) throw new Error('Payment needs a project');
       if (strictNum(payment.amount) <= 0) throw new Error('Payment amount must be more than $0');
       assertRoom(payment, stored);
-      assertProjectExists(payment);
       return { ...payment, payment_date: payment.payment_date || todayIso(), created_at: payment.created_at || new Date().toISOString() };
     },
     after: syncSettledStatus,
@@ -140,7 +132,6 @@ export const settlement: Handlers<typeof billing> = {
         throw new Error('Pick the invoice, vendor or sub this is against');
       }
       for (const kind of KINDS) if (linkOf(note, kind) && linkOf(note, kind) !== linkOf(stored, kind)) documentOf(kind, note);
-      assertProjectExists(note);
       return {
         ...note,
         note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),

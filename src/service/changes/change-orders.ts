@@ -11,7 +11,7 @@ import { num } from '../../rules/values/values.ts';
 import { existing, inTransaction, rowById, rows, run } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { withDivision } from '../cost/divisions.ts';
-import { assertProjectExists, existingProject } from '../projects/existing.ts';
+import { existingProject } from '../projects/existing.ts';
 import { movePostings, postApproval, reversePostings } from './postings.ts';
 
 const LARGEST_LIST = 20_000;
@@ -34,7 +34,6 @@ const records: Handlers<typeof changes> = {
   /** Entering the approved status posts, leaving it reverses, from whichever screen. */
   saveChangeOrder: record =>
     inTransaction(() => {
-      assertProjectExists(record);
       const previous = rowById('change_orders', record.id);
       const { id } = upsert('change_orders', withDivision(record, previous), record.id);
       const saved = rowById('change_orders', id)!;

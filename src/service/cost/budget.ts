@@ -7,7 +7,7 @@ import { num, sumOf } from '../../rules/values/values.ts';
 import { setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
-import { assertProjectExists, existingProject } from '../projects/existing.ts';
+import { existingProject } from '../projects/existing.ts';
 
 /** For sums of actual cost. Left to itself, SQLite takes a covering index and tests every entry, which is ten times as slow. */
 export const INDEXED_ACTUAL_COSTS = 'cost_entries indexed by idx_cost_entries_actual';
@@ -39,10 +39,7 @@ export function budgetOf(project: number): BudgetLine[] {
 }
 
 /** Only transfers write the transferred amounts: a form loaded before a transfer must not undo it. */
-function saveLine({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) {
-  assertProjectExists(line);
-  return upsert('masterformat_budget', line, line.id);
-}
+const saveLine = ({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) => upsert('masterformat_budget', line, line.id);
 
 export const budget: Handlers<typeof cost> = {
   getBudget: budgetOf,

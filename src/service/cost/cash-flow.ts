@@ -6,7 +6,6 @@ import { num, sumByKey } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, rows, run } from '../core/database.ts';
 import { knownFields, upsert } from '../core/writer.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 
 const MOST_ACTUAL_PERIODS = 500;
 
@@ -43,7 +42,6 @@ export const cashFlow: Handlers<typeof cost> = {
 
   /** A row whose type was switched moves to the other table, where it gets a new id. */
   saveCashflow({ id, type, from_type = type, ...period }) {
-    assertProjectExists(period);
     const source = tableFor(from_type);
     const target = tableFor(type);
     const fields = knownFields(target, period);

@@ -6,7 +6,6 @@ import { inTransaction, rowById, rows } from '../core/database.ts';
 import { encodedRows } from '../core/encoded-rows.ts';
 import { clampInteger, pageOf } from '../core/page.ts';
 import { upsert } from '../core/writer.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 import { actualCostsByLine } from './budget.ts';
 import { withDivision } from './divisions.ts';
 
@@ -42,7 +41,6 @@ function warningsAfter(entry: Entry): BudgetWarning[] {
 
 const saveEntry = (record: Entry) =>
   inTransaction(() => {
-    assertProjectExists(record);
     const entry = withDivision(record, rowById('cost_entries', record.id));
     const { id } = upsert('cost_entries', entry, entry.id);
     return { id, budget_warnings: warningsAfter(record.id ? rowById('cost_entries', id)! : entry) };

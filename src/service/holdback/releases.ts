@@ -8,7 +8,6 @@ import type { Row } from '../../schema/tables.ts';
 import { billingPosition, holdbackWithheld } from '../billing/position.ts';
 import { existing, rows } from '../core/database.ts';
 import { saving } from '../core/records.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 
 const STATUTORY_RATE = DEFAULT_HOLDBACK_PCT / 100;
 
@@ -48,7 +47,6 @@ export const holdbackReleases: Handlers<typeof holdback> = {
   /** A release by the owner is billed, so a new one is numbered as an invoice. It keeps that number. */
   saveHoldbackRelease: saving('holdback_releases', {
     before(release, stored) {
-      assertProjectExists(release);
       if (release.sub_id && Number(release.sub_id) !== stored?.sub_id) assertOwnSubcontract({ ...stored, ...release });
       if (stored) return { ...release, invoice_number: release.invoice_number || stored.invoice_number };
       const number = release.project_id && !release.sub_id ? nextInvoiceNumber(release.project_id) : null;

@@ -11,7 +11,6 @@ import type { Row } from '../../schema/tables.ts';
 import { inTransaction, row, rowById, rows, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { upsert } from '../core/writer.ts';
-import { assertProjectExists } from '../projects/existing.ts';
 import { setting } from '../settings/store.ts';
 
 type Order = Row<'purchase_orders'>;
@@ -84,7 +83,6 @@ export const purchaseOrders: Handlers<typeof purchasing> = {
   /** The save that first marks an order as received drafts its bill. Where no bill can be written, the order is saved all the same. */
   savePurchaseOrder(order) {
     return inTransaction(() => {
-      assertProjectExists(order);
       const before = rowById('purchase_orders', order.id);
       const becomesReceived = normalized(order.status) === 'received' && normalized(before?.status) !== 'received';
       // An order from the procurement log expects that item's price until it is priced anew.
