@@ -96,6 +96,9 @@ export const subcontractValue = (sub: SubcontractFields): number =>
 
 export const poCommitmentAmount = (order: OrderFields): number => num(order.amount) || num(order.commitment_amount);
 
+/** What an item of the procurement log costs before tax. */
+export const itemValue = (item: { quantity?: Stored; unit_price?: Stored }): number => num(item.quantity) * num(item.unit_price);
+
 /** What has to arrive before an order is complete. */
 export const expectedOrderValue = (order: OrderFields): number => num(order.expected_amount) || num(order.amount);
 

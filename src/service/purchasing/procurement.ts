@@ -1,18 +1,14 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { purchasing } from '../../contract/purchasing.ts';
 import type { wiring } from '../../contract/wiring.ts';
-import { expectedOrderValue, receiptStatus } from '../../rules/cost/costs.ts';
+import { expectedOrderValue, itemValue, receiptStatus } from '../../rules/cost/costs.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { strictNum } from '../../rules/values/values.ts';
-import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
 import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
-
-type Item = Row<'procurement_items'>;
-const itemValue = (item: Partial<Item>) => strictNum(item.unit_price) * strictNum(item.quantity);
 
 export const procurementLog: Handlers<typeof purchasing, 'saveProcurementItem'> = {
   /** One computer may correct the price of an item while another corrects its quantity. */

@@ -1,4 +1,5 @@
 import { Paperclip, ShoppingCart } from 'lucide-react';
+import { itemValue } from '../../../rules/cost/costs.ts';
 import { addMoney, sumMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
@@ -21,7 +22,7 @@ import {
   text,
 } from '../../kit/index.ts';
 import { divisionOptions, PROCUREMENT_STATUSES, PROCUREMENT_UNITS } from './choices.ts';
-import { isItemOverdue, isOnOrder, isReceivedInMonthOf, itemTotal, lineValue, type ProcurementItem, purchaseTax } from './rules.ts';
+import { isItemOverdue, isOnOrder, isReceivedInMonthOf, itemTotal, type ProcurementItem, purchaseTax } from './rules.ts';
 
 const promote = (item: ProcurementItem) =>
   act(() => api.wiring.procurementToPO(item.id), {
@@ -55,10 +56,10 @@ export const ProcurementLog = register(
       number('quantity', 'Quantity', { short: 'Qty', min: 0, empty: 0 }),
       choice('unit', 'Unit', PROCUREMENT_UNITS),
       money('unit_price', 'Unit Price (CAD)', { short: 'Unit Price', empty: 0, caption: () => `Unit Price (${currencyCode()})` }),
-      shown('Tax', (item, context) => companyMoney(purchaseTax(context).on(lineValue(item))), {
+      shown('Tax', (item, context) => companyMoney(purchaseTax(context).on(itemValue(item))), {
         caption: context => purchaseTax(context).label,
       }),
-      shown('Total incl. HST', (item, context) => companyMoney(addMoney(lineValue(item), purchaseTax(context).on(lineValue(item)))), {
+      shown('Total incl. HST', (item, context) => companyMoney(addMoney(itemValue(item), purchaseTax(context).on(itemValue(item)))), {
         wide: 'two',
       }),
       date('order_date', 'Order Date', { short: 'Ordered' }),

@@ -1,4 +1,5 @@
 import { taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { itemValue } from '../../../rules/cost/costs.ts';
 import { formatRatePercent, formatTaxLabel, getTaxRate, getUSStateRate } from '../../../rules/law/tax.ts';
 import { monthKey, parseDateLoose, toIsoDate } from '../../../rules/values/dates.ts';
 import { addMoney, roundCents, roundMoney } from '../../../rules/values/money.ts';
@@ -39,10 +40,8 @@ export const isPoOverdue = (order: Partial<PurchaseOrder>, now: Date): boolean =
 
 export const remainingValue = (order: PurchaseOrder): number => Math.max(0, roundCents(num(order.amount) - num(order.received_amount)));
 
-export const lineValue = (item: Partial<ProcurementItem>): number => num(item.quantity) * num(item.unit_price);
-
 /** Items pushed from an estimate may come without a stored total. */
-export const itemTotal = (item: ProcurementItem): number => roundMoney(num(item.total) || lineValue(item));
+export const itemTotal = (item: ProcurementItem): number => roundMoney(num(item.total) || itemValue(item));
 
 export const isOnOrder = ({ status }: ProcurementItem): boolean => status === 'Ordered' || status === 'Shipped';
 
