@@ -110,8 +110,13 @@ describe('an invoice as a spreadsheet', () => {
     ];
     const rows = cells.map(row => Object.fromEntries(row.map((cell, at) => [headers[at]!, cell])));
     const invoice = extractInvoiceFromRows(headers, rows);
-    expect(invoice).toMatchObject({ invoiceNumber: 'A-7', invoiceDate: '2026-03-14', amount: 4408, taxAmount: 573.04 });
-    expect(invoice.lineItems.map(line => line.amount)).toEqual([3700, 0, 708]);
+    expect(invoice).toMatchObject({ invoiceNumber: 'A-7', invoiceDate: '2026-03-14', amount: 4458, taxAmount: 573.04 });
+    expect(invoice.lineItems.map(line => [line.invoiceNumber, line.amount])).toEqual([
+      ['A-7', 3700],
+      ['A-7', 0],
+      ['A-7', 708],
+      ['A-8', 50],
+    ]);
   });
 
   it('reads amounts that are texts, and French sums', () => {
@@ -170,6 +175,17 @@ describe('an invoice as a spreadsheet', () => {
       { Description: 'Door', Tax: 13, Total: 113 },
       { Description: 'HST', Tax: '', Total: 13 },
     ],
+    [
+      { Description: 'Door', Amount: 100, Tax: 'HST' },
+      { Description: 'GST/HST (123456789 RT0001)', Amount: 13, Tax: '' },
+    ],
+    [
+      { Description: 'Door', Amount: 100, HST: 13 },
+      { Description: '', Amount: 100, HST: 13 },
+      { Description: 'Total incl. HST', Amount: 113, HST: '' },
+    ],
+    [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
+    [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],
   ])('takes the tax out of a total that holds it: %j', (...rows) =>
     expect(extractInvoiceFromRows(Object.keys(rows[0]!), rows)).toMatchObject({
       amount: 100,

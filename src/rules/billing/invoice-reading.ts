@@ -17,8 +17,8 @@ export interface ExtractedInvoice {
   lineItems: InvoiceLine[];
 }
 
-export interface InvoiceLine {
-  description: string;
+/** A list of several invoices names them line by line. */
+export interface InvoiceLine extends Pick<ExtractedInvoice, 'invoiceNumber' | 'invoiceDate' | 'vendor' | 'description'> {
   qty: number;
   unit: string;
   unitCost: number;

@@ -30,103 +30,102 @@ function holdsTax(total: number, tax: number, price: number): boolean {
 }
 
 /** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
-export function matchInvoiceHeader(header: string): InvoiceColumn | undefined {
+function synonymIn(header: string) {
   const lowerHeader = header.toLowerCase();
-  return SYNONYMS.find(({ name }) => lowerHeader.includes(name))?.column;
+  return SYNONYMS.find(({ name }) => lowerHeader.includes(name));
 }
+export const matchInvoiceHeader = (header: string): InvoiceColumn | undefined => synonymIn(header)?.column;
 
 export type SheetCell = string | number;
 export type SheetRow = Record<string, SheetCell>;
 
+/** "GST/HST", "Plus HST" and "HST 13% (123456789 RT0001)", but not "PST exempt labour" or "Tax certificate". */
+const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)\\b(?!.*\\b(?!sales|number)[a-z]{4})`, 'i');
 /** Total rows below the invoice lines. */
 const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*(CAD\W*)?$/i;
-/** "Total Labour" and "Solde dû" are sums if their amount is one: "Total station rental" is not. */
-const PERHAPS_SUM = /total|\bdue\b|solde/i;
-const TAX = /^([ghpqr]st|(sales )?tax(es)?)\b[^a-z]*$/i;
-/** Sought only in the cell that names the row: "TVH" may be its supplier. */
-const FRENCH_TAX = new RegExp(`^(${TAX_NAME})\\b[^a-z]*$`, 'i');
-/** The heading of one of two taxes that are added up, such as "GST" and "PST (7%)", but not "PST #". */
-const ONE_OF_TWO_TAXES = /^[gpqr]st( amount|[^a-z#]*)$/i;
+/** "Total Labour", "Solde dû" and a row without a name are sums if their amount is one: "Total station rental" is not. */
+const PERHAPS_SUM = /^$|total|\bdue\b|solde/i;
+/** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
+const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
-
-/** Null when there is none at all. */
-function sumOfFigures(figures: readonly (number | undefined)[]): number | null {
-  const found = figures.filter(figure => figure !== undefined);
-  return found.length > 0 ? sumMoney(found) : null;
-}
 
 export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
   const columns = new Map<InvoiceColumn, string>();
   const matched = headers.map(matchInvoiceHeader);
   // Beside a quantity a bare "Price" or "Cost" is that of one unit.
   const pricesUnits = matched.includes('qty') && !matched.includes('unitCost');
-  for (const [index, header] of headers.entries()) {
-    const column = pricesUnits && matched[index] === 'amount' && /price|cost/i.test(header) ? 'unitCost' : matched[index];
+  // "Description" describes a line better than "Item", and "Amount" its price better than "Cost Code".
+  const closeness = (header: string) => synonymIn(header)?.name.length ?? 0;
+  for (const header of [...headers].sort((a, b) => closeness(b) - closeness(a))) {
+    const match = matchInvoiceHeader(header);
+    const column = pricesUnits && match === 'amount' && /price|cost/i.test(header) ? 'unitCost' : match;
     if (column && !columns.has(column)) columns.set(column, header);
   }
-  const cell = (row: SheetRow | undefined, header = '') => String(row?.[header] ?? '').trim();
-  const text = (row: SheetRow | undefined, column: InvoiceColumn) => cell(row, columns.get(column));
+  const cell = (row: SheetRow, header = '') => String(row[header] ?? '').trim();
+  const text = (row: SheetRow, column: InvoiceColumn) => cell(row, columns.get(column));
   const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
   const figure = (row: SheetRow, column: InvoiceColumn) => numberIn(text(row, column));
-  const separateTaxes = headers.filter(header => ONE_OF_TWO_TAXES.test(header));
-  const taxColumns = separateTaxes.length > 1 ? separateTaxes : [columns.get('tax')];
-  const taxesOf = (row: SheetRow) => taxColumns.map(header => numberIn(cell(row, header)));
-  /** As the sheet shows it, with or without the line's tax. */
-  const totalOf = (row: SheetRow) => figure(row, 'total') ?? priceOf(row);
-  const quantityOf = (row: SheetRow) => figure(row, 'qty') || 1;
-  const unitCostOf = (row: SheetRow) => figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
-  const priceOf = (row: SheetRow) => figure(row, 'amount') ?? roundMoney(quantityOf(row) * unitCostOf(row));
-  const lineOf = (row: SheetRow): InvoiceLine => {
-    const [total, taxAmount] = [totalOf(row), sumMoney(taxesOf(row))];
-    return {
-      description: text(row, 'description'),
-      qty: quantityOf(row),
-      unit: text(row, 'unit') || 'ea',
-      unitCost: unitCostOf(row),
-      amount: holdsTax(total, taxAmount, priceOf(row)) ? subtractMoney(total, taxAmount) : total,
-      taxAmount,
-    };
+  const namedTaxes = headers.filter(header => TAX_COLUMN.test(withPlainTaxNames(header)));
+  const taxColumns = namedTaxes.length > 0 ? namedTaxes : [columns.get('tax')];
+  const labelOf = (row: SheetRow) => {
+    const texts = [text(row, 'description'), ...headers.map(header => cell(row, header))].filter(found => !FIGURE.test(found));
+    return withPlainTaxNames(texts.find(found => /[a-z]/i.test(found)) ?? texts[0] ?? '');
   };
 
-  const [head] = rows;
-  // A list of several invoices gives its first.
-  const own = rows.filter(row => ['', text(head, 'invoice')].includes(text(row, 'invoice')));
-  const named = (row: SheetRow, pattern: RegExp) => Object.values(row).some(cell => pattern.test(String(cell).trim()));
-  const label = (row: SheetRow) =>
-    withPlainTaxNames(
-      [text(row, 'description'), ...Object.values(row)].map(cell => String(cell).trim()).find(cell => /[a-z]/i.test(cell)) ?? '',
-    );
-  const taxes = own.filter(row => named(row, TAX) || FRENCH_TAX.test(label(row)));
-  const separateTax = sumMoney(taxes.map(totalOf));
+  const lineItems: InvoiceLine[] = [];
+  const lineTaxes: number[] = [];
+  const taxRows: number[] = [];
+  /** Tax rows below a tax column only add it up. */
+  const allTaxes = () => (lineTaxes.some(Boolean) ? lineTaxes : [...lineTaxes, ...taxRows]);
   let [sumAbove, sectionSum, isItemized] = [0, 0, false];
-  const lines = own.filter(row => {
-    if (taxes.includes(row)) return false;
-    const amount = totalOf(row);
-    const isPerhapsSum = PERHAPS_SUM.test(label(row));
-    // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
-    const isSumAbove = isItemized && [sumAbove, sectionSum, sumAbove + separateTax].some(sum => Math.abs(sum - amount) < 1);
-    if (named(row, SUM) || (isPerhapsSum && amount && isSumAbove)) {
-      sectionSum = 0;
-      return false;
+  let source = { vendor: '', invoiceNumber: '', invoiceDate: '' };
+  for (const row of rows) {
+    const label = labelOf(row);
+    const qty = figure(row, 'qty') || 1;
+    const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
+    const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
+    /** As the sheet shows it, with or without the line's tax. */
+    const total = figure(row, 'total') ?? price;
+    const taxes = taxColumns.flatMap(header => numberIn(cell(row, header)) ?? []);
+    const taxAmount = sumMoney(taxes);
+    if (TAX.test(label)) {
+      const tax = total || taxAmount;
+      // "Total tax" may add up those above it.
+      if (taxRows.length === 0 || tax !== sumMoney(taxRows)) taxRows.push(tax);
+      continue;
     }
-    isItemized ||= !isPerhapsSum && amount !== 0;
-    sumAbove += amount;
-    sectionSum += amount;
-    return true;
-  });
-  const lineTaxes = lines.flatMap(taxesOf);
-  // Tax rows below a tax column only add it up.
-  const isRepeated = separateTax !== 0 && separateTax === sumMoney(lineTaxes);
-  const lineItems = lines.map(lineOf).filter(line => line.description || line.amount > 0);
+    const isPerhapsSum = PERHAPS_SUM.test(label);
+    // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
+    const isSumAbove = () => [sumAbove, sectionSum, sumAbove + sumMoney(allTaxes())].some(sum => Math.abs(sum - total) < 1);
+    if (SUM.test(label) || (isPerhapsSum && isItemized && total && isSumAbove())) {
+      sectionSum = 0;
+      continue;
+    }
+    isItemized ||= !isPerhapsSum && total !== 0;
+    sumAbove += total;
+    sectionSum += total;
+    lineTaxes.push(...taxes);
+    // What a row leaves empty stands above it, but another vendor has another number.
+    const vendor = text(row, 'vendor') || source.vendor;
+    source = {
+      vendor,
+      invoiceNumber: text(row, 'invoice') || (vendor === source.vendor ? source.invoiceNumber : ''),
+      invoiceDate: normaliseInvoiceDate(text(row, 'date')) || source.invoiceDate,
+    };
+    const description = text(row, 'description');
+    const amount = holdsTax(total, taxAmount, price) ? subtractMoney(total, taxAmount) : total;
+    if (description || amount)
+      lineItems.push({ ...source, description, qty, unit: text(row, 'unit') || 'ea', unitCost, amount, taxAmount });
+  }
+  const { vendor, invoiceNumber, invoiceDate, description } = lineItems[0] ?? emptyInvoice();
   return {
-    ...emptyInvoice(),
-    invoiceNumber: text(head, 'invoice'),
-    invoiceDate: normaliseInvoiceDate(text(head, 'date')),
-    vendor: text(head, 'vendor'),
-    description: text(head, 'description') || (lineItems[0]?.description ?? ''),
+    vendor,
+    invoiceNumber,
+    invoiceDate,
+    description,
     amount: sumMoney(lineItems.map(line => line.amount)),
-    taxAmount: sumOfFigures([...lineTaxes, ...(isRepeated ? [] : taxes.map(totalOf))]),
+    taxAmount: allTaxes().length > 0 ? sumMoney(allTaxes()) : null,
     lineItems,
   };
 }

@@ -56,12 +56,20 @@ it.each([
   [[], [25]],
   [[0, 0], [0, 0], 0],
 ])('takes from a document with lines of %j entries of %j', (lines, entries, amount = 25) => {
-  const lineItems = lines.map(amount => ({ description: 'Primer', qty: 1, unit: 'ea', unitCost: 0, amount, taxAmount: 0 }));
+  const lineItems = lines.map(amount => ({ ...emptyInvoice(), qty: 1, unit: 'ea', unitCost: 0, amount, taxAmount: 0 }));
   expect(entriesOfDocument({ ...emptyInvoice(), amount, lineItems }).map(entry => entry.amount)).toEqual(entries);
 });
 
 describe('the review of a cost sheet', () => {
-  const line = (amount: number, taxAmount: number) => ({ description: 'Door', qty: 1, unit: 'ea', unitCost: amount, amount, taxAmount });
+  const line = (amount: number, taxAmount: number, description = 'Door') => ({
+    ...emptyInvoice(),
+    description,
+    qty: 1,
+    unit: 'ea',
+    unitCost: amount,
+    amount,
+    taxAmount,
+  });
   const applied = (lineItems: InvoiceLine[], reviewed: Partial<ExtractedInvoice>) =>
     entriesOfDocument({ ...emptyInvoice(), description: 'Steel door', lineItems, ...reviewed }).map(
       ({ description, amount, tax_amount }) => [description, amount, tax_amount],
@@ -74,22 +82,28 @@ describe('the review of a cost sheet', () => {
     ['the sum of several lines', [line(100, 13), line(50, 0)], { amount: 140, taxAmount: 13 }, [['Steel door', 140, 13]]],
     [
       'the tax of several lines',
-      [line(100, 13), line(50, 0), line(-20, -2.6)],
+      [line(100, 13), line(50, 0, 'Frame'), line(-20, -2.6, 'Return')],
       { amount: 130, taxAmount: 5.2 },
       [
         ['Steel door', 100, 6.5],
-        ['Door', 50, 0],
-        ['Door', -20, -1.3],
+        ['Frame', 50, 0],
+        ['Return', -20, -1.3],
       ],
     ],
     [
       'a tax that stands below the lines of a credit',
-      [line(-100, 0), line(-50, 0)],
+      [line(-100, 0), line(-50, 0, 'Frame')],
       { amount: -150, taxAmount: -19.5 },
       [
         ['Steel door', -100, -13],
-        ['Door', -50, -6.5],
+        ['Frame', -50, -6.5],
       ],
     ],
   ])('decides on %s', (_name, lines, reviewed, entries) => expect(applied(lines, reviewed)).toEqual(entries));
+
+  it('corrects the vendor of the first invoice of a list, and no other', () => {
+    const lineItems = ['Acme', 'Bolt', 'Acme'].map(vendor => ({ ...line(100, 13), vendor }));
+    const entries = entriesOfDocument({ ...emptyInvoice(), amount: 300, vendor: 'Acme Doors', lineItems });
+    expect(entries.map(entry => entry.vendor)).toEqual(['Acme Doors', 'Bolt', 'Acme Doors']);
+  });
 });

@@ -49,14 +49,19 @@ export function entriesOfDocument(document: ExtractedInvoice): Partial<CostEntry
   const sum = sumOf(lines, line => num(line[key]));
   const weights = lines.map(line => num(line[key]) / sum);
   const taxes = share(num(taxAmount), weights);
-  return lines.map((line, index) => ({
-    // The review shows the description of the first line.
-    description: (line !== lineItems[0] && line.description) || document.description,
-    amount: roundMoney(line.amount),
-    vendor: document.vendor,
-    invoice_number: document.invoiceNumber,
-    ...(document.invoiceDate && { entry_date: document.invoiceDate }),
-    // Without one, the form adds the tax of the province.
-    tax_amount: taxAmount === null ? undefined : taxes[index],
-  }));
+  return lines.map((line, index) => {
+    // The review shows the texts and the date of the first line.
+    const reviewed = (key: 'description' | 'vendor' | 'invoiceNumber' | 'invoiceDate') =>
+      line[key] === lineItems[0]?.[key] ? document[key] : line[key];
+    const entry_date = reviewed('invoiceDate');
+    return {
+      description: reviewed('description') || document.description,
+      amount: roundMoney(line.amount),
+      vendor: reviewed('vendor'),
+      invoice_number: reviewed('invoiceNumber'),
+      ...(entry_date && { entry_date }),
+      // Without one, the form adds the tax of the province.
+      tax_amount: taxAmount === null ? undefined : taxes[index],
+    };
+  });
 }
