@@ -239,6 +239,7 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   workbook.addWorksheet('Costs').addRows([
     ['Description', 'Amount', 'GST'],
     ['Studs', 100, 5],
+    ['Tape', 20],
     ['Board', 200],
   ]);
   await tab('Cost Entries & AC');
@@ -251,11 +252,16 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   });
   await button('Apply to Form', dialog('Review Extracted Data')).click();
   const form = dialog('New Cost Entry');
-  for (const line of ['Line 1 of 2', 'Line 2 of 2']) {
+  const save = async (line: string) => {
     await form.getByText(line).waitFor();
     await form.getByLabel('Scope').fill('Drywall');
     await form.getByLabel('Description').press('Enter');
-  }
+  };
+  await save('Line 1 of 3');
+  await form.getByText('Line 2 of 3').waitFor();
+  await page.keyboard.press('Escape');
+  await button('Only this line', dialog('Leave out this line?')).click();
+  await save('Line 3 of 3');
   await shows(card('Actual Cost to Date'), '$300.00');
   await form.waitFor({ state: 'hidden' });
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description: 'Studs', tax_amount: 5 }));

@@ -7,11 +7,13 @@ import { divisionForScope } from '../../../../rules/cost/costs.ts';
 import { formatTaxLabel } from '../../../../rules/law/tax.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../../rules/values/money.ts';
+import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
   act,
   choice,
+  choose,
   company,
   date,
   type Field,
@@ -191,10 +193,12 @@ interface CostEntryFormProps extends EntryFormProps {
   footer?: ReactNode;
   /** By default the form closes. */
   onSaved?: () => void;
+  /** In place of the question whether to discard it. */
+  onCancel?: () => Promise<boolean>;
 }
 
 export function CostEntryForm(props: CostEntryFormProps) {
-  const { project, entry, scope, uploaded, footer, onClose, onSaved = onClose } = props;
+  const { project, entry, scope, uploaded, footer, onClose, onSaved = onClose, onCancel } = props;
   const context = useEntryContext(props);
   const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
@@ -226,7 +230,7 @@ export function CostEntryForm(props: CostEntryFormProps) {
   const tax = num(form.draft.tax_amount);
   return (
     <FormDialog
-      form={{ ...form, save: () => form.save({ stay: true }) }}
+      form={{ ...form, save: () => form.save({ stay: true }), ...(onCancel && { close: onCancel }) }}
       title={entry ? 'Edit Cost Entry' : 'New Cost Entry'}
       footer={footer}
     >
@@ -246,16 +250,29 @@ export function CostEntryForm(props: CostEntryFormProps) {
   );
 }
 
-/** The lines of an uploaded cost sheet, one form after another. Cancel leaves out those that remain. */
+/** The lines of an uploaded cost sheet, one form after another. */
 export function UploadedEntries({ entries, ...props }: DialogProps & { entries: readonly Partial<CostEntry>[] }) {
   const [index, setIndex] = useState(0);
+  const rest = entries.length - index - 1;
+  const next = () => (rest > 0 ? setIndex(index + 1) : props.onClose());
+  const leaveOut = async () => {
+    const goesOn = await choose({
+      title: 'Leave out this line?',
+      message: `${plural(rest, 'more line follows', 'more lines follow')}.`,
+      confirmLabel: 'Only this line',
+      cancelLabel: 'Leave out all',
+    });
+    if (goesOn !== undefined) (goesOn ? next : props.onClose)();
+    return goesOn !== undefined;
+  };
   return (
     <CostEntryForm
       key={index}
       {...props}
       uploaded={entries[index]}
       footer={entries.length > 1 && <span className="quiet">{`Line ${index + 1} of ${entries.length}`}</span>}
-      onSaved={() => (index + 1 < entries.length ? setIndex(index + 1) : props.onClose())}
+      onSaved={next}
+      onCancel={rest > 0 ? leaveOut : undefined}
     />
   );
 }
