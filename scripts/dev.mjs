@@ -1,4 +1,5 @@
-// Development mode: rebuilds on every saved change and reloads the open window on the same module.
+// Development mode: rebuilds the screens on every saved change and reloads the open window on the same module. A change of the service
+// shows at the next start.
 import { spawn } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
