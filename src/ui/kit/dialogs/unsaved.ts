@@ -27,8 +27,11 @@ function report(): void {
   api.setUnsavedChanges(unsaved.size > 0);
 }
 
-/** Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first. */
-export function useUnsaved(changed: boolean, options: UnsavedOptions = {}): void {
+/**
+ * Tells the window that something typed here is not saved yet: closing, reloading and changing the project ask first. Returns the same
+ * question for a Cancel button: whether what was typed may go.
+ */
+export function useUnsaved(changed: boolean, options: UnsavedOptions = {}): () => Promise<boolean> {
   const enclosingParts = useContext(UnsavedHere);
   const latest = useRef(options);
   latest.current = options;
@@ -45,6 +48,7 @@ export function useUnsaved(changed: boolean, options: UnsavedOptions = {}): void
       if (unsaved.size === 0) report();
     };
   }, [changed, enclosingParts]);
+  return async () => !changed || confirm(options.question ?? DISCARD);
 }
 
 export const hasUnsaved = (): boolean => unsaved.size > 0;

@@ -226,6 +226,6 @@ export function useForm<Row extends { id: Id }, F = unknown>(start: Partial<Row>
 }
 
 export { FormField } from '../controls/form-field.tsx';
-export { DISCARD, mayLeave, UnsavedHere, useUnsaved, useUnsavedPart } from '../dialogs/unsaved.ts';
+export { mayLeave, UnsavedHere, useUnsaved, useUnsavedPart } from '../dialogs/unsaved.ts';
 export { Fields } from './form-fields.tsx';
 export { FormDialog, type FormHost, type FormHostProps, FormPage, FormPanel, FormRow } from './form-hosts.tsx';

@@ -115,7 +115,7 @@ function Screen({
   }, [tab]);
 
   const open = async (name: string) => {
-    if (name !== current?.title && (!unsaved.any() || (await unsaved.mayLeave()))) setPicked(name);
+    if (name !== current?.title && (await unsaved.mayLeave())) setPicked(name);
   };
 
   const Shown: ComponentType | undefined = current && ('Component' in current ? current.Component : current);

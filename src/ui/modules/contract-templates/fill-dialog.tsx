@@ -5,8 +5,6 @@ import {
   appContext,
   Banner,
   barePage,
-  confirm,
-  DISCARD,
   deliver,
   FormField,
   html,
@@ -53,8 +51,7 @@ export function FillTemplateDialog({ template, close }: { template: Template; cl
   const [values, setValues] = useState(() => initialValues(project, settings));
   // The values are stored nowhere: they are safe once the contract is printed or saved with them.
   const [delivered, setDelivered] = useState(values);
-  const isUnsaved = values !== delivered;
-  useUnsaved(isUnsaved);
+  const mayDiscard = useUnsaved(values !== delivered);
   const change = (changes: FillValues) => setValues({ ...values, ...changes });
 
   const title = template.name ?? '';
@@ -69,7 +66,7 @@ export function FillTemplateDialog({ template, close }: { template: Template; cl
     const saved = await deliver(barePage({ title }, textToWordParagraphs(merged)), 'word', name);
     if (saved.ok && saved.value) setDelivered(values);
   }
-  const cancel = async () => (!isUnsaved || (await confirm(DISCARD))) && close();
+  const cancel = async () => (await mayDiscard()) && close();
 
   return (
     <Modal

@@ -71,7 +71,7 @@ export default function ContractTemplates() {
   const unsaved = useUnsavedPart();
 
   async function show(view: Partial<View>) {
-    if (unsaved.any() && !(await unsaved.mayLeave())) return;
+    if (!(await unsaved.mayLeave())) return;
     setView({ tab, selected, ...view });
     setTurn(turn + 1);
   }

@@ -176,7 +176,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
       projectId: project.id,
       async open(next) {
         if (next.kind === 'add-trade') {
-          if (unsaved.any() && !(await unsaved.mayLeave())) return;
+          if (!(await unsaved.mayLeave())) return;
           setTab(BUDGET);
         }
         // A request from the command palette must not replace a form that holds typed input.
@@ -188,7 +188,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
   useModuleRequest(({ action }) => action === 'add-trade' && mayWrite && commands.open({ kind: 'add-trade' }));
 
   const showTab = async (title: string) => {
-    if (title !== tab.title && (!unsaved.any() || (await unsaved.mayLeave()))) setTab(TABS.find(other => other.title === title)!);
+    if (title !== tab.title && (await unsaved.mayLeave())) setTab(TABS.find(other => other.title === title)!);
   };
   // Figures from a part of the records would look healthier than the project is.
   const hasFigures = !loading && !error;

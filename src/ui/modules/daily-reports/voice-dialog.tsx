@@ -1,5 +1,5 @@
 import { Mic, MicOff } from 'lucide-react';
-import { ActionButton, Banner, confirm, Details, DISCARD, FormField, Modal, Textarea, toast, useUnsaved } from '../../kit/index.ts';
+import { ActionButton, Banner, Details, FormField, Modal, Textarea, toast, useUnsaved } from '../../kit/index.ts';
 import { useSpeechDictation } from './dictation.ts';
 import { type DetectedFields, parseVoiceReport, VOICE_FIELDS } from './voice-report.ts';
 
@@ -8,8 +8,8 @@ const EXAMPLE =
 
 export function VoiceReportDialog({ onClose, onApply }: { onClose: () => void; onApply: (fields: DetectedFields) => void }) {
   const { supported, failed, listening, transcript, setTranscript, start, stop, reset } = useSpeechDictation();
-  useUnsaved(transcript !== '');
-  const cancel = async () => (transcript === '' || (await confirm(DISCARD))) && onClose();
+  const mayDiscard = useUnsaved(transcript !== '');
+  const cancel = async () => (await mayDiscard()) && onClose();
   const fields = parseVoiceReport(transcript);
   const detected = Object.entries(fields).map(([key, value]) => [VOICE_FIELDS[key as keyof DetectedFields], value]);
   // A browser may offer recognition and still have no microphone, or no speech service behind it.

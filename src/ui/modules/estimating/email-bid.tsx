@@ -6,8 +6,6 @@ import {
   ActionButton,
   act,
   Banner,
-  confirm,
-  DISCARD,
   FormField,
   Input,
   Modal,
@@ -54,14 +52,14 @@ function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => vo
     return { to: '', subject, body: defaultBidCoverLetter(estimate), attach: true };
   });
   const [mail, setMail] = useState(blank);
-  useUnsaved(mail !== blank);
+  const mayDiscard = useUnsaved(mail !== blank);
   const [send, sending] = useBusy(async () => {
     if (!mail.to.trim()) return toast.error('Enter a recipient email');
     if (!isEmail(mail.to.trim())) return toast.error('Enter a valid email address');
     if (!host || !user) return toast.error('SMTP not configured — go to Settings → Email to set up your server');
     if (await sendBid(editor, mail)) onClose();
   });
-  const cancel = async () => !sending && (mail === blank || (await confirm(DISCARD))) && onClose();
+  const cancel = async () => !sending && (await mayDiscard()) && onClose();
   return (
     <Modal
       title="Email Bid / Proposal"

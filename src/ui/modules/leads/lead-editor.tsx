@@ -7,7 +7,6 @@ import {
   type Form,
   type FormHostProps,
   Modal,
-  mayLeave,
   Tabs,
   toast,
   useBusy,
@@ -24,7 +23,7 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
   const [entry, setEntry] = useState<Entry>();
   const { data: activities = [], error } = useRead(api.getLeadActivities, form.before?.id);
   const hasEntry = Boolean(entry?.body.trim() || entry?.subject.trim());
-  useUnsaved(hasEntry);
+  const mayDiscard = useUnsaved(hasEntry);
 
   /** An activity needs a stored lead, so a new one is saved first. If that fails, the typed activity is kept. */
   async function logEntry(): Promise<boolean> {
@@ -44,7 +43,7 @@ export function LeadEditor({ form, footer, children }: FormHostProps<Form<Lead>>
   });
   const close = async () => {
     // If the form itself has changes, `form.close` asks.
-    if (!hasEntry || form.changed || (await mayLeave())) await form.close();
+    if (form.changed || (await mayDiscard())) await form.close();
   };
 
   return (

@@ -10,7 +10,6 @@ import {
   Card,
   Collapsible,
   Input,
-  mayLeave,
   showDialog,
   Textarea,
   toast,
@@ -80,10 +79,9 @@ export function BidDocumentBuilder() {
   // Under another bid the texts stay and are saved as a new document; the stored one remains with its own bid.
   if (identity && identity.bidId !== bid?.id) update({ identity: undefined });
   const changed = document !== editor.saved;
-  useUnsaved(changed);
+  const mayReplace = useUnsaved(changed);
 
   const edit = (changes: Partial<BidDocument>) => update({ document: { ...document, ...changes } });
-  const mayReplace = async () => !changed || mayLeave();
 
   async function create() {
     const details = (await mayReplace()) && (await showDialog<Partial<KeyDetails>>(close => <NewDocumentDialog bid={bid} close={close} />));

@@ -12,7 +12,6 @@ import {
   FormField,
   Input,
   Modal,
-  mayLeave,
   Textarea,
   toast,
   useBusy,
@@ -65,8 +64,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   const [typedAddress, setTypedAddress] = useState('');
   const [filter, setFilter] = useState('');
   const [chosen, setChosen] = useState<string[]>();
-  const edited = subject !== defaultSubject || coverNote !== COVER_NOTE;
-  useUnsaved(edited);
+  const mayDiscard = useUnsaved(subject !== defaultSubject || coverNote !== COVER_NOTE);
 
   const pool = recipientPool(invitations, registry);
   const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
@@ -95,7 +93,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   });
   // No question while sending: closing the dialog does not stop the messages.
   const close = async () => {
-    if (sending || !edited || (await mayLeave())) onClose();
+    if (sending || (await mayDiscard())) onClose();
   };
 
   return (

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { Id, Saved } from '../../../../contract/operation.ts';
 import { api } from '../../../api.ts';
-import { act, confirm, DISCARD, FormField, Modal, Textarea, useBusy, useUnsaved } from '../../../kit/index.ts';
+import { act, FormField, Modal, Textarea, useBusy, useUnsaved } from '../../../kit/index.ts';
 
 interface NoteDialogProps {
   title: string;
@@ -16,9 +16,8 @@ interface NoteDialogProps {
 function NoteDialog({ title, placeholder, rows, confirmLabel, save, close }: NoteDialogProps) {
   const [text, setText] = useState('');
   const [submit, busy] = useBusy(async () => (await save(text.trim())) && close());
-  const isUnsaved = text.trim() !== '';
-  useUnsaved(isUnsaved);
-  const cancel = async () => (!isUnsaved || (await confirm(DISCARD))) && close();
+  const mayDiscard = useUnsaved(text.trim() !== '');
+  const cancel = async () => (await mayDiscard()) && close();
   return (
     <Modal title={title} size="sm" onClose={cancel} onConfirm={submit} confirmLabel={confirmLabel} confirmDisabled={busy}>
       <FormField hint="Ctrl+Enter to submit">

@@ -7,8 +7,6 @@ import {
   ActionButton,
   act,
   Badge,
-  confirm,
-  DISCARD,
   FormField,
   html,
   Input,
@@ -123,8 +121,7 @@ interface EmailDialogProps {
 export function EmailDialog({ start, fallbackSubject, proposal, close }: EmailDialogProps) {
   const [mail, setMail] = useState(start);
   const [documents, setDocuments] = useState<ExtraDocument[]>([]);
-  const isChanged = mail !== start || documents.length > 0;
-  useUnsaved(isChanged);
+  const mayDiscard = useUnsaved(mail !== start || documents.length > 0);
   const to = mail.to.trim();
   const [send, sending] = useBusy(async () => {
     if (!to) return toast.error('Enter a recipient email address');
@@ -148,7 +145,7 @@ export function EmailDialog({ start, fallbackSubject, proposal, close }: EmailDi
     const { rejected, reached } = sent.value;
     close({ to: rejected ? reached.join(', ') : to, rejected });
   });
-  const cancel = async () => !sending && (!isChanged || (await confirm(DISCARD))) && close();
+  const cancel = async () => !sending && (await mayDiscard()) && close();
   const bind = (name: keyof typeof mail) => ({
     value: mail[name],
     onChange: (event: { target: { value: string } }) => setMail({ ...mail, [name]: event.target.value }),

@@ -7,7 +7,6 @@ import {
   act,
   Badge,
   chooseFile,
-  confirm,
   type Question,
   saveWorkbook,
   toast,
@@ -65,8 +64,7 @@ export default function SheetView() {
 
   // The sheet is not stored: anything neither exported nor pushed is lost when the view closes.
   const [isUnsaved, setUnsaved] = useState(false);
-  useUnsaved(isUnsaved, { question: DISCARD_SHEET });
-  const mayDropSheet = async () => !isUnsaved || confirm(DISCARD_SHEET);
+  const mayDiscard = useUnsaved(isUnsaved, { question: DISCARD_SHEET });
   useKeys({
     async 'Ctrl+S'() {
       await saveIfUnsaved(editor);
@@ -87,7 +85,7 @@ export default function SheetView() {
     const read = await act(() => readWorkbook(file), { failed: error => `Could not read workbook: ${error || 'unknown'}` });
     if (!read.ok) return;
     if (!read.value) return toast.error('No sheet found in workbook');
-    if (!(await mayDropSheet())) return;
+    if (!(await mayDiscard())) return;
     const { contents, rows, cols, cellsLeftOut } = read.value;
     setSheet(newSheet(contents, file.name));
     setSelection(FIRST_CELL);
@@ -117,7 +115,7 @@ export default function SheetView() {
   }
 
   async function goBack() {
-    if (await mayDropSheet()) editor.setState({ view: 'estimate' });
+    if (await mayDiscard()) editor.setState({ view: 'estimate' });
   }
 
   return (
