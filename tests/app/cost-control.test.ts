@@ -282,14 +282,18 @@ it('keeps the tax that was read from an uploaded bill', async () => {
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ amount: 100, tax_amount: 5, tax_amount_gst_hst: 5 }));
 });
 
-it('adds no tax to an entry without any when its amount is corrected', async () => {
-  const wages = { project_id: PROJECT, scope: 'Drywall', description: 'Wages', amount: 40, category: 'direct', status: 'approved' };
-  await callService(page, 'addCostEntry', wages);
-  await row('Wages').click();
+it.each([
+  ['without tax', 0, 0],
+  ['with the tax of its province', 4.8, 4.92],
+  ['with a tax of its own', 2, 2],
+])('corrects the amount of an entry %s', async (description, tax_amount, corrected) => {
+  const cost = { project_id: PROJECT, scope: 'Drywall', description, amount: 40, tax_amount, category: 'direct', status: 'approved' };
+  await callService(page, 'addCostEntry', cost);
+  await row(description).click();
   await dialog('Edit Cost Entry').getByLabel('Amount').fill('41');
   await page.keyboard.press('Enter');
   await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
-  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ amount: 41, tax_amount: 0 }));
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: 41, tax_amount: corrected }));
 });
 
 it('corrects the description of a credit that is stored without its minus', async () => {

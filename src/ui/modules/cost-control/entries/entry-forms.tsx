@@ -42,6 +42,8 @@ type EntryDraft = CostEntry & {
   taxIncluded: boolean;
   /** Stored without tax, such as wages: a new amount gets none either. */
   untaxed: boolean;
+  /** Stored with the tax of the province's rate: that follows a new amount, until another tax is typed. */
+  taxAtRate: boolean;
 };
 type Draft = Partial<EntryDraft>;
 
@@ -55,7 +57,7 @@ const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
   isUS ? { net: num(draft.amount), tax: 0 } : splitTypedAmount(num(draft.amount), draft.taxIncluded, province);
 
 const followTax = (draft: Draft, place: TaxPlace): Draft =>
-  draft.taxManual ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
+  draft.taxManual && !draft.taxAtRate ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
 
 /** The tax of a document is what was charged: one that differs from the province's rate counts as typed. */
 function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
@@ -93,14 +95,20 @@ function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number 
   );
 }
 
-function TaxInput({ id, value, onChange, form }: OwnProps<EntryDraft, number | null>) {
+function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
   const { taxManual } = form.draft;
   const { tax } = splitOf(form.draft, contextOf(form));
-  const toggle = () => form.set(taxManual ? { taxManual: false, untaxed: false, tax_amount: tax } : { taxManual: true });
+  const toggle = () => form.set(taxManual ? { taxManual: false, untaxed: false, tax_amount: tax } : { taxManual: true, taxAtRate: false });
   return (
     <span className="cost-value">
       {taxManual ? (
-        <NumberInput {...{ id, value, onChange }} live prefix="$" placeholder={tax.toFixed(2)} />
+        <NumberInput
+          {...{ id, value }}
+          onChange={tax_amount => form.set({ tax_amount, taxAtRate: false })}
+          live
+          prefix="$"
+          placeholder={tax.toFixed(2)}
+        />
       ) : (
         <output id={id}>{formatLedgerCad(value)}</output>
       )}
@@ -155,7 +163,7 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
 
 /** A stored entry stays in its own project, and in its scope unless another was picked: another computer may have renamed it. */
 async function saveEntry(
-  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, untaxed: _untaxed, ...changes }: Draft,
+  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, untaxed: _untaxed, taxAtRate: _atRate, ...changes }: Draft,
   draft: Draft,
   done: string,
 ) {
@@ -209,6 +217,8 @@ export function CostEntryForm(props: CostEntryFormProps) {
       taxManual: num(start.tax_amount) !== 0,
       taxIncluded: false,
       untaxed: entry !== undefined && num(entry.tax_amount) === 0,
+      // Taking the tax out of a total can leave it a cent off.
+      taxAtRate: entry !== undefined && Math.abs(num(entry.tax_amount) - splitOf(entry, context).tax) < 0.015,
     },
     {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
