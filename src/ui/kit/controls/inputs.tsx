@@ -213,9 +213,6 @@ export interface NumberInputProps {
   /** The value of an empty field. */
   empty?: number | null;
   whole?: boolean;
-  min?: number;
-  max?: number;
-  step?: number;
   prefix?: string;
   suffix?: string;
   /** Calls `onChange` with every valid number while typing, not only on commit. */

@@ -88,12 +88,12 @@ function Control(props: ControlProps) {
     case 'number':
     case 'money': {
       const factor = field.fraction ? 100 : 1;
-      const { empty = null, whole, min, max, step, suffix = field.fraction ? '%' : undefined } = field;
+      const { empty = null, whole, suffix = field.fraction ? '%' : undefined } = field;
       return (
         <NumberInput
           {...common}
           ariaLabel={rest['aria-label']}
-          {...{ empty, whole, min, max, step, suffix }}
+          {...{ empty, whole, suffix }}
           live
           prefix={field.kind === 'money' ? '$' : undefined}
           value={field.fraction ? scaled(stored, factor) : stored}

@@ -117,7 +117,6 @@ export default register(
       text('contractor_name', 'Contractor', { caption: (_, { ccdc_type }) => `${ccdcFormOf(ccdc_type).party} name` }),
       money('contract_price', 'Price', {
         empty: 0,
-        step: 0.01,
         caption: (_, { ccdc_type }) => `${ccdcFormOf(ccdc_type).priceLabel} (CAD, excl. tax)`,
       }),
       choice('province', 'Province', choices(PROVINCE_CODES)),

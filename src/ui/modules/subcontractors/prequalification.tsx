@@ -67,7 +67,7 @@ export const PrequalRegister = register(
       text('insurance_amount', 'Insurance Limit ($)', { placeholder: '2000000' }),
       date('insurance_expiry', 'Insurance Expiry', { short: 'Ins. Exp.' }),
       text('wsib_clearance', 'WSIB Clearance #', { short: 'WSIB' }),
-      number('emr_rate', 'EMR Rate', { short: 'EMR', step: 0.01, placeholder: '0.85' }),
+      number('emr_rate', 'EMR Rate', { short: 'EMR', placeholder: '0.85' }),
       choice('status', 'Status', PREQUAL_STATUSES),
       flag('csa_compliant', 'CSA Z1000 Safety Program'),
       flag('safety_program', 'Written Safety Program'),

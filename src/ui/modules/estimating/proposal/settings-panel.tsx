@@ -86,14 +86,7 @@ function TermsAndValidity({ draft: { choices, company }, onChoose }: SettingsPan
     <ProposalSettingsSection title="Terms & Validity">
       <FormField label="Validity (days)">
         {/* Live: if the document were updated only when this field loses focus, a click into the document would lose its caret. */}
-        <NumberInput
-          live
-          whole
-          min={1}
-          max={365}
-          value={choices.validityDays}
-          onChange={days => onChoose({ validityDays: days && days > 0 ? days : 30 })}
-        />
+        <NumberInput live whole value={choices.validityDays} onChange={days => onChoose({ validityDays: days && days > 0 ? days : 30 })} />
       </FormField>
       <FormField label="Drawing Date" hint="Shown on the proposal cover. Leave blank to hide.">
         <Input type="date" {...bind('drawingDate')} />
