@@ -78,7 +78,7 @@ function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> |
 export function assertNoneSettled(condition: string, ...values: Value[]): void {
   const settled = row<Row<'invoices'>>(
     `select * from invoices where ${condition}
-     and (id in (select invoice_id from payments where invoice_id = invoices.id) or id in (select invoice_id from credit_notes))`,
+     and (id in (select invoice_id from payments) or id in (select invoice_id from credit_notes))`,
     ...values,
   );
   if (!settled) return;
