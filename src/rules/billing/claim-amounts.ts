@@ -5,6 +5,7 @@ import { addDaysIso } from '../values/dates.ts';
 import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
 import { isIssuedClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
+import { paymentTermsDays } from './claims.ts';
 
 /** The arithmetic of a progress claim. The editor, the stored claim and every printed form take their amounts from here. */
 
@@ -91,8 +92,7 @@ export function claimTaxLines(tax: number, place: TaxPlace): { label: string; am
 /** The due date on the printed invoice, from its payment terms. */
 export function invoiceDueDate(claim: { invoice_date?: string | null; payment_terms?: string | null }, today: string): string {
   if (claim.payment_terms === 'Due on Receipt') return claim.invoice_date ?? '';
-  const days = Math.trunc(num(claim.payment_terms?.replace('Net ', ''), 30));
-  return addDaysIso(claim.invoice_date || today, days) ?? '';
+  return addDaysIso(claim.invoice_date || today, paymentTermsDays(claim.payment_terms)) ?? '';
 }
 
 // A claim among the others of its project

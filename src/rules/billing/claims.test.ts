@@ -32,7 +32,9 @@ test.each([
   ['with only its notes changed', { ...paid, approved_date: null }, {}, { approved_date: null, paid_date: '2026-09-28' }],
   ['paid again', { ...paid, status: 'submitted' }, { status: 'paid' }, { paid_date: '2026-11-15' }],
   ['paid again, after its receipt', { ...paid, status: 'approved' }, { status: 'paid' }, { paid_date: '2026-11-03' }, '2026-11-03'],
-  ['due in 30 days, whatever its terms', { status: 'draft', payment_terms: 'Net 45' }, { status: 'submitted' }, { due_date: '2026-12-15' }],
+  ['payable in 45 days', { payment_terms: 'Net 45', terms_days: 30 }, { status: 'submitted', terms_days: 30 }, { due_date: '2026-12-30' }],
+  ['payable at once', undefined, { status: 'approved', payment_terms: 'Due on Receipt' }, { due_date: '2026-11-15' }],
+  ['with days of its own', undefined, { status: 'approved', payment_terms: 'Net 45', terms_days: 10 }, { due_date: '2026-11-25' }],
 ])('the dates of a claim: %s', (_name, stored, incoming, dates, lastReceipt?: string) =>
   expect(claimDates(stored, incoming, '2026-11-15', lastReceipt)).toMatchObject(dates),
 );

@@ -49,6 +49,10 @@ export function claimDueDate(claim: ClaimFields, province: string | null | undef
   return addDaysIso(dated, byLaw || num(claim.terms_days) || DEFAULT_TERMS_DAYS);
 }
 
+/** The days that payment terms such as "Net 45" give the owner. */
+export const paymentTermsDays = (terms: string | null | undefined): number =>
+  terms === 'Due on Receipt' ? 0 : Math.trunc(num(terms?.replace('Net ', ''), DEFAULT_TERMS_DAYS));
+
 /** The statuses that a claim passes, each with the date that it stamps. */
 const STAGES = [
   ['submitted', 'submitted_date'],
@@ -57,7 +61,7 @@ const STAGES = [
 ] as const;
 
 type ClaimDates = Partial<Record<(typeof STAGES)[number][1] | 'due_date', string | null>>;
-type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored };
+type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_terms?: string | null };
 
 /**
  * The dates to write with a claim: today for each stage that it has reached for the first time, and the due date, which
@@ -74,6 +78,8 @@ export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim,
   if (status !== before) dates.paid_date = status === 'paid' ? incoming.paid_date || lastReceipt || today : null;
   const claim = { ...incoming, ...dates };
   const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
-  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS);
+  const days = Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS;
+  const terms = days === DEFAULT_TERMS_DAYS ? paymentTermsDays(incoming.payment_terms ?? stored?.payment_terms) : days;
+  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, terms);
   return due_date ? { ...dates, due_date } : dates;
 }

@@ -29,6 +29,7 @@ test('the next claim starts from what was billed', () =>
 
 test.each([
   [[100, 200, 300], 1200, [200, 400, 600]],
+  [[100, 100, 100], 100_000.01, [33_333.33, 33_333.34, 33_333.34]],
   [[100, 0], 0, [100, 0]],
   [[0, 0], 1200, []],
 ])('a budget of %j under a contract of %d drafts %j', (amounts, contract, values) => {

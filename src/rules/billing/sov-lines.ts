@@ -1,6 +1,6 @@
 import type { Row } from '../../schema/tables.ts';
-import { addMoney, percentOf, roundCents, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
-import { groupBy, num, type Stored, safeJsonParse, scopeKey, sumOf } from '../values/values.ts';
+import { addMoney, percentOf, roundCents, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
+import { groupBy, num, type Stored, safeJsonParse, scopeKey } from '../values/values.ts';
 import { type ClaimAmounts, claimWork, clampHoldbackPct, laterClaims } from './claim-amounts.ts';
 
 /**
@@ -39,16 +39,16 @@ interface BudgetLine {
   division_id?: Stored;
 }
 
-/** A first schedule of values: one line per budget line, scaled to the contract when there is one. None from a budget without a total. */
+/** A first schedule of values: one line per budget line, adding up to the contract when there is one. None from a budget without a total. */
 export function draftFromBudget(budget: readonly BudgetLine[], contract: number): SovLine[] {
-  const total = sumOf(budget, line => num(line.original_budget));
-  if (total <= 0) return [];
-  const factor = contract > 0 ? contract / total : 1;
-  return budget.map(line => ({
+  const amounts = budget.map(line => num(line.original_budget));
+  if (sumMoney(amounts) <= 0) return [];
+  const values = contract > 0 ? share(contract, amounts) : amounts.map(roundCents);
+  return budget.map((line, index) => ({
     ...newSovLine(),
     description: line.description || line.scope || `Div ${line.division_id ?? ''}`.trim(),
     scope: scopeKey(line.scope),
-    scheduled_value: roundCents(num(line.original_budget) * factor),
+    scheduled_value: values[index],
   }));
 }
 

@@ -80,4 +80,10 @@ describe('the budget of an estimate', () => {
       ['Stucco', 103_432.11],
     ]);
   });
+
+  it('adds up to the contract, to the cent', () => {
+    const tradeTotals = ['Tile', 'Paint', 'Trim'].map(name => ({ name, total: 20 }));
+    const { lines } = estimateScopeLines({ tradeTotals, summary: { finalTotal: 100, gstHstAmount: 0 } } as EstimateTotals);
+    expect(lines.map(line => line.original_budget)).toEqual([33.34, 33.33, 33.33]);
+  });
 });

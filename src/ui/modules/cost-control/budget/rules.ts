@@ -3,7 +3,7 @@ import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { linePercent, scopeProgress } from '../../../../rules/cost/earned-value.ts';
 import { eacForMethod } from '../../../../rules/cost/forecast.ts';
 import { type EstimateTotals, preTaxBid } from '../../../../rules/estimating/calculation.ts';
-import { roundCents } from '../../../../rules/values/money.ts';
+import { roundCents, share } from '../../../../rules/values/money.ts';
 import { isActualCostEntry, isApprovedCo } from '../../../../rules/values/statuses.ts';
 import { groupBy, normalized, num, scopeKey, sumByKey, sumOf } from '../../../../rules/values/values.ts';
 import type { ChangeOrder, CostEntry } from '../commands.ts';
@@ -83,8 +83,10 @@ export function estimateScopeLines({ tradeTotals, summary }: EstimateTotals) {
     trade => trade.name,
     trade => trade.total,
   );
-  const lines = [...totals]
-    .filter(([, total]) => total > 0)
-    .map(([scope, total]) => ({ scope, description: scope, original_budget: roundCents(total * markupRatio) }));
+  // Shared to the cent, as in the schedule of values, so that the budget adds up to the contract.
+  const prices = subtotal > 0 ? share(finalTotal, [...totals.values()]) : [...totals.values()].map(roundCents);
+  const lines = [...totals.keys()]
+    .map((scope, index) => ({ scope, description: scope, original_budget: prices[index]! }))
+    .filter(line => line.original_budget > 0);
   return { lines, finalTotal, markupRatio };
 }

@@ -1,8 +1,8 @@
 import { claimNetOfTax } from '../../../../rules/billing/claims.ts';
-import { COMMITMENT_CATEGORIES, isSameBill } from '../../../../rules/cost/costs.ts';
+import { isSameBill } from '../../../../rules/cost/costs.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
 import { isActualCostEntry, isExportedBill, isLiveClaim } from '../../../../rules/values/statuses.ts';
-import { docNumber, groupBy, normalized, num } from '../../../../rules/values/values.ts';
+import { docNumber, groupBy, num } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
 /** Which records go to an accounting program, and their amounts. Every file format reads them through here. */
@@ -16,13 +16,11 @@ export type Contact = Partial<Row<'vendors'>>;
 export const exportedClaims = <Record extends Claim>(claims: readonly Record[]): Record[] => claims.filter(isLiveClaim);
 export const exportedBills = <Record extends Bill>(bills: readonly Record[]): Record[] => bills.filter(isExportedBill);
 
-/** A commitment is owed once it is approved, and a cost entry that duplicates an exported bill would be owed twice. */
+/** Commitments are not owed yet, and a cost entry that duplicates an exported bill would be owed twice. */
 export function exportedCostEntries(entries: readonly CostEntry[], bills: readonly Bill[]): CostEntry[] {
   const billsByNumber = groupBy(exportedBills(bills), bill => docNumber(bill.invoice_number));
   const isBilled = (entry: CostEntry) => billsByNumber.get(docNumber(entry.invoice_number))?.some(bill => isSameBill(entry, bill));
-  const isOwed = (entry: CostEntry) =>
-    COMMITMENT_CATEGORIES.includes(normalized(entry.category)) ? isActualCostEntry(entry) : isExportedBill(entry);
-  return entries.filter(entry => isOwed(entry) && !isBilled(entry));
+  return entries.filter(entry => isActualCostEntry(entry) && !isBilled(entry));
 }
 
 /** In whole cents, so that the parts add up to the total as they are written. */
