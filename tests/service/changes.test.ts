@@ -188,6 +188,9 @@ describe('a scope', () => {
     const invoice_id = add('invoices', { scope: 'Cladding', invoice_number: 'C-9', total: 10_500 });
     expect(await remove()).toEqual(refused('"Cladding" must stay: "Panels" in its schedule of values has been billed.'));
     await data(books.api.saveSOV({ id: line, prev_billed: 0 }));
+    await data(books.api.saveInvoice({ id: invoice_id, status: 'paid' }));
+    expect(await remove()).toEqual(refused('"Cladding" must stay: its invoice C-9 is paid.'));
+    await data(books.api.saveInvoice({ id: invoice_id, status: 'approved' }));
     const settled = refused(
       'Invoice C-9 has payments or credit notes. Delete those first: set it to "Approved" and choose "Record payment / credit note".',
     );

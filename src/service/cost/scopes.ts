@@ -1,7 +1,7 @@
 import type { cost, ScopeCounts } from '../../contract/cost.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
-import { sumOf } from '../../rules/values/values.ts';
+import { normalized, sumOf } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { assertNoneSettled } from '../billing/settlement.ts';
 import { isBilled, memosOf, reversePostings } from '../changes/postings.ts';
@@ -38,12 +38,15 @@ export const scopeCascades: Handlers<typeof cost> = {
     return inEachTable(table => value<number>(`select count(*) from ${table} where ${OF_SCOPE}`, project, scope)!);
   },
 
-  /** One row that has been billed or settled, or lies in closed books, refuses the whole removal. */
+  /** One row that has been billed or paid, or lies in closed books, refuses the whole removal. */
   deleteScopeCascade(project, scope) {
     assertScope(project, scope);
     return inTransaction(() => {
       const billed = rows<Row<'schedule_of_values'>>(`select * from schedule_of_values where ${OF_SCOPE}`, project, scope).find(isBilled);
       if (billed) throw new Error(`"${scope}" must stay: "${billed.description || scope}" in its schedule of values has been billed.`);
+      const bills = rows<Row<'invoices'>>(`select * from invoices where ${OF_SCOPE}`, project, scope);
+      const paid = bills.find(bill => normalized(bill.status) === 'paid');
+      if (paid) throw new Error(`"${scope}" must stay: its invoice ${paid.invoice_number || paid.id} is paid.`);
       assertNoneSettled(OF_SCOPE, project, scope);
       assertTransfersReversed(rows<{ id: Id }>(`select id from masterformat_budget where ${OF_SCOPE}`, project, scope).map(({ id }) => id));
       for (const changeOrder of rows<Row<'change_orders'>>(
