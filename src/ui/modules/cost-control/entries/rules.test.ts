@@ -21,7 +21,8 @@ it.each([
   ['GST alone', 50, 'BC', 50],
   ['the HST of a vendor in Ontario', 130, 'BC', 130],
   ['the GST and PST of a vendor in British Columbia', 120, 'ON', 50],
-  ['a tax at no known rate', 60, 'BC', 25],
+  ['GST on all and PST on a part', 78, 'BC', 50],
+  ['less than the GST', 24, 'BC', 10],
 ])('recovers of %s: %d in %s, %d', (_name, tax, province, recovered) =>
   expect(taxParts(tax, 1000, province)).toEqual({
     tax_amount: tax,

@@ -1,6 +1,6 @@
 import type { BudgetWarning } from '../../../../contract/cost.ts';
 import type { ExtractedInvoice, InvoiceLine } from '../../../../rules/billing/invoice-reading.ts';
-import { federalReturnRate, getTaxRate, provinceOfTax } from '../../../../rules/law/tax.ts';
+import { federalReturnRate, getTaxRate, hasPST, provinceOfTax } from '../../../../rules/law/tax.ts';
 import { roundMoney, share, sumMoney } from '../../../../rules/values/money.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
 import { ACTUAL_COST_CATEGORIES } from '../choices.ts';
@@ -20,10 +20,15 @@ export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined
   return { net, tax: roundMoney(typed - net) };
 }
 
-/** Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. */
+/**
+ * Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. A bill often bears GST as
+ * a whole, but PST only on its materials.
+ */
 export function taxParts(tax: number, net: number, province: string) {
   const taxed = provinceOfTax(tax, net, province) ?? province;
-  const tax_amount_gst_hst = roundMoney((tax * federalReturnRate(taxed)) / getTaxRate(taxed));
+  const gst = net * federalReturnRate(taxed);
+  const isGstOnAll = hasPST(taxed) && Math.abs(gst) <= Math.abs(tax);
+  const tax_amount_gst_hst = roundMoney(isGstOnAll ? gst : (tax * federalReturnRate(taxed)) / getTaxRate(taxed));
   return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
 }
 
