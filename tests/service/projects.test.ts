@@ -243,6 +243,9 @@ describe('deletion and duplication', () => {
     const [pour, structure] = of('schedule_tasks');
     expect(pour).toMatchObject({ name: 'Pour', remaining_duration: 4, start_date: null, pct_complete: 0, parent_id: structure!.id });
     expect(of('cost_entries')).toEqual([]);
+
+    await data(service.api.saveEstimateTree({ estimate: { project_id: copy.id, name: 'New work', total_amount: 120 } }));
+    expect(value('select contract_value from projects where id = ?', copy.id)).toBe(120);
   });
 });
 

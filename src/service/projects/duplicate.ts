@@ -44,6 +44,7 @@ export const projectDuplication: Handlers<typeof projects, 'duplicateProject'> =
         end_date: null,
         // Change orders are not copied. Their lines would pass for those of the copy's own, which then added nothing to its contract.
         contract_value: source.contract_value && roundCents(source.contract_value - changeOrderLinesTotal(scheduleOf(id))),
+        contract_baseline_amount: null,
         contract_signed_date: null,
         substantial_performance_date: null,
         final_completion_date: null,
