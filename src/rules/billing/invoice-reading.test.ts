@@ -205,6 +205,11 @@ test.each([
   ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: null }],
   ['Labour $1,000.00\nPermit $100.00\nHST 13% $0.00\nTotal $1,100.00', { amount: 1100, taxAmount: 0 }],
+  [
+    'Door\tHST ON\t2\t$50.00\t$100.00\nHST (ON) @ 13%\t$13.00\nTotal\t$113.00\nTotal with tax (HST included)\t$113.00',
+    { amount: 100, taxAmount: 13 },
+  ],
+  ['Contract $50,000.00\nTotal this bill $5,000.00', { amount: 5000, taxAmount: null }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
 ])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
 

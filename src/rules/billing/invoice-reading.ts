@@ -130,11 +130,18 @@ const NOT_JOINED = `(?<!(${TAX_NAME}) ?[/&+] ?)`;
 const isFreeOfTax = (lines: Lines) =>
   labelled(lines, new RegExp(`\\b(${TAX_NAME}|tax|taxes)\\b`, 'gi')).some(({ line }) => /(^|[\s$])0\.00$/.test(line));
 
-/** Each tax once, however often it is named: British Columbia has two on one invoice. */
-function taxIn(lines: Lines): number | undefined {
-  const taxes = TAXES.flatMap(
-    tax => moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}${NOT_JOINED}\\b(${tax})\\b(?!( et TV[HQ])? incluses)`, 'gi'))[0] ?? [],
-  );
+/** No sales tax is a larger part of a total. */
+const MOST_TAX = 0.16;
+
+/**
+ * Each tax once, however often it is named: British Columbia has two on one invoice. It stands below the lines, which can name it too, as in
+ * "Door  HST ON  2  50.00  100.00".
+ */
+function taxIn(lines: Lines, largest: number): number | undefined {
+  const taxes = TAXES.flatMap(tax => {
+    const named = new RegExp(`${NOT_DESCRIBING}${NOT_JOINED}\\b(${tax})\\b(?!( et TV[HQ])? incluses)`, 'gi');
+    return moneyAfter(lines, named).findLast(amount => amount <= largest * MOST_TAX) ?? [];
+  });
   if (taxes.length > 0) return sumMoney(taxes);
   return (
     moneyAfter(lines, new RegExp(`${NOT_DESCRIBING}\\btax\\b|^taxes\\b(?! \\(?(in|ex|not))`, 'gi'))[0] ??
@@ -145,9 +152,10 @@ function taxIn(lines: Lines): number | undefined {
 function amountsIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount'> {
   const amounts = lines.flatMap(line => moneyIn(line.join('\t'))).sort((a, b) => b - a);
   const [largest = 0, second = 0] = amounts;
-  const looksLikeTax = second / largest >= 0.04 && second / largest <= 0.16;
-  const taxAmount = taxIn(lines) ?? (looksLikeTax ? second : null);
   const totals = moneyAfter(lines, /(?<!\b(sub|sous)[ -]?)total\b(?! \(?(before|excl|avant|partiel))|\b(amount|balance) due\b/gi);
+  // Beside the price of a whole contract, the total of one progress bill is as small as a tax.
+  const looksLikeTax = second / largest >= 0.04 && second / largest <= MOST_TAX && !totals.includes(second);
+  const taxAmount = taxIn(lines, largest) ?? (looksLikeTax ? second : null);
   // With several totals, prefer the one that equals another amount plus the tax.
   const total = totals.find(candidate => amounts.includes(subtractMoney(candidate, taxAmount))) ?? totals[0] ?? largest;
   return { amount: Math.max(0, subtractMoney(total, taxAmount)), taxAmount };
