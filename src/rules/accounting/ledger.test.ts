@@ -123,9 +123,10 @@ test.each<[string, LedgerRecords, string[]]>([
     'credits to the owner and from a vendor',
     {
       creditNotes: [
-        { id: 1, kind: 'owner_credit', amount: 100, tax_amount: 13 },
+        { id: 1, kind: 'owner_credit', claim_id: 2, amount: 100, tax_amount: 13 },
         { id: 2, kind: 'backcharge', amount: 50 },
       ],
+      arClaims: [{ id: 2 }],
     },
     [
       'cn-1-0 Contract Revenue 100',

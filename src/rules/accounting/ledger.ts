@@ -226,14 +226,13 @@ function* releasePostings({ holdbackReleases = [] }: LedgerRecords): Generator<P
 
 export const isOwnerCredit = (note: { kind?: Stored }): boolean => normalized(note.kind) === 'owner_credit';
 
-/** A credit note counts only with the claim or bill that it reduces; one that names none counts by itself. */
+/** A credit note counts only with the claim or bill that it reduces; one from a vendor that names no bill counts by itself. */
 export function countingCreditNotes({ creditNotes = [], arClaims = [], apInvoices = [] }: LedgerRecords) {
   const claims = new Set(arClaims.filter(isIssuedClaim).map(claim => text(claim.id)));
   const bills = new Set(apInvoices.filter(isCountingBill).map(bill => text(bill.id)));
-  return creditNotes.filter(note => {
-    const [reduced, counting] = isOwnerCredit(note) ? [note.claim_id, claims] : [note.invoice_id, bills];
-    return !num(reduced) || counting.has(text(reduced));
-  });
+  return creditNotes.filter(note =>
+    isOwnerCredit(note) ? claims.has(text(note.claim_id)) : !num(note.invoice_id) || bills.has(text(note.invoice_id)),
+  );
 }
 
 function* creditPostings(records: LedgerRecords): Generator<Posting> {
