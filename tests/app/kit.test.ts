@@ -245,6 +245,20 @@ it('Escape in an amount keeps what another computer has saved since the field wa
   await page.keyboard.press('Escape');
 });
 
+it('Escape in a cell that saves by itself undoes no change of another computer', async () => {
+  await showModule(page, 'bid-management');
+  await callService(page, 'saveBidTracker', { id: 1, project_name: 'Typed meanwhile', addenda_count: 1 });
+  const row = screen().getByRole('row', { name: 'Typed meanwhile' });
+  await row.getByTitle('Click to edit addenda count').click();
+  await page.keyboard.type('7');
+  await callService(page, 'saveBidTracker', { id: 1, addenda_count: 3 });
+  await settled(page);
+  await page.keyboard.press('Escape');
+  await row.getByRole('button', { name: '3', exact: true }).waitFor();
+  expect(saves('saveBidTracker')).toHaveLength(2);
+  await showModule(page, 'regulatory');
+});
+
 it('corrects an amount by its last digits, also when a question was asked meanwhile', async () => {
   const edit = () => rows().filter({ hasText: 'B-2026-7' }).getByRole('button', { name: 'Edit' }).click();
   const fee = dialog('Edit Permit').getByLabel('Cost (CAD)');

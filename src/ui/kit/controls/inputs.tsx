@@ -263,7 +263,8 @@ export function NumberInput(props: NumberInputProps) {
   const [typed, setTyped] = useState<string>();
   const [isFocused, setFocused] = useState(false);
   const field = useRef<HTMLInputElement>(null);
-  const start = useRef<number | null>(null);
+  /** What Escape brings back; undefined until this field has changed the value, so that a change by another computer stays. */
+  const start = useRef<number | null>(undefined);
   const committed = useRef<string>(undefined);
   const wasWindowLeft = useRef(false);
   /** What redo brings back. */
@@ -274,11 +275,12 @@ export function NumberInput(props: NumberInputProps) {
 
   const emit = (next: number | null) => {
     if (next === lastEmitted.current) return;
+    if (start.current === undefined) start.current = lastEmitted.current;
     lastEmitted.current = next;
     onChange(next);
   };
   const revert = () => {
-    emit(start.current);
+    if (start.current !== undefined) emit(start.current);
     setTyped(undefined);
   };
   const commit = () => {
@@ -302,8 +304,7 @@ export function NumberInput(props: NumberInputProps) {
 
   const isTyping = typed !== undefined;
   const type = (text: string) => {
-    // Not on focus: another computer may correct the amount before the first key.
-    if (!isTyping) start.current = lastEmitted.current;
+    if (!isTyping) start.current = undefined;
     setTyped(text);
     committed.current = undefined;
     undone.current = undefined;
