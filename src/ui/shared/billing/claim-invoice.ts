@@ -3,7 +3,7 @@ import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/s
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
-import { companyAddressLine } from '../../../rules/values/text.ts';
+import { companyAddressLine, sameText } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
@@ -74,7 +74,8 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
     ),
     block.table<SovLine>(
       [
-        { label: 'Description', value: line => joinFilled(' — ', line.scope, line.description) },
+        // A line drafted from the budget can be called like its scope.
+        { label: 'Description', value: line => joinFilled(' — ', !sameText(line.scope, line.description) && line.scope, line.description) },
         amount('Sched Value', line => line.scheduled_value),
         amount('Prev Billed', line => line.prev_billed),
         amount('This Period', line => line.this_period),
