@@ -1,5 +1,5 @@
 import { CircleCheck, Printer, StickyNote } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { countOf, sumOf, wholePercent } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import {
@@ -24,17 +24,13 @@ import { type ChecklistRow, closeoutSections, currentLabel, itemIdentity, rowOfI
 const UNTOUCHED: Partial<ChecklistRow> = { completed: 0 };
 const TYPING_PAUSE = 300;
 
-/** Saves by itself, one save at a time, so that an item never gets a second row. */
+/** Saves by itself, one save at a time. */
 function ChecklistItem({ project, section, label, row }: { project: number; section: string; label: string; row?: ChecklistRow }) {
   const mayWrite = useMayWrite();
   const [notesOpen, setNotesOpen] = useState(false);
-  const insertedId = useRef<number>(undefined);
-  const save = async (item: Partial<ChecklistRow>, _section: unknown, changes: Partial<ChecklistRow>) => {
-    const id = item.id ?? insertedId.current;
+  const save = ({ id }: Partial<ChecklistRow>, _section: unknown, changes: Partial<ChecklistRow>) => {
     const record = { ...changes, id, project_id: project, section_key: section, item_label: label };
-    const saved = await act(() => api.saveCloseoutItem(record), { failed: 'Failed to save' });
-    if (saved.ok) insertedId.current = saved.value.id;
-    return saved;
+    return act(() => api.saveCloseoutItem(record), { failed: 'Failed to save' });
   };
   const { draft = UNTOUCHED, set, finish, state } = useAutosave(section, row ?? UNTOUCHED, save, TYPING_PAUSE);
   const tick = (completed: boolean) => {
