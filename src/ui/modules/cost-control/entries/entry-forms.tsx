@@ -6,7 +6,7 @@ import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amoun
 import { divisionForScope } from '../../../../rules/cost/costs.ts';
 import { formatTaxLabel } from '../../../../rules/law/tax.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
-import { formatLedgerCad } from '../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -59,10 +59,11 @@ const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
 const followTax = (draft: Draft, place: TaxPlace): Draft =>
   draft.taxManual && !draft.taxAtRate ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
 
-/** The tax of a document is what was charged: one that differs from the province's rate counts as typed. */
-function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
+/** The tax of a document is what was charged: one that differs from the province's rate counts as typed. In the United States it is a cost. */
+export function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
+  if (place.isUS) return { ...uploaded, amount: addMoney(uploaded.amount, uploaded.tax_amount), tax_amount: 0 };
   const followed = { ...uploaded, ...followTax(uploaded, place) };
-  const isOwnTax = !place.isUS && uploaded.tax_amount !== undefined && uploaded.tax_amount !== followed.tax_amount;
+  const isOwnTax = uploaded.tax_amount !== undefined && uploaded.tax_amount !== followed.tax_amount;
   return isOwnTax ? { ...uploaded, taxManual: true } : followed;
 }
 

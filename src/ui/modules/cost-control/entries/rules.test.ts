@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine } from '../../../../rules/billing/invoice-reading.ts';
 import type { CostEntry } from '../commands.ts';
+import { uploadedDraft } from './entry-forms.tsx';
 import { budgetWarningText, directActualCost, entriesOfDocument, splitTypedAmount, taxParts } from './rules.ts';
 
 it.each([
@@ -29,6 +30,14 @@ it.each([
     tax_amount_gst_hst: recovered,
     tax_amount_pst: tax - recovered,
   }),
+);
+
+it.each([
+  ['the tax that was charged', 5, { province: 'ON', isUS: false }, { amount: 100, tax_amount: 5, taxManual: true }],
+  ['the tax of the province if the bill names none', undefined, { province: 'ON', isUS: false }, { amount: 100, tax_amount: 13 }],
+  ['the sales tax of a state as a cost', 8.25, { province: 'TX', isUS: true }, { amount: 108.25, tax_amount: 0 }],
+])('opens an uploaded bill with %s', (_name, tax_amount, place, draft) =>
+  expect(uploadedDraft({ amount: 100, tax_amount }, place)).toEqual(draft),
 );
 
 it('counts as direct actual cost only what is approved or paid in its five categories', () => {
