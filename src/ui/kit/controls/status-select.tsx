@@ -51,6 +51,12 @@ export function InlineStatusSelect({
       disabled={disabled || saving}
       value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
+      onKeyDown={event => {
+        if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+        // On the closed list each arrow would save the next status, such as "Paid" on the way to "Disputed".
+        event.preventDefault();
+        event.currentTarget.showPicker();
+      }}
       onChange={event => choose(event.target.value)}
     >
       {!current && <option value={shown}>{shown || '—'}</option>}
