@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { extractInvoiceFromText, normaliseInvoiceDate } from './invoice-reading.ts';
-import { extractInvoiceFromRows, matchInvoiceHeader, type SheetRow } from './invoice-sheets.ts';
+import { extractInvoiceFromRows, findHeadings, matchInvoiceHeader, type SheetRow } from './invoice-sheets.ts';
 
 test('a line without tax among others with it stays without', () => {
   const rows = [
@@ -96,6 +96,24 @@ describe('an invoice as a spreadsheet', () => {
     ['Colour', undefined],
   ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
 
+  it.each([
+    [
+      0,
+      [
+        ['Description', 'Amount'],
+        ['Total price', 100, 'Invoice'],
+      ],
+    ],
+    [2, [['Costs of March'], ['Invoice #', 'Date'], ['Item', 'Cost'], ['Door', 100]]],
+    [
+      0,
+      [
+        ['Porte', 'Montant'],
+        ['Total', 100],
+      ],
+    ],
+  ])('finds its headings in row %d', (row, lines) => expect(findHeadings(lines)).toBe(row));
+
   it('adds up its lines, skipping total rows and undelivered items', () => {
     const headers = ['Invoice #', 'Invoice Date', 'Description', 'Qty', 'Unit Price', 'Line Total'];
     const cells = [
@@ -183,6 +201,10 @@ describe('an invoice as a spreadsheet', () => {
       { Description: 'Door', Amount: 100, HST: 13 },
       { Description: '', Amount: 100, HST: 13 },
       { Description: 'Total incl. HST', Amount: 113, HST: '' },
+    ],
+    [
+      { Description: 'Door', Qty: 1, 'Unit Price': 100, Amount: 100 },
+      { Description: 'Thank you!', Qty: '', 'Unit Price': 'HST 13%', Amount: 13 },
     ],
     [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
     [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],

@@ -39,6 +39,18 @@ export const matchInvoiceHeader = (header: string): InvoiceColumn | undefined =>
 export type SheetCell = string | number;
 export type SheetRow = Record<string, SheetCell>;
 
+/** Known headings in a row of a sheet; none unless one is a price. */
+function headingsIn(cells: readonly SheetCell[]): number {
+  const columns = new Set(cells.flatMap(cell => matchInvoiceHeader(String(cell)) ?? []));
+  return columns.has('amount') || columns.has('total') || columns.has('unitCost') ? columns.size : 0;
+}
+
+/** The row with the headings: a title or a letterhead can stand above it. Otherwise it is the first. */
+export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
+  const headings = lines.slice(0, 30).map(headingsIn);
+  return Math.max(0, headings.indexOf(Math.max(...headings, 2)));
+}
+
 /** "GST/HST", "Plus HST" and "HST 13% (123456789 RT0001)", but not "PST exempt labour" or "Tax certificate". */
 const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)\\b(?!.*\\b(?!sales|number)[a-z]{4})`, 'i');
 /** Total rows below the invoice lines. */
@@ -72,6 +84,8 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const texts = [text(row, 'description'), ...headers.map(header => cell(row, header))].filter(found => !FIGURE.test(found));
     return withPlainTaxNames(texts.find(found => /[a-z]/i.test(found)) ?? texts[0] ?? '');
   };
+  // "Thank you!" can stand beside "Subtotal". In these columns "HST" is a tax code, and "TVH" a supplier.
+  const labelColumns = headers.filter(header => ![...taxColumns, columns.get('vendor')].includes(header));
 
   const lineItems: InvoiceLine[] = [];
   const lineTaxes: number[] = [];
@@ -82,6 +96,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   let source = { vendor: '', invoiceNumber: '', invoiceDate: '' };
   for (const row of rows) {
     const label = labelOf(row);
+    const isNamed = (name: RegExp) => name.test(label) || labelColumns.some(header => name.test(cell(row, header)));
     const qty = figure(row, 'qty') || 1;
     const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
     const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
@@ -89,7 +104,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const total = figure(row, 'total') ?? price;
     const taxes = taxColumns.flatMap(header => numberIn(cell(row, header)) ?? []);
     const taxAmount = sumMoney(taxes);
-    if (TAX.test(label)) {
+    if (isNamed(TAX)) {
       const tax = total || taxAmount;
       // "Total tax" may add up those above it.
       if (taxRows.length === 0 || tax !== sumMoney(taxRows)) taxRows.push(tax);
@@ -98,7 +113,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const isPerhapsSum = PERHAPS_SUM.test(label);
     // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
     const isSumAbove = () => [sumAbove, sectionSum, sumAbove + sumMoney(allTaxes())].some(sum => Math.abs(sum - total) < 1);
-    if (SUM.test(label) || (isPerhapsSum && isItemized && total && isSumAbove())) {
+    if (isNamed(SUM) || (isPerhapsSum && isItemized && total && isSumAbove())) {
       sectionSum = 0;
       continue;
     }

@@ -1,6 +1,6 @@
 import type { CellValue, Cell as ExcelCell, Worksheet as ExcelSheet } from 'exceljs';
 import { productIdentity } from '../../../data/product.ts';
-import type { SheetCell, SheetRow } from '../../../rules/billing/invoice-sheets.ts';
+import { findHeadings, type SheetCell, type SheetRow } from '../../../rules/billing/invoice-sheets.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import type { Cell } from '../data/cell.ts';
 import { downloadFile } from './export.tsx';
@@ -170,9 +170,10 @@ export function sheetLines(sheet: ExcelSheet | undefined): SheetCell[][] {
   return lines.filter(line => line.some(cell => cell !== ''));
 }
 
-/** The first sheet of a workbook, its first row taken as the headings. */
+/** The first sheet of a workbook, as an invoice or a list of costs. */
 export async function readFirstSheet(file: Blob): Promise<{ headers: string[]; rows: SheetRow[] }> {
-  const [head = [], ...rest] = sheetLines(await openFirstSheet(file));
+  const lines = sheetLines(await openFirstSheet(file));
+  const [head = [], ...rest] = lines.slice(findHeadings(lines));
   const headers = head.map(cell => String(cell).trim());
   return {
     headers: headers.filter(Boolean),
