@@ -29,7 +29,7 @@ test('the row writer inserts, changes and refuses', () => {
   }
 });
 
-test('the row writer refuses a new value that is no number or no date, and leaves old rows editable', () => {
+test('the row writer refuses a new value that is no number, date or project, and leaves old rows editable', () => {
   const project_id = upsert('projects', { name: 'Depot' }).id;
   const save = (record: Record<string, unknown>) => () => upsert('invoices', { project_id, ...record }, record.id);
   for (const amount of ['$1,250.00', '1,250.00', 1e308, ' ', '0x10', {}]) expect(save({ amount })).toThrow('Amount must be a number');
@@ -39,6 +39,10 @@ test('the row writer refuses a new value that is no number or no date, and leave
     expect(save(record)).not.toThrow();
   const { id } = run("insert into invoices (project_id, invoice_date) values (1, 'March 5')");
   expect(save({ id, invoice_date: 'March 5', amount: 5 })).not.toThrow();
+
+  const lost = run('insert into invoices (project_id) values (999)').id;
+  expect(save({ id: lost, project_id: 999, amount: 5 })).not.toThrow();
+  expect(save({ project_id: 999 })).toThrow('project 999 not found');
 });
 
 test('a date that is left out is today where the company works', () => {

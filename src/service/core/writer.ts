@@ -86,13 +86,14 @@ export function upsert<T extends TableName>(table: T, record: Partial<Row<T>> | 
   const changed = keys.filter(key => key !== 'id');
   if (changed.length === 0) throw new Error(`upsert: no known columns for "${table}"`);
 
-  if (projectTables.includes(table)) assertProjectExists(fields);
   if (isGiven(id) && isGiven(fields.id)) {
     const values = Object.fromEntries([...changed, 'id'].map(key => [key, fields[key]]));
     const { changes } = run(`update ${table} set ${changed.map(key => `${key} = @${key}`).join(', ')} where id = @id`, values);
     if (changes === 0) throw new Error(`upsert: ${table} row ${fields.id} not found`);
     return { id: fields.id as number };
   }
+  // Only a new record: in an older database, stored ones may have lost their project and stay editable.
+  if (projectTables.includes(table)) assertProjectExists(fields);
   const providedKeys = keys.filter(key => key !== 'id' || (fields.id !== null && fields.id !== undefined));
   return insertRow(table, Object.fromEntries(providedKeys.map(key => [key, fields[key]])));
 }
