@@ -205,6 +205,8 @@ describe('an invoice as a spreadsheet', () => {
     [
       { Description: 'Door', Qty: 1, 'Unit Price': 100, Amount: 100 },
       { Description: 'Thank you!', Qty: '', 'Unit Price': 'HST 13%', Amount: 13 },
+      { Description: '', Qty: '', 'Unit Price': 'Total', Amount: 113 },
+      { Description: 'Less deposit', Qty: '', 'Unit Price': '', Amount: -50 },
     ],
     [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
     [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],

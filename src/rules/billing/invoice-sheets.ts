@@ -57,6 +57,8 @@ const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)
 const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*(CAD\W*)?$/i;
 /** "Total Labour", "Solde dû" and a row without a name are sums if their amount is one: "Total station rental" is not. */
 const PERHAPS_SUM = /^$|total|\bdue\b|solde/i;
+/** Below the total of a taxed invoice, this is no line of it. */
+const PAYMENT = /\b(paid|payments?|deposit|acompte)\b/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
 const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
@@ -117,6 +119,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
       sectionSum = 0;
       continue;
     }
+    if (taxRows.length > 0 && sectionSum === 0 && PAYMENT.test(label)) continue;
     isItemized ||= !isPerhapsSum && total !== 0;
     sumAbove += total;
     sectionSum += total;
