@@ -86,8 +86,6 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const texts = [text(row, 'description'), ...headers.map(header => cell(row, header))].filter(found => !FIGURE.test(found));
     return withPlainTaxNames(texts.find(found => /[a-z]/i.test(found)) ?? texts[0] ?? '');
   };
-  // "Thank you!" can stand beside "Subtotal". In these columns "HST" is a tax code, and "TVH" a supplier.
-  const labelColumns = headers.filter(header => ![...taxColumns, columns.get('vendor')].includes(header));
 
   const lineItems: InvoiceLine[] = [];
   const lineTaxes: number[] = [];
@@ -98,7 +96,8 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   let source = { vendor: '', invoiceNumber: '', invoiceDate: '' };
   for (const row of rows) {
     const label = labelOf(row);
-    const isNamed = (name: RegExp) => name.test(label) || labelColumns.some(header => name.test(cell(row, header)));
+    // "Subtotal" can stand beside "Thank you!", where other rows have a number.
+    const isNamed = (name: RegExp) => [label, text(row, 'qty'), text(row, 'unitCost')].some(found => name.test(found));
     const qty = figure(row, 'qty') || 1;
     const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
     const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
@@ -136,7 +135,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     if (description || amount)
       lineItems.push({ ...source, description, qty, unit: text(row, 'unit') || 'ea', unitCost, amount, taxAmount });
   }
-  const { vendor, invoiceNumber, invoiceDate, description } = lineItems[0] ?? emptyInvoice();
+  const { vendor, invoiceNumber, invoiceDate, description } = lineItems.find(line => line.amount) ?? lineItems[0] ?? emptyInvoice();
   return {
     vendor,
     invoiceNumber,

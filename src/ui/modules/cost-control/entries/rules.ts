@@ -55,9 +55,9 @@ export function entriesOfDocument(document: ExtractedInvoice): Partial<CostEntry
   const weights = lines.map(line => num(line[key]) / sum);
   const taxes = share(num(taxAmount), weights);
   return lines.map((line, index) => {
-    // The review shows the texts and the date of the first line.
+    // The review shows the texts and the date of the first of them.
     const reviewed = (key: 'description' | 'vendor' | 'invoiceNumber' | 'invoiceDate') =>
-      line[key] === lineItems[0]?.[key] ? document[key] : line[key];
+      line[key] === lines[0]![key] ? document[key] : line[key];
     const entry_date = reviewed('invoiceDate');
     return {
       description: reviewed('description') || document.description,
