@@ -13,12 +13,7 @@ export const Card = ({ padding = true, title, children }: { padding?: boolean; t
   </section>
 );
 
-export interface StatCardProps extends Figure {
-  /** Change in percent. */
-  trend?: number;
-}
-
-export function StatCard({ label, value, sub, icon, tone, trend }: StatCardProps) {
+export function StatCard({ label, value, sub, icon, tone }: Figure) {
   return (
     <div className="figure">
       {icon && <span className={`figure-icon tone-${tone ?? 'blue'}`}>{icon}</span>}
@@ -26,18 +21,13 @@ export function StatCard({ label, value, sub, icon, tone, trend }: StatCardProps
         <dt>{label}</dt>
         <dd className={tone && !icon && String(value) !== '0' ? `text-${tone}` : undefined}>{value}</dd>
         {sub && <dd className="sub">{sub}</dd>}
-        {trend !== undefined && (
-          <dd className={`sub text-${trend < 0 ? 'red' : 'green'}`}>
-            {trend < 0 ? '▼' : '▲'} {Math.abs(trend).toFixed(1)}%
-          </dd>
-        )}
       </dl>
     </div>
   );
 }
 
 /** Three to six figures in a row. */
-export const Figures = ({ of }: { of: readonly StatCardProps[] }) => (
+export const Figures = ({ of }: { of: readonly Figure[] }) => (
   <div className="figures">
     {of.map(figure => (
       <StatCard key={figure.label} {...figure} />

@@ -23,12 +23,12 @@ export interface ComboboxProps {
   clearable?: boolean;
   /** The options are already filtered for the typed text: all are shown in order, and other text gets no special treatment. */
   matched?: boolean;
-  required?: boolean;
   disabled?: boolean;
   error?: unknown;
   id?: string;
   'aria-label'?: string;
   'aria-describedby'?: string;
+  'aria-required'?: boolean;
 }
 
 /** Longer lists are cut off; typing narrows them. */
@@ -115,7 +115,7 @@ export function Combobox(props: ComboboxProps) {
         aria-label={props['aria-label']}
         aria-describedby={props['aria-describedby']}
         aria-invalid={error ? true : undefined}
-        aria-required={props.required}
+        aria-required={props['aria-required']}
         autoComplete="off"
         disabled={props.disabled}
         placeholder={placeholder}

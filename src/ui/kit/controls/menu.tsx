@@ -126,26 +126,19 @@ export interface MenuButtonProps {
   label: string;
   entries: MenuEntries;
   icon?: ReactNode;
-  /** Only the icon is drawn; the label is its name. */
-  iconOnly?: boolean;
-  tone?: 'main' | 'quiet';
-  hint?: string;
-  disabled?: boolean;
 }
 
 /** A button that opens a menu of actions. */
-export const MenuButton = ({ label, entries, icon, iconOnly, tone, hint, disabled }: MenuButtonProps) => (
+export const MenuButton = ({ label, entries, icon }: MenuButtonProps) => (
   <DropDown
     label={label}
-    title={hint ?? (iconOnly ? label : undefined)}
-    className={iconOnly ? 'icon-button' : `button ${tone ?? ''}`}
+    className="button"
     menuClass="action-menu"
-    disabled={disabled}
     face={
       <>
         {icon}
-        {!iconOnly && label}
-        {!iconOnly && <ChevronDown />}
+        {label}
+        <ChevronDown />
       </>
     }
   >

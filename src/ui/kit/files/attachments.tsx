@@ -7,7 +7,6 @@ import { Badge } from '../controls/cards.tsx';
 import { Select } from '../controls/inputs.tsx';
 import { InlineStatusSelect } from '../controls/status-select.tsx';
 import { useMayWrite } from '../data/app-context.ts';
-import type { Choices } from '../data/choices.ts';
 import { useRead } from '../data/read.ts';
 import { ActionButton, act } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
@@ -80,25 +79,22 @@ export interface AttachmentsProps {
   parentId: Id | undefined;
   /** Saves a new record so that files can be attached; returns its id on success. */
   onSaveFirst?: () => Promise<Id | undefined>;
-  docTypes?: Choices;
   title?: string;
   emptyHint?: string;
-  defaultDocType?: string;
   /** The screen that attaches. */
   moduleRef?: string;
-  /** Without a frame of its own. */
-  compact?: boolean;
 }
 
 /** The files of a bid or a project: added by choosing or dropping, filed by their names, opened and removed. */
 export function AttachmentsPanel(props: AttachmentsProps) {
-  const { kind = 'project', parentId, onSaveFirst, docTypes = ATTACHMENT_TYPES[kind], title = 'Documents', moduleRef, compact } = props;
+  const { kind = 'project', parentId, onSaveFirst, title = 'Documents', moduleRef } = props;
   const { emptyHint = 'or click Upload to attach PDFs, drawings, specs, photos.' } = props;
+  const docTypes = ATTACHMENT_TYPES[kind];
   const operations = OPERATIONS[kind];
   const { data: files = [], loading, error } = useRead(operations.list, parentId);
   const mayWrite = useMayWrite();
   const heading = useId();
-  const [fallback, setFallback] = useState(props.defaultDocType ?? String(docTypes.options[0]?.value ?? 'general'));
+  const [fallback, setFallback] = useState(String(docTypes.options[0]!.value));
   const [uploads, setUploads] = useState(0);
 
   const parent = async (): Promise<Id | undefined> => {
@@ -186,11 +182,7 @@ export function AttachmentsPanel(props: AttachmentsProps) {
   ];
 
   return (
-    <section
-      className={`attachments stack ${compact ? '' : 'card padded'} ${over ? 'over' : ''}`}
-      aria-labelledby={heading}
-      {...(mayWrite && dropping)}
-    >
+    <section className={`attachments stack card padded ${over ? 'over' : ''}`} aria-labelledby={heading} {...(mayWrite && dropping)}>
       <header className="heading">
         <h3 id={heading} className="line">
           <Paperclip aria-hidden="true" />

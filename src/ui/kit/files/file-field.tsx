@@ -19,27 +19,22 @@ export interface FileFieldProps {
   /** A bare path will do. */
   value: PickedFile | string | null | undefined;
   onChange: (file: PickedFile | null) => void;
-  label?: string;
   hint?: string;
-  prompt?: string;
-  /** File extensions without the dot. */
-  accept?: string[];
-  compact?: boolean;
   id?: string;
 }
 
 const DOCUMENTS = ['pdf', 'doc', 'docx', 'xls', 'xlsx', 'csv', 'png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'txt', 'dwg', 'dxf'];
 
 /** One file of a record, kept by its path: browse or drop, preview, remove. */
-export function FileField({ value, onChange, label = 'File', hint, prompt, accept = DOCUMENTS, compact, id }: FileFieldProps) {
+export function FileField({ value, onChange, hint, id }: FileFieldProps) {
   const picked = typeof value === 'string' ? { name: fileName(value), path: value, size: 0 } : value;
 
   const [browse] = useBusy(async () => {
     const filters = [
-      { name: 'Documents & Images', extensions: accept },
+      { name: 'Documents & Images', extensions: DOCUMENTS },
       { name: 'All Files', extensions: ['*'] },
     ];
-    const chosen = await act(() => api.openFileDialog({ title: `Select ${label || 'Document'}`, filters }), {
+    const chosen = await act(() => api.openFileDialog({ title: 'Select Document', filters }), {
       failed: error => `Could not open file: ${error || 'unknown error'}`,
     });
     const [path] = chosen.ok ? [chosen.value].flat() : [];
@@ -54,8 +49,7 @@ export function FileField({ value, onChange, label = 'File', hint, prompt, accep
   });
 
   return (
-    <div className={`file-field ${compact ? 'compact' : ''}`}>
-      {label && <span className="field-label">{label}</span>}
+    <div className="file-field">
       {picked?.path ? (
         <div className="file" title={picked.path}>
           <FileIcon name={picked.name} />
@@ -67,7 +61,7 @@ export function FileField({ value, onChange, label = 'File', hint, prompt, accep
       ) : (
         <button id={id} type="button" className={`drop ${over ? 'over' : ''}`} onClick={() => browse()} {...dropping}>
           <Paperclip aria-hidden="true" />
-          {over ? 'Drop to attach' : (prompt ?? (compact ? 'Attach Document' : 'Click to browse or drag & drop'))}
+          {over ? 'Drop to attach' : 'Click to browse or drag & drop'}
         </button>
       )}
       {hint && <p className="hint">{hint}</p>}

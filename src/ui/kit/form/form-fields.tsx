@@ -131,7 +131,7 @@ function Control(props: ControlProps) {
     case 'scope':
       return <ScopeCombobox {...common} value={stored} onChange={put} />;
     case 'file':
-      return <FileField {...rest} label="" value={String(stored)} onChange={picked => put(picked?.path ?? '')} />;
+      return <FileField {...rest} value={String(stored)} onChange={picked => put(picked?.path ?? '')} />;
     case 'lines':
       return (
         <LinesInput

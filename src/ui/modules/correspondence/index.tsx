@@ -8,7 +8,7 @@ import { type Correspondence, correspondenceFigures, isUnread } from './rules.ts
 import './correspondence.css';
 
 const Attachment = ({ id, value, onChange }: OwnProps<Correspondence, string | null>) => (
-  <FileField id={id} label="" hint="PDF, DOCX, images and more" value={value} onChange={file => onChange(file?.path ?? '')} />
+  <FileField id={id} hint="PDF, DOCX, images and more" value={value} onChange={file => onChange(file?.path ?? '')} />
 );
 
 function FullBody({ record: { response_required, response_due, body, file_path } }: { record: Correspondence }) {

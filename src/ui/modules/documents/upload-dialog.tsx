@@ -36,7 +36,7 @@ interface Destination {
 }
 
 const FilePicker = ({ id, value, onChange }: OwnProps<Upload, PickedFile | null>) => (
-  <FileField id={id} label="" hint="PDF, DOCX, XLSX, PNG, DWG and more" value={value} onChange={onChange} />
+  <FileField id={id} hint="PDF, DOCX, XLSX, PNG, DWG and more" value={value} onChange={onChange} />
 );
 
 const FIELDS: Field<Upload>[] = [
