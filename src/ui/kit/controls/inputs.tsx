@@ -151,7 +151,7 @@ export function TextInput({ value, onChange, ...rest }: TextInputProps) {
         reset();
       }}
       onFocus={() => {
-        // Ctrl+S leaves the field and returns before it is drawn anew: typing goes on in the committed text.
+        // Ctrl+S blurs the field and focuses it again before the next render: typing goes on in the committed text.
         committed.current = typed;
         setTyped(typed);
       }}
@@ -321,14 +321,14 @@ export function NumberInput(props: NumberInputProps) {
   const shown = shownText();
   // Without its commas while it can be edited: 250,000.00 less four characters would be read as the French 250,00.
   const text = typed ?? (isFocused ? shown.replaceAll(',', '') : shown);
-  // After Ctrl+S, Escape or a refused Enter the browser leaves the caret behind the cents of the text that is drawn anew. Selected at
-  // once, not in the next frame, it is replaced by the fastest digits too.
+  // After Ctrl+S, Escape or a refused Enter the value is rendered again, with the caret at its end. It is selected so that the next
+  // digits replace it, and at once, since they can come before the next frame.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new text is the reason to run.
   useLayoutEffect(() => {
     if (!isTyping && document.activeElement === field.current) field.current!.select();
   }, [isTyping, text]);
 
-  // The browser's own undo goes on to texts that were left and drawn anew since: redo would make 5.0055 of 5.00.
+  // The browser's undo history also holds edits of values that have been rendered again since: its redo would make 5.0055 of 5.00.
   useEffect(() => {
     const refuse = (event: InputEvent) => event.inputType.startsWith('history') && event.preventDefault();
     const input = field.current!;
@@ -369,7 +369,7 @@ export function NumberInput(props: NumberInputProps) {
         data-printed={isFocused ? shown : undefined}
         onMouseDown={event => {
           const input = event.currentTarget;
-          // A click that brings the window back to an amount nobody has begun to change is a first click too.
+          // The first click selects the value. So does a click that returns to this window, unless typing had begun.
           if (document.activeElement === input && (isTyping || !wasWindowLeft.current)) return;
           wasWindowLeft.current = false;
           // The browser would set the caret after the text was selected.

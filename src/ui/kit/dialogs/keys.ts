@@ -75,7 +75,7 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
-/** When a letter was last typed on a closed list, by `timeStamp`. */
+/** The `timeStamp` of the last letter of a word that was begun on a closed select. */
 let typedOnList = Number.NEGATIVE_INFINITY;
 
 /** The dialog or menu that was clicked last; null for the screen. */

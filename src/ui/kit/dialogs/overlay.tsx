@@ -31,7 +31,7 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, shown: boolean) {
       const focusIsLost = document.activeElement === document.body;
       if (focusIsLost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
-    // While React removes the dialog it handles no events: the field would not know that it has the focus.
+    // React handles no events while it removes the dialog: the `onFocus` of the field would not run.
     return () => queueMicrotask(returnFocus);
   }, [before]);
 }
