@@ -64,7 +64,8 @@ const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
-export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
+/** The columns of a sheet by what they hold, and those of its taxes. */
+function columnsOf(headers: readonly string[]) {
   const columns = new Map<InvoiceColumn, string>();
   const matched = headers.map(matchInvoiceHeader);
   // Beside a quantity a bare "Price" or "Cost" is that of one unit.
@@ -76,17 +77,39 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     const column = pricesUnits && match === 'amount' && /price|cost/i.test(header) ? 'unitCost' : match;
     if (column && !columns.has(column)) columns.set(column, header);
   }
-  const cell = (row: SheetRow, header = '') => String(row[header] ?? '').trim();
-  const text = (row: SheetRow, column: InvoiceColumn) => cell(row, columns.get(column));
-  const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
-  const figure = (row: SheetRow, column: InvoiceColumn) => numberIn(text(row, column));
   const namedTaxes = headers.filter(header => TAX_COLUMN.test(withPlainTaxNames(header)));
-  const taxColumns = namedTaxes.length > 0 ? namedTaxes : [columns.get('tax')];
-  const labelOf = (row: SheetRow) => {
-    const texts = [text(row, 'description'), ...headers.map(header => cell(row, header))].filter(found => !FIGURE.test(found));
-    return withPlainTaxNames(texts.find(found => /[a-z]/i.test(found)) ?? texts[0] ?? '');
-  };
+  return { columns, taxColumns: namedTaxes.length > 0 ? namedTaxes : [columns.get('tax')] };
+}
 
+/** Reads the cells of a row by their headings. */
+function rowReader(headers: readonly string[]) {
+  const { columns, taxColumns } = columnsOf(headers);
+  const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
+  return (row: SheetRow) => {
+    const cell = (header = '') => String(row[header] ?? '').trim();
+    const text = (column: InvoiceColumn) => cell(columns.get(column));
+    const figure = (column: InvoiceColumn) => numberIn(text(column));
+    const texts = [text('description'), ...headers.map(cell)].filter(found => !FIGURE.test(found));
+    const label = withPlainTaxNames(texts.find(found => /[a-z]/i.test(found)) ?? texts[0] ?? '');
+    const qty = figure('qty') || 1;
+    const unitCost = figure('unitCost') ?? figure('amount') ?? 0;
+    const price = figure('amount') ?? roundMoney(qty * unitCost);
+    return {
+      text,
+      label,
+      /** "Subtotal" can stand beside "Thank you!", where other rows have a number. */
+      isNamed: (name: RegExp) => [label, text('qty'), text('unitCost')].some(found => name.test(found)),
+      qty,
+      unitCost,
+      price,
+      /** As the sheet shows it, with or without the line's tax. */
+      total: figure('total') ?? price,
+      taxes: taxColumns.flatMap(header => numberIn(cell(header)) ?? []),
+    };
+  };
+}
+
+export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
   const lineItems: InvoiceLine[] = [];
   const lineTaxes: number[] = [];
   const taxRows: number[] = [];
@@ -94,16 +117,7 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
   const allTaxes = () => (lineTaxes.some(Boolean) ? lineTaxes : [...lineTaxes, ...taxRows]);
   let [sumAbove, sectionSum, isItemized] = [0, 0, false];
   let source = { vendor: '', invoiceNumber: '', invoiceDate: '' };
-  for (const row of rows) {
-    const label = labelOf(row);
-    // "Subtotal" can stand beside "Thank you!", where other rows have a number.
-    const isNamed = (name: RegExp) => [label, text(row, 'qty'), text(row, 'unitCost')].some(found => name.test(found));
-    const qty = figure(row, 'qty') || 1;
-    const unitCost = figure(row, 'unitCost') ?? figure(row, 'amount') ?? 0;
-    const price = figure(row, 'amount') ?? roundMoney(qty * unitCost);
-    /** As the sheet shows it, with or without the line's tax. */
-    const total = figure(row, 'total') ?? price;
-    const taxes = taxColumns.flatMap(header => numberIn(cell(row, header)) ?? []);
+  for (const { text, label, isNamed, qty, unitCost, price, total, taxes } of rows.map(rowReader(headers))) {
     const taxAmount = sumMoney(taxes);
     if (isNamed(TAX)) {
       const tax = total || taxAmount;
@@ -124,16 +138,15 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
     sectionSum += total;
     lineTaxes.push(...taxes);
     // What a row leaves empty stands above it, but another vendor has another number.
-    const vendor = text(row, 'vendor') || source.vendor;
+    const vendor = text('vendor') || source.vendor;
     source = {
       vendor,
-      invoiceNumber: text(row, 'invoice') || (vendor === source.vendor ? source.invoiceNumber : ''),
-      invoiceDate: normaliseInvoiceDate(text(row, 'date')) || source.invoiceDate,
+      invoiceNumber: text('invoice') || (vendor === source.vendor ? source.invoiceNumber : ''),
+      invoiceDate: normaliseInvoiceDate(text('date')) || source.invoiceDate,
     };
-    const description = text(row, 'description');
+    const description = text('description');
     const amount = holdsTax(total, taxAmount, price) ? subtractMoney(total, taxAmount) : total;
-    if (description || amount)
-      lineItems.push({ ...source, description, qty, unit: text(row, 'unit') || 'ea', unitCost, amount, taxAmount });
+    if (description || amount) lineItems.push({ ...source, description, qty, unit: text('unit') || 'ea', unitCost, amount, taxAmount });
   }
   const { vendor, invoiceNumber, invoiceDate, description } = lineItems.find(line => line.amount) ?? lineItems[0] ?? emptyInvoice();
   return {
