@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { BudgetLine, BudgetWarning } from '../../../../contract/cost.ts';
 import type { Id } from '../../../../contract/operation.ts';
 import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
@@ -67,13 +68,19 @@ export function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
   return isOwnTax ? { ...uploaded, taxManual: true } : followed;
 }
 
+/** Puts a field in place of what was only shown, ready for typing. */
+function openField(form: Form<EntryDraft>, id: string | undefined, changes: Draft): void {
+  flushSync(() => form.set(changes));
+  document.getElementById(id ?? '')?.focus();
+}
+
 function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
   if (!form.draft.scopeLocked) return <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
   return (
     <span className="cost-value">
       <ScopeChip scope={input.value} />
       <span className="quiet">locked</span>
-      <button type="button" className="link" onClick={() => form.set({ scopeLocked: false })}>
+      <button type="button" className="link" onClick={() => openField(form, input.id, { scopeLocked: false })}>
         change
       </button>
     </span>
@@ -99,7 +106,10 @@ function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number 
 function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
   const { taxManual } = form.draft;
   const { tax } = splitOf(form.draft, contextOf(form));
-  const toggle = () => form.set(taxManual ? { taxManual: false, untaxed: false, tax_amount: tax } : { taxManual: true, taxAtRate: false });
+  const toggle = () =>
+    taxManual
+      ? form.set({ taxManual: false, untaxed: false, tax_amount: tax })
+      : openField(form, id, { taxManual: true, taxAtRate: false });
   return (
     <span className="cost-value">
       {taxManual ? (
