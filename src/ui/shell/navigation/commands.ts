@@ -48,7 +48,14 @@ export async function printView(): Promise<void> {
 export const savePdf = (done: string, failed: string) =>
   act(async () => (await import('../../kit/print/index.ts')).saveCurrentView(), { done: path => (path ? done : ''), failed: () => failed });
 
-export const backUp = (done = 'Backup created') => act(() => api.backupNow(), { done, failed: () => 'Backup failed' });
+export const backUp = (done = 'Backup created') =>
+  act(() => api.backupNow(), {
+    done,
+    failed(reason) {
+      toast.error('Backup failed', { description: reason });
+      return '';
+    },
+  });
 
 export const exportBackup = () => act(() => api.exportBackup(), { done: 'Backup exported', failed: 'Backup export failed' });
 
