@@ -103,7 +103,7 @@ export const billing = {
   ...claims,
   /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
   saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: Required<EditedLines>) => { id: Id }>(),
-  ...records('schedule_of_values', { list: 'getSOV', by: 'project_id', order: 'division_id' }),
+  getSOV: read<(project: Id) => Row<'schedule_of_values'>[]>(),
   saveSOV: write<(lines: Saved<'schedule_of_values'> | ScheduleOfValues) => { id: Id } | { id: Id }[]>(),
   pushEstimateToSov:
     write<

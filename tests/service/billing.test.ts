@@ -407,6 +407,13 @@ describe('an estimate', () => {
     expect(await books.api.pushEstimateToSov({ ...push, replace: true })).toEqual(alreadyBilled);
   });
 
+  it('with more than nine scopes keeps their order in the schedule of values', async () => {
+    const names = Array.from({ length: 11 }, (_, index) => `Scope ${index}`);
+    const estimate_id = estimate({}, Object.fromEntries(names.map(name => [name, 1])));
+    await data(books.api.pushEstimateToSov({ estimate_id, project_id: books.project }));
+    expect((await data(books.api.getSOV(books.project))).map(line => line.description)).toEqual(names);
+  });
+
   it('that takes work out of the contract is pushed as a credit', async () => {
     const estimate_id = estimate({ total_amount: -1100, scope_totals_json: '{"Drywall":-1210,"Paint":110}' }, {});
     await data(books.api.pushEstimateToSov({ estimate_id, project_id: books.project }));

@@ -92,6 +92,10 @@ export function followClaim(
 }
 
 export const scheduleOfValues: Handlers<typeof billing> = {
+  /** The division of a line pushed from an estimate is the number of its scope there: 10 comes after 9. */
+  getSOV: project =>
+    rows('select * from schedule_of_values where project_id = ? order by cast(division_id as integer), division_id, id', project),
+
   /** Saves one line, or replaces all lines of a project. */
   saveSOV(record) {
     if (!('rows' in record)) return upsert('schedule_of_values', record, record.id);
