@@ -236,12 +236,17 @@ it('renames and removes a scope with its records only after naming them', async 
 
 it('offers the lines of an uploaded cost sheet one after another', async () => {
   const workbook = new ExcelJS.Workbook();
-  workbook.addWorksheet('Costs').addRows([
-    ['Description', 'Amount', 'GST'],
-    ['Studs', 100, 5],
-    ['Tape', 20],
-    ['Board', 200],
-  ]);
+  workbook
+    .addWorksheet('Costs')
+    .addRows([
+      ['Acme Drywall Ltd.'],
+      ['Invoice #', 'A-7'],
+      ['Work', '', 'Amount', 'GST'],
+      ['Studs', '', 100, 5],
+      ['Tape', '', 20],
+      ['Board', '', 200],
+      ['', 'GST', 5],
+    ]);
   await tab('Cost Entries & AC');
   const chooser = page.waitForEvent('filechooser');
   await button('Upload Cost Sheet').click();
@@ -264,7 +269,9 @@ it('offers the lines of an uploaded cost sheet one after another', async () => {
   await save('Line 3 of 3');
   await shows(card('Actual Cost to Date'), '$300.00');
   await form.waitFor({ state: 'hidden' });
-  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description: 'Studs', tax_amount: 5 }));
+  expect(await stored('getCostEntries')).toContainEqual(
+    expect.objectContaining({ description: 'Studs', tax_amount: 5, vendor: 'Acme Drywall Ltd.', invoice_number: 'A-7' }),
+  );
 });
 
 it('keeps the tax that was read from an uploaded bill', async () => {

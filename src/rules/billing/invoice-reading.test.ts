@@ -208,6 +208,19 @@ describe('an invoice as a spreadsheet', () => {
       { Description: '', Qty: '', 'Unit Price': 'Total', Amount: 113 },
       { Description: 'Less deposit', Qty: '', 'Unit Price': '', Amount: -50 },
     ],
+    [
+      { What: 'Door', Hours: 2, Total: 100 },
+      { What: '', Hours: 'Sub', Total: 100 },
+      { What: '', Hours: 'HST', Total: 13 },
+      { What: '', Hours: 'Total', Total: 113 },
+      { What: '', Hours: 'Deposit', Total: -50 },
+      { What: '', Hours: 'Balance owing', Total: 63 },
+    ],
+    [
+      { Description: 'Doors', 'Contract Amount': 500, 'This Period': 100 },
+      { Description: 'Net this period', 'Contract Amount': '', 'This Period': 100 },
+      { Description: 'HST', 'Contract Amount': '', 'This Period': 13 },
+    ],
     [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
     [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],
   ])('takes the tax out of a total that holds it: %j', (...rows) =>

@@ -4,6 +4,10 @@ import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
+/** A progress bill has the amounts of the contract and of earlier bills beside its own. */
+const THIS_BILL = ['this period', 'this invoice', 'this claim', 'this bill', 'this application', 'current'];
+const OTHER_BILLS = /\b(contract|previous(ly)?|completed?|to date)\b/i;
+
 /** The column headings recognised for each field. */
 const INVOICE_HEADER_SYNONYMS = {
   invoice: ['invoice', 'invoice number', 'invoice #', 'inv #', 'inv no'],
@@ -15,7 +19,7 @@ const INVOICE_HEADER_SYNONYMS = {
   qty: ['qty', 'quantity', 'units'],
   unit: ['unit', 'uom'],
   unitCost: ['unit cost', 'unit price', 'rate', 'unit rate', 'price each'],
-  total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension'],
+  total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension', ...THIS_BILL],
 };
 export type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
 
@@ -32,7 +36,7 @@ function holdsTax(total: number, tax: number, price: number): boolean {
 /** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
 function synonymIn(header: string) {
   const lowerHeader = header.toLowerCase();
-  return SYNONYMS.find(({ name }) => lowerHeader.includes(name));
+  return SYNONYMS.find(({ name }) => lowerHeader.includes(name) && !OTHER_BILLS.test(header));
 }
 export const matchInvoiceHeader = (header: string): InvoiceColumn | undefined => synonymIn(header)?.column;
 
@@ -53,12 +57,12 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
 
 /** "GST/HST", "Plus HST" and "HST 13% (123456789 RT0001)", but not "PST exempt labour" or "Tax certificate". */
 const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)\\b(?!.*\\b(?!sales|number)[a-z]{4})`, 'i');
-/** Total rows below the invoice lines. */
-const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due)?|(amount|balance) due)\W*(CAD\W*)?$/i;
-/** "Total Labour", "Solde dû" and a row without a name are sums if their amount is one: "Total station rental" is not. */
-const PERHAPS_SUM = /^$|total|\bdue\b|solde/i;
+/** Rows below the invoice lines that are no part of them. */
+const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due| owing)?|(amount|balance) (due|owing)|tax rate)\W*(CAD\W*)?$/i;
+/** "Total Labour", "Sub", "Solde dû" and a row without a name are sums if their amount is one: "Total station rental" is not. */
+const PERHAPS_SUM = /^(sub\W*)?$|total|\b(net|due)\b|solde/i;
 /** Below the total of a taxed invoice, this is no line of it. */
-const PAYMENT = /\b(paid|payments?|deposit|acompte)\b/i;
+const PAYMENT = /\b(paid|payments?|deposit|acompte|owing|balance)\b|solde/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
 const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
@@ -109,7 +113,12 @@ function rowReader(headers: readonly string[]) {
   };
 }
 
-export function extractInvoiceFromRows(headers: readonly string[], rows: readonly SheetRow[]): ExtractedInvoice {
+/** The letterhead is what was read above the headings. */
+export function extractInvoiceFromRows(
+  headers: readonly string[],
+  rows: readonly SheetRow[],
+  letterhead: ExtractedInvoice = emptyInvoice(),
+): ExtractedInvoice {
   const lineItems: InvoiceLine[] = [];
   const lineTaxes: number[] = [];
   const taxRows: number[] = [];
@@ -144,18 +153,21 @@ export function extractInvoiceFromRows(headers: readonly string[], rows: readonl
       invoiceNumber: text('invoice') || (vendor === source.vendor ? source.invoiceNumber : ''),
       invoiceDate: normaliseInvoiceDate(text('date')) || source.invoiceDate,
     };
-    const description = text('description');
     const amount = holdsTax(total, taxAmount, price) ? subtractMoney(total, taxAmount) : total;
+    const description = text('description') || (amount ? label : '');
     if (description || amount) lineItems.push({ ...source, description, qty, unit: text('unit') || 'ea', unitCost, amount, taxAmount });
   }
-  const { vendor, invoiceNumber, invoiceDate, description } = lineItems.find(line => line.amount) ?? lineItems[0] ?? emptyInvoice();
+  const line = lineItems.find(({ amount }) => amount) ?? lineItems[0] ?? emptyInvoice();
+  // Lines that have their own dates are a list of costs, and above them stands only its title.
+  const above = line.invoiceDate ? line : letterhead;
+  const amount = sumMoney(lineItems.map(({ amount }) => amount));
   return {
-    vendor,
-    invoiceNumber,
-    invoiceDate,
-    description,
-    amount: sumMoney(lineItems.map(line => line.amount)),
-    taxAmount: allTaxes().length > 0 ? sumMoney(allTaxes()) : null,
+    vendor: line.vendor || above.vendor,
+    invoiceNumber: line.invoiceNumber || above.invoiceNumber,
+    invoiceDate: above.invoiceDate,
+    description: line.description,
+    amount,
+    taxAmount: amount && allTaxes().length > 0 ? sumMoney(allTaxes()) : null,
     lineItems,
   };
 }

@@ -30,8 +30,8 @@ async function extractInvoiceData(file: File): Promise<Read> {
     return { invoice: extractInvoiceFromText(lines), blank: !lines.trim() };
   }
   if (!/\.xlsx?$/i.test(file.name)) throw new Error(`Unsupported file type: ${file.name}`);
-  const { headers, rows } = await readFirstSheet(file);
-  return { invoice: extractInvoiceFromRows(headers, rows), blank: rows.length === 0 };
+  const { letterhead, headers, rows } = await readFirstSheet(file);
+  return { invoice: extractInvoiceFromRows(headers, rows, extractInvoiceFromText(letterhead)), blank: rows.length === 0 };
 }
 
 type Reviewed = ExtractedInvoice & { id: number };
@@ -40,7 +40,7 @@ const FIELDS: Field<Reviewed>[] = [
   date('invoiceDate', 'Date'),
   text('vendor', 'Vendor / From', { wide: true }),
   money('amount', 'Amount ($)', { hint: 'Before tax', empty: 0 }),
-  money('taxAmount', 'Tax ($)'),
+  money('taxAmount', 'Tax ($)', { hint: '0 if none was charged' }),
   text('description', 'Description', { wide: true }),
 ];
 const LINES: Column<InvoiceLine & { id?: number }>[] = [

@@ -170,13 +170,19 @@ export function sheetLines(sheet: ExcelSheet | undefined): SheetCell[][] {
   return lines.filter(line => line.some(cell => cell !== ''));
 }
 
-/** The first sheet of a workbook, as an invoice or a list of costs. */
-export async function readFirstSheet(file: Blob): Promise<{ headers: string[]; rows: SheetRow[] }> {
+/** The first sheet of a workbook, as an invoice or a list of costs, and the text above its headings. */
+export async function readFirstSheet(file: Blob): Promise<{ letterhead: string; headers: string[]; rows: SheetRow[] }> {
   const lines = sheetLines(await openFirstSheet(file));
-  const [head = [], ...rest] = lines.slice(findHeadings(lines));
-  const headers = head.map(cell => String(cell).trim());
+  const start = findHeadings(lines);
+  const [head = [], ...rest] = lines.slice(start);
+  // Sums are often named in a column without a heading.
+  const headers = head.map((cell, index) => String(cell).trim() || String(index));
   return {
-    headers: headers.filter(Boolean),
-    rows: rest.map(line => Object.fromEntries(headers.flatMap((header, index) => (header ? [[header, line[index] ?? '']] : [])))),
+    letterhead: lines
+      .slice(0, start)
+      .map(line => line.join('\t'))
+      .join('\n'),
+    headers,
+    rows: rest.map(line => Object.fromEntries(headers.map((header, index) => [header, line[index] ?? '']))),
   };
 }
