@@ -83,7 +83,8 @@ const inspections = register(
       date('re_inspection_date', 'Re-inspection Date', { short: 'Re-inspection' }),
       text('notes', 'Notes', { rows: 2 }),
     ],
-    blank: { inspection_type: 'Final', result: 'Not Inspected' },
+    // Left out, the date would take the column's default: today.
+    blank: { date: null, inspection_type: 'Final', result: 'Not Inspected' },
     columns: [
       'date',
       { key: 'permit_number', label: 'Permit #' },
