@@ -218,6 +218,14 @@ it('a deleted scope comes back as it was, and leaving asks about unsaved changes
   expect(stored.trades.map(trade => trade.name)).toEqual(['Concrete', 'Permits', 'Drywall']);
 });
 
+it('an estimate is converted to a contract only once', async () => {
+  await callService(page, 'saveEstimate', { id: ids.fitOut, status: 'Approved' });
+  await open('Fit-out');
+  await button('Push Budget').waitFor();
+  expect(await button('Convert to Contract').count()).toBe(0);
+  await button('Estimate History').click();
+});
+
 it('in a long scope, Enter walks on, a number that is scrolled away is kept, and lines are moved', async () => {
   await open('Tower');
   await tab('Steel').click();

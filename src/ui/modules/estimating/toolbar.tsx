@@ -143,20 +143,20 @@ function NameAndStatus({ mayWrite }: { mayWrite: boolean }) {
       )}
       {estimate.id && <BidOutcomeBadge estimate={estimate} />}
       {isApproved && mayWrite && (
-        <>
-          <ActionButton
-            label="Push Budget"
-            hint="Push approved estimate total to project contract value"
-            icon={<Wallet />}
-            run={() => pushScopeBudget(editor)}
-          />
-          <ActionButton
-            label="Convert to Contract"
-            hint="Convert this approved estimate to a signed contract. Locks the baseline so change orders are deltas against the frozen contract value."
-            icon={<FileSignature />}
-            run={() => convertToContract(editor)}
-          />
-        </>
+        <ActionButton
+          label="Push Budget"
+          hint="Push approved estimate total to project contract value"
+          icon={<Wallet />}
+          run={() => pushScopeBudget(editor)}
+        />
+      )}
+      {isApproved && mayWrite && !estimate.converted_to_contract_at && (
+        <ActionButton
+          label="Convert to Contract"
+          hint="Convert this approved estimate to a signed contract. Locks the baseline so change orders are deltas against the frozen contract value."
+          icon={<FileSignature />}
+          run={() => convertToContract(editor)}
+        />
       )}
       {estimate.status === 'Contract' && (
         <Badge
