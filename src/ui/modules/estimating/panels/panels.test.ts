@@ -72,7 +72,7 @@ describe('a takeoff file', () => {
 
 describe('a list of quantities', () => {
   it('is read with inch marks, amounts and a misleading header', () =>
-    expect(readQuantityText('\ufeffName,Qty,Estimated Cost,Mat $\r\n1/2" board,"1,200",999,$12.50\r\n,5\r\nTape,3').rows).toMatchObject([
+    expect(readQuantityText('\ufeffName,Qty,Estimated Cost,Matl $\r\n1/2" board,"1,200",999,$12.50\r\n,5\r\nTape,3').rows).toMatchObject([
       { name: '1/2" board', qty: 1200, unit: 'sqft', material_rate: 12.5 },
       { name: 'Tape', qty: 3, material_rate: 0 },
     ]));

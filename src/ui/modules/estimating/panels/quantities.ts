@@ -9,8 +9,8 @@ const COLUMNS = {
   qty: { patterns: [/^(qty|quantity)$/] },
   unit: { patterns: [/^unit$/] },
   labour: { patterns: [/labou?r|^lab$/] },
-  // The whole word only: "Estimated Cost" has these letters too.
-  material: { patterns: [/material/, /(^|[^a-z])mat($|[^a-z])/] },
+  // At the start of a word: "Estimated Cost" has these letters too.
+  material: { patterns: [/(^|[^a-z])mat|material/] },
   subcategory: { patterns: [/subcategory|^category$|^subcat$/] },
 };
 
