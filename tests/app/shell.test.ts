@@ -178,6 +178,19 @@ describe('the window', () => {
     await Promise.all([reloads(), page.getByRole('button', { name: 'Discard changes' }).click()]);
   });
 
+  it('brings an unanswered question back when another dialog has covered it', async () => {
+    await showModule(page, 'vendors');
+    await page.getByRole('button', { name: 'Add Vendor' }).click();
+    await page.getByRole('dialog').getByRole('textbox').first().fill('Half typed');
+    await page.keyboard.press('Escape');
+    await dialog('Discard your changes?').waitFor();
+    await page.keyboard.press('Control+Shift+N');
+    await dialog('New Project').getByRole('textbox').first().fill('Mill');
+    await page.keyboard.press('Escape');
+    for (let open = 2; open > 0; open--) await page.getByRole('button', { name: 'Discard changes' }).click();
+    await dialog('New Project').waitFor({ state: 'hidden' });
+  });
+
   it('keeps a module as it was left, and for as long as something typed in it is unsaved', async () => {
     await showModule(page, 'vendors');
     await page.getByRole('button', { name: 'Add Vendor' }).click();

@@ -1,5 +1,5 @@
 import { CircleAlert, Info, TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { showDialog } from './dialog.tsx';
 import { Modal } from './overlay.tsx';
 
@@ -18,12 +18,15 @@ export interface Question {
 }
 
 let last: Promise<unknown> = Promise.resolve();
+let bringToFront = () => {};
 
 /** Shows a confirmation dialog; several are queued. Resolves to false if no dialog host is mounted. */
 export const confirm = async (question: Question): Promise<boolean> => (await choose(question)) === true;
 
 /** For a question whose second button acts too: resolves to undefined if the user closed it without an answer. */
 export function choose(question: Question): Promise<boolean | undefined> {
+  // This one waits for a question that another dialog may cover meanwhile.
+  bringToFront();
   const answered = last.then(() => showDialog<boolean>(close => <Asked question={question} answer={close} />));
   last = answered;
   return answered;
@@ -32,10 +35,16 @@ export function choose(question: Question): Promise<boolean | undefined> {
 function Asked({ question, answer }: { question: Question; answer: (yes?: boolean) => void }) {
   const { title, message, danger, info, typeToConfirm: confirmWord, cancelLabel = 'Cancel' } = question;
   const [typed, setTyped] = useState('');
+  const [version, setVersion] = useState(0);
+  useEffect(() => {
+    // Dialogs lie in the order in which they were opened.
+    bringToFront = () => setVersion(before => before + 1);
+  }, []);
   const allowed = !confirmWord || typed === confirmWord;
   const Icon = info ? Info : danger ? CircleAlert : TriangleAlert;
   return (
     <Modal
+      key={version}
       size="sm"
       title={
         <>
