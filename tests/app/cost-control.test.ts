@@ -236,17 +236,15 @@ it('renames and removes a scope with its records only after naming them', async 
 
 it('offers the lines of an uploaded cost sheet one after another', async () => {
   const workbook = new ExcelJS.Workbook();
-  workbook
-    .addWorksheet('Costs')
-    .addRows([
-      ['Acme Drywall Ltd.'],
-      ['Invoice #', 'A-7'],
-      ['Work', '', 'Amount', 'GST'],
-      ['Studs', '', 100, 5],
-      ['Tape', '', 20],
-      ['Board', '', 200],
-      ['', 'GST', 5],
-    ]);
+  workbook.addWorksheet('Costs').addRows([
+    ['Vendor', 'Acme Drywall Ltd.'],
+    ['Invoice #', 'A-7'],
+    ['Work', '', 'Amount', 'GST'],
+    ['Studs', '', 100, 5],
+    ['Tape', '', 20],
+    ['Board', '', 200],
+    ['', 'GST', 5],
+  ]);
   await tab('Cost Entries & AC');
   const chooser = page.waitForEvent('filechooser');
   await button('Upload Cost Sheet').click();

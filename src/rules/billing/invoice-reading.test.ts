@@ -212,7 +212,7 @@ describe('an invoice as a spreadsheet', () => {
       { What: 'Door', Hours: 2, Total: 100 },
       { What: '', Hours: 'Sub', Total: 100 },
       { What: '', Hours: 'HST', Total: 13 },
-      { What: '', Hours: 'Total', Total: 113 },
+      { What: '', Hours: 'Please pay', Total: 113 },
       { What: '', Hours: 'Deposit', Total: -50 },
       { What: '', Hours: 'Balance owing', Total: 63 },
     ],

@@ -168,7 +168,7 @@ const COMPANY_START = /^(\p{L}|\d+(?!st\b|nd\b|rd\b|th\b)\p{L}|\d+ .*\b(inc|ltd|
 function vendorIn(lines: Lines): string {
   const [from] = labelled(lines, /^from\b:?/gi);
   const named = from && (from.rest.trim() || from.below || from.right);
-  const isOther = (cell: string) => /^(page|date|bill|sold|ship)\b/i.test(cell) || normaliseInvoiceDate(cell);
+  const isOther = (cell: string) => /^(page|date|bill|sold|ship|project|vendor|supplier)\b/i.test(cell) || normaliseInvoiceDate(cell);
   const cells = named ? [named] : lines.flat().filter(cell => COMPANY_START.test(cell) && !isOther(cell));
   const cleaned = cells.map(cell =>
     cell

@@ -59,8 +59,8 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
 const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)\\b(?!.*\\b(?!sales|number)[a-z]{4})`, 'i');
 /** Rows below the invoice lines that are no part of them. */
 const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due| owing)?|(amount|balance) (due|owing)|tax rate)\W*(CAD\W*)?$/i;
-/** "Total Labour", "Sub", "Solde dû" and a row without a name are sums if their amount is one: "Total station rental" is not. */
-const PERHAPS_SUM = /^(sub\W*)?$|total|\b(net|due)\b|solde/i;
+/** "Total Labour", "Sub" and a row without a name are sums if their amount is one: "Total station rental" is not. */
+const PERHAPS_SUM = /^(sub\W*)?$|total|\bnet\b/i;
 /** Below the total of a taxed invoice, this is no line of it. */
 const PAYMENT = /\b(paid|payments?|deposit|acompte|owing|balance)\b|solde/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
@@ -136,8 +136,10 @@ export function extractInvoiceFromRows(
     }
     const isPerhapsSum = PERHAPS_SUM.test(label);
     // Within a dollar, since a workbook adds up amounts that are not rounded. A summary may price its sections only.
-    const isSumAbove = () => [sumAbove, sectionSum, sumAbove + sumMoney(allTaxes())].some(sum => Math.abs(sum - total) < 1);
-    if (isNamed(SUM) || (isPerhapsSum && isItemized && total && isSumAbove())) {
+    const isOneOf = (...sums: number[]) => total !== 0 && sums.some(sum => Math.abs(sum - total) < 1);
+    const taxedSum = sumAbove + sumMoney(allTaxes());
+    const isTotal = taxRows.length > 0 && isOneOf(taxedSum);
+    if (isTotal || isNamed(SUM) || (isPerhapsSum && isItemized && isOneOf(sumAbove, sectionSum, taxedSum))) {
       sectionSum = 0;
       continue;
     }
