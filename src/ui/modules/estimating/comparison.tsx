@@ -90,7 +90,7 @@ export function EstimateComparison({ projectId, onClose }: { projectId: Id; onCl
     </FormField>
   );
   return (
-    <div className="screen" data-print-area>
+    <div className="screen comparison" data-print-area>
       <Heading title="Estimate Comparison" line={a && b ? `${a.name} vs ${b.name}` : 'Select two estimates to compare side by side'}>
         <ActionButton iconOnly label="Close comparison" icon={<X />} run={onClose} />
       </Heading>
