@@ -247,6 +247,7 @@ test.each([
     { amount: 100, taxAmount: 13 },
   ],
   ['Contract $50,000.00\nTotal this bill $5,000.00', { amount: 5000, taxAmount: null }],
+  ['Invoice 88\nDec 8, 2026\nAcme Doors', { vendor: 'Acme Doors', invoiceDate: '2026-12-08' }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
 ])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
 

@@ -203,7 +203,8 @@ export function extractInvoiceFromText(text: string): ExtractedInvoice {
     invoiceDate:
       first(labelled(lines, /\binvoice\s*date\b/gi), readDate) ??
       first(labelled(lines, /(?<!\b(due|order|ship|delivery) )\b(date|dated|issued)\b/gi), readDate) ??
-      normaliseInvoiceDate(/\b\d\d?[/-]\d\d?[/-]\d{4}\b/.exec(text)?.[0] ?? ''),
+      (normaliseInvoiceDate(/\b\d\d?[/-]\d\d?[/-]\d{4}\b/.exec(text)?.[0] ?? '') ||
+        (lines.flat().map(normaliseInvoiceDate).find(Boolean) ?? '')),
     vendor: vendorIn(lines),
     description: descriptionIn(lines),
     ...amountsIn(lines),
