@@ -94,6 +94,7 @@ describe('an invoice as a spreadsheet', () => {
     ['Tax Amount', 'tax'],
     ['Line Total', 'total'],
     ['Colour', undefined],
+    ['Contract Amount', undefined],
   ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
 
   it.each([
@@ -215,11 +216,6 @@ describe('an invoice as a spreadsheet', () => {
       { What: '', Hours: 'Please pay', Total: 113 },
       { What: '', Hours: 'Deposit', Total: -50 },
       { What: '', Hours: 'Balance owing', Total: 63 },
-    ],
-    [
-      { Description: 'Doors', 'Contract Amount': 500, 'This Period': 100 },
-      { Description: 'Net this period', 'Contract Amount': '', 'This Period': 100 },
-      { Description: 'HST', 'Contract Amount': '', 'This Period': 13 },
     ],
     [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
     [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],

@@ -4,8 +4,7 @@ import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
-/** A progress bill has the amounts of the contract and of earlier bills beside its own. */
-const THIS_BILL = ['this period', 'this invoice', 'this claim', 'this bill', 'this application', 'current'];
+/** Amounts beside those that a progress bill charges: no cost may be taken from them. */
 const OTHER_BILLS = /\b(contract|previous(ly)?|completed?|to date)\b/i;
 
 /** The column headings recognised for each field. */
@@ -19,7 +18,7 @@ const INVOICE_HEADER_SYNONYMS = {
   qty: ['qty', 'quantity', 'units'],
   unit: ['unit', 'uom'],
   unitCost: ['unit cost', 'unit price', 'rate', 'unit rate', 'price each'],
-  total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension', ...THIS_BILL],
+  total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension'],
 };
 export type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
 
