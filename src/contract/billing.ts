@@ -99,10 +99,15 @@ export interface ScheduleOfValues extends EditedLines {
   project_id: Id;
 }
 
+export interface BilledLines extends Required<EditedLines> {
+  /** The holdback and tax of the stored claim as it was opened. If they have changed since, the save is refused. */
+  terms?: Pick<Saved<'progress_claims'>, 'holdback_amount' | 'tax_override' | 'tax_excluded'>;
+}
+
 export const billing = {
   ...claims,
   /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
-  saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: Required<EditedLines>) => { id: Id }>(),
+  saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: BilledLines) => { id: Id }>(),
   getSOV: read<(project: Id) => Row<'schedule_of_values'>[]>(),
   saveSOV: write<(lines: Saved<'schedule_of_values'> | ScheduleOfValues) => { id: Id } | { id: Id }[]>(),
   pushEstimateToSov:

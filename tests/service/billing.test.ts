@@ -119,6 +119,19 @@ describe('progress claims', () => {
       expect(await save()).toEqual(stale);
     });
 
+    it('are refused when another window has changed the holdback or tax since they were opened', async () => {
+      const id = await billed([100]);
+      const { lines, loaded } = await bill([100], id);
+      const terms = { holdback_amount: 10, tax_override: null, tax_excluded: 0 };
+      const save = () => books.api.saveProgressClaim({ id, project_id: books.project, notes: 'B' }, { rows: lines, loaded, terms });
+      for (const change of ['holdback_amount = 5', 'holdback_amount = 10, tax_override = 1', 'tax_override = null, tax_excluded = 1']) {
+        run(`update progress_claims set ${change}`);
+        expect(await save()).toEqual(refused(expect.stringContaining('since you opened it')));
+      }
+      run('update progress_claims set tax_excluded = 0');
+      expect(await save()).toMatchObject({ success: true });
+    });
+
     it('are not corrected when a later claim has lost the line', async () => {
       const first = await billed([100, 50]);
       await billed([5]);

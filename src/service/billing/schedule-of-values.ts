@@ -1,6 +1,6 @@
-import type { billing, EditedLines, ScheduleOfValues } from '../../contract/billing.ts';
+import type { BilledLines, billing, ScheduleOfValues } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { laterClaims } from '../../rules/billing/claim-amounts.ts';
+import { includesTax, laterClaims } from '../../rules/billing/claim-amounts.ts';
 import {
   billedDifferences,
   billedToDate,
@@ -55,6 +55,16 @@ function assertScheduleUnchanged(loaded: readonly SovLine[], current: readonly S
   );
 }
 
+/** Holdback and tax are amounts of the whole claim: calculated from old terms, they would undo another computer's correction. */
+function assertTermsUnchanged(opened: NonNullable<BilledLines['terms']>, stored: Row<'progress_claims'>): void {
+  const termsOf = (claim: Partial<Row<'progress_claims'>>) =>
+    [num(claim.holdback_amount), num(claim.tax_override, null), includesTax(claim)].join();
+  if (termsOf(opened) === termsOf(stored)) return;
+  throw new Error(
+    'The holdback or tax of this claim was changed since you opened it. Note what you typed, cancel and open the claim again.',
+  );
+}
+
 /**
  * What follows from the lines of a saved claim. Those of the latest claim become the schedule of values. When an earlier
  * one is corrected, the schedule and the later claims take the difference over as billed before. The ids of the lines are
@@ -63,12 +73,13 @@ function assertScheduleUnchanged(loaded: readonly SovLine[], current: readonly S
 export function followClaim(
   claim: Row<'progress_claims'>,
   stored: Row<'progress_claims'> | undefined,
-  { rows: lines, loaded }: Required<EditedLines>,
+  { rows: lines, loaded, terms }: BilledLines,
 ) {
   const project_id = claim.project_id!;
   const after = rows<Row<'progress_claims'>>('select * from progress_claims where project_id = ? and id > ?', project_id, claim.id);
   const schedule = scheduleOf(project_id);
   assertScheduleUnchanged(loaded, stored ? linesOfClaim(stored, after, schedule).lines : schedule);
+  if (stored && terms) assertTermsUnchanged(terms, stored);
   const later = laterClaims(claim, after);
   if (later.length === 0) {
     // The service would take a position for a row id, and tie the line to another one's change order.

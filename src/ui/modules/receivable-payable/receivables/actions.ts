@@ -91,7 +91,8 @@ export async function saveClaim({ opened, draft, changes, place }: ClaimSave): P
     tax_override: draft.tax_override,
     tax_excluded: draft.tax_excluded,
   };
-  const lines = { rows: (draft.lines ?? []).map(withPctComplete), loaded: opened.start.lines };
+  const { lines: loaded, holdback_amount, tax_override, tax_excluded } = opened.start;
+  const lines = { rows: (draft.lines ?? []).map(withPctComplete), loaded, terms: { holdback_amount, tax_override, tax_excluded } };
   return act(() => api.saveProgressClaim({ ...record, ...amounts }, lines), { done: 'Claim saved', failed });
 }
 

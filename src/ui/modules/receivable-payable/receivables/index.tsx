@@ -72,7 +72,12 @@ function Receivables({ project }: { project: Project }) {
     return startNewClaim(project, latestClaims.current ?? []);
   };
   const newClaim = (changes?: Partial<EditedClaim>) => claims && open(startNext, changes);
-  const edit = (claim: ProgressClaim) => open(() => openClaimForEdit(claim, project, claims ?? []));
+  const openLatest = async (claim: ProgressClaim) => {
+    await readListOfOthers(api.getProgressClaims);
+    const all = latestClaims.current ?? [];
+    return openClaimForEdit(all.find(({ id }) => id === claim.id) ?? claim, project, all);
+  };
+  const edit = (claim: ProgressClaim) => open(() => openLatest(claim));
   const closeEditor = (savedId?: number) => {
     setCurrent(savedId ? { id: savedId } : { id: editor?.start.id, lines: editor?.locked ? undefined : editor?.start.lines });
     setEditor(undefined);
