@@ -226,6 +226,19 @@ it('an estimate is converted to a contract only once', async () => {
   await button('Estimate History').click();
 });
 
+it('an estimate that another computer has awarded meanwhile stays awarded when it is saved', async () => {
+  await open('Tower');
+  await callService(page, 'saveEstimate', { id: ids.tower, status: 'Awarded' });
+  await field('Profit %').fill('5');
+  await keys('{Enter}{Control+s}');
+  await saveState('Saved');
+  expect(await read('getEstimate', ids.tower)).toMatchObject({ status: 'Awarded', profit_pct: 5 });
+  await field('Profit %').fill('0');
+  await keys('{Enter}{Control+s}');
+  await saveState('Saved');
+  await button('Estimate History').click();
+});
+
 it('in a long scope, Enter walks on, a number that is scrolled away is kept, and lines are moved', async () => {
   await open('Tower');
   await tab('Steel').click();

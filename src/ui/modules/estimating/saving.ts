@@ -54,16 +54,38 @@ export async function blankTree(project: Project): Promise<Outcome<EstimateTree>
   return { ok: true, value: { estimate, trades: [], assemblies: [], components: [], oh_components: [] } };
 }
 
+/** Set by the award, the contract and the outcome of the bid, which another computer may have recorded since the estimate was opened. */
+const MILESTONES = [
+  'status',
+  'status_date',
+  'converted_to_contract_at',
+  'contract_baseline_amount',
+  'bid_outcome',
+  'actual_cost',
+  'outcome_notes',
+  'outcome_set_at',
+] as const;
+
 async function sendTree(editor: Editor): Promise<Outcome<Id>> {
-  const { tree, totals, revision } = editor.getState();
-  const estimate = { ...tree.estimate, total_amount: totals.summary.finalTotal, scope_totals_json: JSON.stringify(scopePrices(totals)) };
+  const { tree, totals, revision, storedHead } = editor.getState();
+  const estimate: Partial<Estimate> = {
+    ...tree.estimate,
+    total_amount: totals.summary.finalTotal,
+    scope_totals_json: JSON.stringify(scopePrices(totals)),
+  };
+  if (estimate.id) for (const field of MILESTONES) if (estimate[field] === storedHead[field]) delete estimate[field];
   try {
     const answer = await api.saveEstimateTree({ ...tree, estimate });
     if (!answer.success) return { ok: false, error: answer.error || 'Save failed — unknown error' };
     const { id } = answer.data;
-    if (!estimate.id) keepExtrasOfNew(estimate, id);
+    if (!estimate.id) keepExtrasOfNew(tree.estimate, id);
     // Edits made meanwhile have a higher revision and stay unsaved.
-    editor.setState(state => ({ tree: patchEstimate({ id })(state.tree), savedRevision: revision, lastSavedAt: Date.now() }));
+    editor.setState(state => ({
+      tree: patchEstimate({ id })(state.tree),
+      savedRevision: revision,
+      lastSavedAt: Date.now(),
+      storedHead: tree.estimate,
+    }));
     return { ok: true, value: id };
   } catch (error) {
     return { ok: false, error: `Save error: ${(error as Error).message || 'unknown'}` };

@@ -2,7 +2,7 @@
 import { createContext, useContext } from 'react';
 import { createStore, useStore } from 'zustand';
 import { calcEstimateTotals, type EstimateTotals, type TradeTotals } from '../../../rules/estimating/calculation.ts';
-import type { Assembly, EstimateTree } from '../../../rules/estimating/tree.ts';
+import type { Assembly, Estimate, EstimateTree } from '../../../rules/estimating/tree.ts';
 import { appContext, stored, toast } from '../../kit/index.ts';
 import { byKey, type Edit } from './edits.ts';
 
@@ -17,6 +17,8 @@ export interface EditorState {
   revision: number;
   savedRevision: number;
   lastSavedAt?: number;
+  /** The head as it was last loaded or saved. */
+  storedHead: Estimate;
   /** A manual save is running. */
   saving: boolean;
   /** The editor is gone: nothing that is changed now would be saved. */
@@ -64,6 +66,7 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
     // A new estimate is unsaved from the start.
     revision: opened.estimate.id ? 0 : 1,
     savedRevision: 0,
+    storedHead: opened.estimate,
     saving: false,
     view,
     proposalScopes: [],
@@ -100,6 +103,7 @@ export function createEditor(opened: EstimateTree, view: EditorView = 'estimate'
       const totals = calcEstimateTotals(tree);
       store.setState({
         tree,
+        storedHead: tree.estimate,
         totals,
         scope: totals.tradeTotals[position]?.trade.client_id ?? ALL_SCOPES,
         folded: withStoredFolds({}, tree),
