@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { setAppContext } from '../../../kit/data/app-context.ts';
 import { exportedCommitments, procoreCommitments, procoreSubmittals } from './procore.ts';
 import { projectIif } from './project-iif.ts';
 import { quickBooksBills, quickBooksInvoices, quickBooksVendors } from './quickbooks.ts';
@@ -132,3 +133,8 @@ it.each([
     ['S-1,,,Submittal,Revise and Resubmit,0,soon,,,,'],
   ],
 ])('writes %s', (_name, text, lines) => expect(linesOf(text, 1)).toEqual(lines));
+
+it("names the company's currency", () => {
+  setAppContext({ settings: { currency: 'USD' } });
+  for (const file of [sageVendors([vendor]), xeroSalesInvoices([claim]), xeroBills([bill])]) expect(file).toMatch(/,USD\b/);
+});

@@ -1,3 +1,4 @@
+import { currencyCode } from '../../../kit/data/formats.ts';
 import { csvFormat, dateAs, twoDecimals } from './cells.ts';
 import { type Bill, billAmounts, type Claim, type Contact, claimAmounts } from './records.ts';
 
@@ -24,7 +25,7 @@ export const sageCustomers = csvFormat<Contact>({
   'Customer ID': numbered('CUST'),
   'Customer Name': customer => customer.name,
   ...CONTACT_COLUMNS,
-  Currency: 'CAD',
+  Currency: currencyCode,
   Active: 'Yes',
 });
 
@@ -33,7 +34,7 @@ export const sageVendors = csvFormat<Contact>({
   'Vendor Name': vendor => vendor.name,
   ...CONTACT_COLUMNS,
   'WSIB Account': vendor => vendor.wsib_account,
-  Currency: 'CAD',
+  Currency: currencyCode,
   Active: 'Yes',
   T5018,
 });

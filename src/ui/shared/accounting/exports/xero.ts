@@ -1,3 +1,4 @@
+import { currencyCode } from '../../../kit/data/formats.ts';
 import { csvFormat, dateAs, twoDecimals } from './cells.ts';
 import { expenseAccountFor } from './expense-accounts.ts';
 import { type Bill, billAmounts, type Claim, type Contact, claimAmounts } from './records.ts';
@@ -13,7 +14,7 @@ const DATE_COLUMNS = {
 const TRACKING_COLUMNS = {
   TrackingName1: 'Project',
   TrackingOption1: (record: Claim | Bill) => record.project_name,
-  Currency: 'CAD',
+  Currency: currencyCode,
 };
 
 export const xeroContacts = csvFormat<Contact>({
