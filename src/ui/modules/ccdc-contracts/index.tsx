@@ -9,6 +9,7 @@ import {
   appContext,
   choice,
   choices,
+  currencyCode,
   date,
   deliver,
   type Field,
@@ -117,7 +118,7 @@ export default register(
       text('contractor_name', 'Contractor', { caption: (_, { ccdc_type }) => `${ccdcFormOf(ccdc_type).party} name` }),
       money('contract_price', 'Price', {
         empty: 0,
-        caption: (_, { ccdc_type }) => `${ccdcFormOf(ccdc_type).priceLabel} (CAD, excl. tax)`,
+        caption: (_, { ccdc_type }) => `${ccdcFormOf(ccdc_type).priceLabel} (${currencyCode()}, excl. tax)`,
       }),
       choice('province', 'Province', choices(PROVINCE_CODES)),
       date('contract_date', 'Contract date', { short: 'Date' }),

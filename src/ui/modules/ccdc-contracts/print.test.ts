@@ -24,6 +24,10 @@ it.each([
   for (const piece of expected) expect(text).toContain(piece);
 });
 
+it("states the company's currency", () => {
+  expect(documentText(renderCcdcParticulars({ province: 'TX' }, { company: { currency: 'USD' } }))).toContain('in US funds');
+});
+
 it('changing a term keeps the others, also plain text and keys that the form does not show', () => {
   expect(JSON.parse(withTerm('{"old":"x","specs":"A"}', 'specs', 'B'))).toEqual({ old: 'x', specs: 'B' });
   expect(JSON.parse(withTerm('Net 45', 'specs', 'B'))).toEqual({ custom: 'Net 45', specs: 'B' });

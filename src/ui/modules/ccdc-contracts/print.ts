@@ -33,14 +33,19 @@ ${runningHeads({ 'bottom-right': PAGE_NUMBER })}
 .note { margin-top: 10pt; padding: 5pt 8pt; color: ${MUTED}; font-size: 7.8pt; border: 0.75pt solid ${RULE}; border-radius: 3pt; break-inside: avoid; }
 `;
 
-function priceBox(form: CcdcForm, price: number, province: string): Html {
+function priceBox(form: CcdcForm, price: number, province: string, currency?: string): Html {
   const { rate, label } = valueAddedTaxFor(province);
   const tax = roundCents(price * rate);
   const taxRows: [string, number][] = [
     [`Value Added Taxes — ${label}`, tax],
     ['Total incl. Value Added Taxes', price + tax],
   ];
-  return renderPriceBox({ label: `${form.priceLabel} (excl. Value Added Taxes)`, amount: price, rows: rate > 0 ? taxRows : [] });
+  return renderPriceBox({
+    label: `${form.priceLabel} (excl. Value Added Taxes)`,
+    amount: price,
+    currency,
+    rows: rate > 0 ? taxRows : [],
+  });
 }
 
 function payment(form: CcdcForm, facts: ReturnType<typeof provinceTermFacts>): Clause {
@@ -142,7 +147,7 @@ ${renderLabelGrid([
   ['Place of Work', terms.place || joinPresent(', ', project.name, addressOf(project))],
   ['Substantial Perf.', formatLongDate(completion_date)],
 ])}
-${priceBox(form, roundCents(contract.contract_price), province)}
+${priceBox(form, roundCents(contract.contract_price), province, company.currency)}
 ${block.clauses(clauses)}
 <p class="note"><b>Draft for review by legal counsel before execution.</b> This sheet records project particulars only; it is not a CCDC document and does not reproduce CCDC text. Obtain the licensed ${form.code} standard form from ${CCDC_ADDRESS}. Statutory values (holdback, lien period, prompt payment) reflect the province rules dataset and should be confirmed against current legislation.</p>
 </div>`;
