@@ -5,6 +5,11 @@ it.each([
   ['an envelope', { success: true, data: [1] }, { ok: true, value: [1] }],
   ['an envelope without a value', { success: true }, { ok: true, value: undefined }],
   ['a refusal', { success: false, error: 'The books are closed' }, { ok: false, error: 'The books are closed' }],
+  [
+    'a refusal to change a record that another window has deleted',
+    { success: false, error: 'upsert: contacts row 2 not found' },
+    { ok: false, error: 'This record has been deleted meanwhile' },
+  ],
   ['a refusal without a text', { success: false }, { ok: false, error: '' }],
   ['a refusal inside a successful envelope', { success: true, data: { ok: false, error: 'LIVE_LOCK' } }, { ok: false, error: 'LIVE_LOCK' }],
   ['a closed chooser that says so', { ok: false, reason: 'cancelled' }, { ok: false }],

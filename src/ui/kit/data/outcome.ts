@@ -20,11 +20,13 @@ export async function dataOf<Value>(call: Promise<Answer<Value>>, failed = (erro
 }
 
 const CANCELLED = /^cancell?ed$/i;
+const GONE = /^upsert: \w+ row \S+ not found$/;
 
 /** A failure with its text, or a call that the user has cancelled. */
 export function refused(error: unknown): { ok: false; error?: string } {
   const text = typeof error === 'string' ? error.trim() : '';
-  return CANCELLED.test(text) ? { ok: false } : { ok: false, error: text };
+  if (CANCELLED.test(text)) return { ok: false };
+  return { ok: false, error: GONE.test(text) ? 'This record has been deleted meanwhile' : text };
 }
 
 /**
