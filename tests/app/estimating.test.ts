@@ -303,7 +303,7 @@ it('an edit during a save stays unsaved, and so does a tree whose save is refuse
 
   await read('deleteEstimate', ids.tower);
   await keys('{Control+s}');
-  await notice('not found');
+  await notice('deleted meanwhile');
   await saveState('Unsaved');
   await bidIs('$1,450.00');
   await button('Estimate History').click();

@@ -8,7 +8,12 @@ it.each([
   [
     'a refusal to change a record that another window has deleted',
     { success: false, error: 'upsert: contacts row 2 not found' },
-    { ok: false, error: 'This record has been deleted meanwhile' },
+    { ok: false, error: 'This record or its project has been deleted meanwhile' },
+  ],
+  [
+    'a refusal to add to a project that another window has deleted',
+    { success: false, error: 'project 4 not found' },
+    { ok: false, error: 'This record or its project has been deleted meanwhile' },
   ],
   ['a refusal without a text', { success: false }, { ok: false, error: '' }],
   ['a refusal inside a successful envelope', { success: true, data: { ok: false, error: 'LIVE_LOCK' } }, { ok: false, error: 'LIVE_LOCK' }],

@@ -20,13 +20,13 @@ export async function dataOf<Value>(call: Promise<Answer<Value>>, failed = (erro
 }
 
 const CANCELLED = /^cancell?ed$/i;
-const GONE = /^upsert: \w+ row \S+ not found$/;
+const GONE = /^(upsert: \w+ row |project |Project id=)\S+ not found/;
 
 /** A failure with its text, or a call that the user has cancelled. */
 export function refused(error: unknown): { ok: false; error?: string } {
   const text = typeof error === 'string' ? error.trim() : '';
   if (CANCELLED.test(text)) return { ok: false };
-  return { ok: false, error: GONE.test(text) ? 'This record has been deleted meanwhile' : text };
+  return { ok: false, error: GONE.test(text) ? 'This record or its project has been deleted meanwhile' : text };
 }
 
 /**
