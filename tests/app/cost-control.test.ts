@@ -139,8 +139,11 @@ it('raises budget and contract by an approved change order, until it is taken ba
   await contractIs('$105,000.00');
   await everywhere({ revised: '$105,000', actual: '$62,000', eifs: '$65,000' });
 
-  // The value that is left in the field of a "No Change" order counts for nothing.
   await tab('Change Orders');
+  await row('Extra reveals').click();
+  await button('Save Changes', dialog('Edit Change Order — EIFS')).click();
+  await toast('Change order updated');
+  // The value that is left in the field of a "No Change" order counts for nothing.
   await row('Extra reveals').click();
   await page.getByLabel('Type').selectOption('No Change');
   await button('Save Changes', dialog('Edit Change Order — EIFS')).click();
