@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { SMTPServer } from 'smtp-server';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { EmailMessage } from '../../src/contract/mail.ts';
 import { rows, run } from '../../src/service/core/database.ts';
@@ -96,16 +97,16 @@ describe('sending', () => {
     const dropping = await startSmtpServer({
       ...testCertificate(),
       secure: true,
-      onData(stream) {
+      onData(this: SMTPServer, stream) {
         attempts += 1;
-        stream.resume().on('end', () => void dropping.close());
+        stream.resume().on('end', () => this.connections.forEach(({ _socket }) => _socket.destroy()));
       },
     });
     await service.api.saveSettings(dropping.settings);
     expect(await send()).toEqual(refusal('certificate is not trusted'));
     expect(dropping.logins).toEqual([]);
     await service.api.saveSettings({ ...dropping.settings, smtp_host: 'localhost' });
-    expect(await send()).toMatchObject({ success: false });
+    expect(await send()).toEqual(refusal('may have arrived'));
     expect([attempts, rows('select * from email_log')]).toEqual([1, []]);
   });
 

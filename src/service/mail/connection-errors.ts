@@ -5,7 +5,7 @@ const EXPLANATIONS: [RegExp, string][] = [
   [/ETIMEDOUT|ETIMEOUT|CONNECT_TIMEOUT|GREETING_TIMEOUT/, 'The mail server did not answer in time'],
   [/ENOTFOUND|EAI_AGAIN|EDNS/, 'The mail server was not found — check its name and your internet connection'],
   [/ECONNREFUSED/, 'The mail server refused the connection — check its name and port'],
-  [/ECONNRESET|EPIPE|NoConnection|Connection closed/, 'The mail server dropped the connection'],
+  [/ECONNRESET|EPIPE|NoConnection|Connection closed|Unexpected close/, 'The mail server dropped the connection'],
   [/^EAUTH Missing credentials/, 'No mail password is stored for this computer — type it in Settings → Email'],
   [/^EAUTH Invalid login/, 'The mail server refused the sign-in — check the user name and password in Settings → Email'],
   [/^ETLS/, 'The mail server offers no encryption, so your password was not sent'],
@@ -30,9 +30,9 @@ function connectionErrorText(error: unknown): string {
  * Rethrows a mail library's error as a sentence for the user. A server that is down or refuses is no bug, so it is logged as one
  * line, without a stack trace. The library's error is not kept as the cause: it can hold the command sent, with the password.
  */
-export function explainFailure(error: unknown): never {
+export function explainFailure(error: unknown, first = ''): never {
   // The IMAP library reports every refusal as "Command failed" and keeps the server's words apart.
-  const explained = new Error((error as { responseText?: string }).responseText || connectionErrorText(error));
+  const explained = new Error(first + ((error as { responseText?: string }).responseText || connectionErrorText(error)));
   explained.stack = explained.message;
   throw explained;
 }

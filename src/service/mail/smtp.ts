@@ -43,6 +43,14 @@ export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<Se
   if (!account.host) throw new Error(SMTP_NOT_CONFIGURED);
   const from = senderAddress();
   const client = await smtpClient(account);
-  const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(explainFailure);
+  let isHandedOver = false;
+  client.use('stream', (mail, done) => {
+    mail.message.processFunc(content => content.once('end', () => (isHandedOver = true)));
+    done();
+  });
+  const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(error => {
+    // Without the server's answer nobody knows whether it took the message.
+    explainFailure(error, isHandedOver && !error.responseCode ? 'The message may have arrived all the same. ' : '');
+  });
   return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
 }
