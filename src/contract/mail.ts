@@ -41,7 +41,7 @@ export interface ReportSchedule {
   email: string;
 }
 
-export type ReportResult = { ok: true; sent: true } | { ok: true; sent: false; reason: string };
+export type ReportResult = ({ ok: true; sent: true } & Pick<SentEmail, 'rejected'>) | { ok: true; sent: false; reason: string };
 
 export const mail = {
   sendEmail: write<(message: EmailMessage) => SentEmail>({ channel: 'email:send' }),

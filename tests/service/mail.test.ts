@@ -99,7 +99,9 @@ describe('sending', () => {
       secure: true,
       onData(this: SMTPServer, stream) {
         attempts += 1;
-        stream.resume().on('end', () => this.connections.forEach(({ _socket }) => _socket.destroy()));
+        stream.resume().on('end', () => {
+          for (const { _socket } of this.connections) _socket.destroy();
+        });
       },
     });
     await service.api.saveSettings(dropping.settings);
@@ -167,7 +169,8 @@ describe('the scheduled report', () => {
     expect(await sendNow()).toMatchObject({ sent: false, reason: expect.stringContaining('no active project') });
     expect(await data(service.api.getReportSchedule())).toEqual({ schedule: 'none', email: 'boss@x.example', lastSent: null });
     addProjects();
-    expect(await sendNow()).toEqual({ ok: true, sent: true });
+    await service.api.setReportSchedule({ schedule: '', email: 'boss@x.example, unknown@x.example' });
+    expect(await sendNow()).toEqual({ ok: true, sent: true, rejected: ['unknown@x.example'] });
     expect(smtp.received[0]?.text?.trim()).toMatch(/^Executive Report — [\d-]{10}\n\n• School — Active \/ green — Contract: \$1,250,000$/);
     expect((await data(service.api.getReportSchedule())).lastSent).not.toBeNull();
   });

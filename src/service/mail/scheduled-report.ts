@@ -69,13 +69,13 @@ async function sendScheduledReport(): Promise<ReportResult> {
     ({ name, status, health, contract_value }) =>
       `• ${name} — ${status} / ${health ?? '—'} — Contract: ${money.format(contract_value ?? 0)}`,
   );
-  await submit({
+  const { rejected } = await submit({
     to,
     subject: `[Project Report] ${setting('company_name') || DATA_NAME} — ${today}`,
     text: [`Executive Report — ${today}`, '', ...lines].join('\n'),
   });
   setSetting('report_last_sent', new Date().toISOString());
-  return { ok: true, sent: true };
+  return { ok: true, sent: true, rejected };
 }
 
 export const scheduledReport: Handlers<typeof mail, 'setReportSchedule' | 'getReportSchedule' | 'sendReportNow'> = {

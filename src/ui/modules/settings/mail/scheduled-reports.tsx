@@ -2,7 +2,18 @@ import { Save, Send } from 'lucide-react';
 import { useState } from 'react';
 import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, act, FormField, Input, Select, SettingsSection, toast, useFreshRead, useMayWrite } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  act,
+  FormField,
+  Input,
+  Select,
+  SettingsSection,
+  toast,
+  toastSent,
+  useFreshRead,
+  useMayWrite,
+} from '../../../kit/index.ts';
 import { REPORT_FREQUENCIES } from '../choices.ts';
 
 export function ScheduledReportsPanel() {
@@ -21,7 +32,7 @@ export function ScheduledReportsPanel() {
       return;
     const outcome = await act(api.sendReportNow, { failed: () => 'Send failed — check SMTP settings' });
     if (!outcome.ok) return;
-    if (outcome.value.sent) toast.success('Report sent');
+    if (outcome.value.sent) toastSent('Report sent', outcome.value);
     else toast.error(`Send failed — ${outcome.value.reason}`);
   };
 
