@@ -237,6 +237,16 @@ it('credit notes need a claim or bill, and keep their number and date', async ()
   ]);
 });
 
+it("a vendor's credit in the United States lowers the cost by its tax too", async () => {
+  run(`update projects set province = 'TX'`);
+  await data(credit({ kind: 'vendor_credit', invoice_id: add('invoices', { total: 3200 }), amount: 200, tax_amount: 16.5 }));
+  await data(credit({ claim_id: claim(1000), amount: 200, tax_amount: 16.5 }));
+  expect(rows('select amount, tax_amount from credit_notes order by id')).toEqual([
+    { amount: 216.5, tax_amount: 0 },
+    { amount: 200, tax_amount: 16.5 },
+  ]);
+});
+
 describe('holdback', () => {
   it("is what live claims withheld, less the owner's releases", async () => {
     const position = async () => (await data(books.api.getHoldback(books.project)))[0];

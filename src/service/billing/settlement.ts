@@ -1,5 +1,6 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
+import { taxPlaceOf } from '../../rules/billing/claim-amounts.ts';
 import {
   DOCUMENT_LINKS,
   type DocumentKind,
@@ -10,6 +11,7 @@ import {
   settledStatus,
 } from '../../rules/billing/settlement.ts';
 import { todayIso } from '../../rules/values/dates.ts';
+import { addMoney } from '../../rules/values/money.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -17,6 +19,7 @@ import { booksLockedThrough } from '../core/books-lock.ts';
 import { existing, row, rowById, rows, type Value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { updateRow } from '../core/writer.ts';
+import { setting } from '../settings/store.ts';
 
 const DOCUMENT_TABLES = { claim: 'progress_claims', invoice: 'invoices' } as const;
 const KINDS: DocumentKind[] = ['claim', 'invoice'];
@@ -132,8 +135,12 @@ export const settlement: Handlers<typeof billing> = {
         throw new Error('Pick the invoice, vendor or sub this is against');
       }
       for (const kind of KINDS) if (linkOf(note, kind) && linkOf(note, kind) !== linkOf(stored, kind)) documentOf(kind, note);
+      // In the United States a bill's tax is a cost, so its credit lowers the cost.
+      const place = taxPlaceOf(rowById('projects', note.project_id), { market: setting('market') });
+      const isCost = place.isUS && note.kind !== 'owner_credit';
       return {
         ...note,
+        ...(isCost && { amount: addMoney(note.amount, note.tax_amount), tax_amount: 0 }),
         note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),
         note_date: note.note_date || (stored ? stored.note_date : todayIso()),
       };
