@@ -49,6 +49,9 @@ export function InviteBiddersDialog({ pkg, onClose }: { pkg: Row<'bid_packages'>
         <p className="quiet">
           Selected: {picked.length} of {shown.length} shown
         </p>
+        <p className="quiet">
+          This records the invitations and sends no email. Mail the documents with "Send to Bidders" in the Document Builder.
+        </p>
       </div>
     </Modal>
   );
