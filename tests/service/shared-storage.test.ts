@@ -107,7 +107,7 @@ describe('two computers on one shared folder', () => {
 
   it('both work with a restored company, without starting anew', async () => {
     const { path } = await service.api.backupNow();
-    run("insert into vendors (name) values ('After the backup')");
+    const { id: lost } = run("insert into vendors (name) values ('After the backup')");
     service.window.choose(path!);
     expect(await service.api.restoreBackup()).toEqual({
       ok: true,
@@ -116,7 +116,8 @@ describe('two computers on one shared folder', () => {
     expect(value("select count(*) from vendors where name = 'After the backup'")).toBe(0);
     const [answer] = await other.call([['getVendors'], ['saveVendor', { name: 'From there' }]]);
     expect(JSON.stringify(answer)).not.toContain('After the backup');
-    expect(value("select count(*) from vendors where name = 'From there'")).toBe(1);
+    // Another computer may still have the lost record open.
+    expect(value("select id from vendors where name = 'From there'")).toBeGreaterThan(lost);
     expect([value('pragma journal_mode'), value('pragma integrity_check')]).toEqual(['delete', 'ok']);
   });
 });
