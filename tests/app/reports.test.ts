@@ -84,6 +84,7 @@ test('reports of cost entries name the approved vendor bills that they leave out
   await figure('Actual to Date', '$510.0K');
   for (const tab of ['WIP', 'Profitability']) {
     await openTab(tab);
+    await shows(warning);
     for (const print of [() => press('Print / PDF'), () => page.keyboard.press('Control+p')]) {
       await print();
       expect(await previewText()).toContain(warning);
