@@ -50,7 +50,7 @@ export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<Se
   });
   const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(error => {
     // Without the server's answer nobody knows whether it took the message.
-    explainFailure(error, isHandedOver && !error.responseCode ? 'The message may have arrived all the same. ' : '');
+    explainFailure(error, isHandedOver && !error.responseCode ? '. The message may have arrived all the same.' : '');
   });
   return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
 }
