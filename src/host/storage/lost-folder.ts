@@ -24,8 +24,10 @@ function isWritable(): boolean {
  */
 export function explainFailure(error: unknown): string {
   const root = activeDataRoot();
-  if ((error as { code?: string } | null)?.code === 'SQLITE_FULL')
-    return `The disk is full, so nothing was saved. Make room on it and save again.\n${root.dataRoot}`;
+  const code = (error as { code?: string } | null)?.code ?? '';
+  if (code.startsWith('SQLITE_BUSY'))
+    return 'Another computer or program is using the company data just now, so nothing was saved. Please try again in a moment.';
+  if (code === 'SQLITE_FULL') return `The disk is full, so nothing was saved. Make room on it and save again.\n${root.dataRoot}`;
   isLost ||= root.isShared && isLoss(error);
   if (!isLost) return errorText(error);
   try {
