@@ -36,12 +36,19 @@ function armReportSchedule(scheduleType: string): void {
   const wait = msUntilNext(scheduleType);
   if (wait === undefined) return;
   const armedIn = generation;
-  const armAgain = () => armedIn === generation && armReportSchedule(scheduleType);
-  const sendAndArm = () =>
-    sendScheduledReport()
-      .catch(error => console.error(`Scheduled report send failed: ${errorText(error)}`))
-      .then(armAgain);
-  reportScheduleTimer = (wait > MAX_TIMEOUT_MS ? setTimeout(armAgain, ONE_DAY_MS) : setTimeout(sendAndArm, wait)).unref();
+  const armAgain = (type = scheduleType) => armedIn === generation && armReportSchedule(type);
+  const sendAndArm = async () => {
+    let current = scheduleType;
+    try {
+      // Another computer may have changed the schedule or turned it off.
+      current = setting('report_schedule');
+      if (current === scheduleType) await sendScheduledReport();
+    } catch (error) {
+      console.error(`Scheduled report send failed: ${errorText(error)}`);
+    }
+    armAgain(current);
+  };
+  reportScheduleTimer = (wait > MAX_TIMEOUT_MS ? setTimeout(() => armAgain(), ONE_DAY_MS) : setTimeout(sendAndArm, wait)).unref();
 }
 
 /** At start-up and after a restore. A report time that passed while the program was closed is not made up for. */
