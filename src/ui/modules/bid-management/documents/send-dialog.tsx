@@ -64,7 +64,6 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
   const [typedAddress, setTypedAddress] = useState('');
   const [filter, setFilter] = useState('');
   const [chosen, setChosen] = useState<string[]>();
-  const mayDiscard = useUnsaved(subject !== defaultSubject || coverNote !== COVER_NOTE);
 
   const pool = recipientPool(invitations, registry);
   const selected = chosen ?? pool.filter(({ invited }) => invited).map(({ email }) => email);
@@ -91,6 +90,8 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
+  // Closing the window would stop the messages that are left.
+  const mayDiscard = useUnsaved(sending || subject !== defaultSubject || coverNote !== COVER_NOTE);
   // No question while sending: closing the dialog does not stop the messages.
   const close = async () => {
     if (sending || (await mayDiscard())) onClose();
