@@ -197,11 +197,12 @@ describe('the scheduled report', () => {
 
   it('is not sent once another computer has turned it off', async () => {
     addProjects();
-    await service.api.saveSettings({ ...smtp.settings, report_schedule: 'weekly', report_schedule_email: 'boss@x.example' });
+    await service.api.saveSettings({ report_schedule: 'weekly', report_schedule_email: 'boss@x.example' });
     vi.useFakeTimers({ now: new Date('2027-01-03T12:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
     startReportSchedule();
     await service.api.saveSettings({ report_schedule: 'none' });
     vi.advanceTimersByTime(24 * HOUR);
+    vi.useRealTimers();
     // One that was sent by the timer would arrive before this one.
     await service.api.sendReportNow();
     expect(smtp.received).toHaveLength(1);
