@@ -1,5 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { type Outcome, outcomeOf, refused, type ValueOf } from '../data/outcome.ts';
+import { readWorkOfOthers } from '../data/read.ts';
 import { confirm, type Question } from './confirm.tsx';
 import { toast } from './toast.tsx';
 
@@ -37,6 +38,8 @@ export async function act<Reply>(
   const text =
     typeof messages.failed === 'function' ? messages.failed(outcome.error) : outcome.error || messages.failed || 'That did not work';
   if (text) toast.error(text);
+  // The reason may be what another computer has saved, and must show.
+  void readWorkOfOthers();
   return { ok: false, error: text };
 }
 
