@@ -80,6 +80,8 @@ describe('sending', () => {
     expect(await send()).toEqual(refusal('No mail password is stored'));
     await service.api.saveSettings({ smtp_secure: '1' });
     expect(await send()).toEqual(refusal('does not use SSL/TLS on this port'));
+    await service.api.saveSettings({ smtp_user: '' });
+    expect(await send()).toEqual(refusal('no sender'));
     await service.api.saveSettings({ smtp_host: '' });
     expect(await send()).toEqual(refusal('SMTP not configured'));
     expect([smtp.received, rows('select * from email_log')]).toEqual([[], []]);

@@ -42,6 +42,7 @@ export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<Se
   const account = storedAccount();
   if (!account.host) throw new Error(SMTP_NOT_CONFIGURED);
   const from = senderAddress();
+  if (!from.includes('@')) throw new Error('Your mail has no sender — fill in the "From Address" in Settings → Email');
   const client = await smtpClient(account);
   let isHandedOver = false;
   client.use('stream', (mail, done) => {
