@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { create } from 'zustand';
 import type { ProjectFields } from '../../../contract/projects.ts';
 import { api } from '../../api.ts';
@@ -8,9 +8,10 @@ import { readWorkOfOthers, useRead } from '../../kit/data/read.ts';
 import { stored } from '../../kit/data/stored.ts';
 import { act } from '../../kit/dialogs/act.tsx';
 import { toast } from '../../kit/dialogs/toast.tsx';
-import { mayLeaveProject } from '../../kit/dialogs/unsaved.ts';
+import { hasUnsaved, mayLeaveProject } from '../../kit/dialogs/unsaved.ts';
 import { seedDemoBidsOnce } from '../first-use/demo-bids.ts';
 import { sendEvent } from '../navigation/events.ts';
+import { useWindowState } from '../navigation/state.ts';
 
 const LAST_PROJECT = 'hbk:last-project-id';
 
@@ -97,7 +98,12 @@ export function ProjectProvider({ children }: { children: ReactNode }) {
   const { id, named } = useSelected();
   // Read separately, because the list is capped and the active project may drop out of it.
   const { data: read } = useRead(api.getProject, id);
-  const activeProject = (id && (read ?? projects?.find(project => project.id === id))) || null;
+  const found = (id && (read ?? projects?.find(project => project.id === id))) || null;
+  // Deleted on another computer, it stays until what is being typed for it can be noted, and goes with the next module.
+  useWindowState(state => state.activeModule);
+  const last = useRef(found);
+  const activeProject = found ?? (last.current?.id === id && hasUnsaved() ? last.current : null);
+  last.current = activeProject;
 
   useEffect(() => {
     if (error) toast.error(error);
