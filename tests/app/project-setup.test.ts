@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Project } from '../../src/contract/projects.ts';
 import type { RunningApplication } from '../support/application.ts';
-import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
 import { startService } from '../support/service.ts';
 
 const MONTREAL = {
@@ -197,4 +197,13 @@ it('imports a project from the library folder', async () => {
   await page.getByRole('button', { name: /next-door\.hbkx/ }).click();
   await page.getByText('"Project from next door" imported successfully.').waitFor();
   await row('Project from next door').waitFor();
+});
+
+it('keeps what is being typed for a project that another computer deletes', async () => {
+  await showModule(page, 'regulatory');
+  await page.getByRole('button', { name: 'Add Permit' }).first().click();
+  await page.getByRole('dialog').getByLabel('Notes').fill('Typed for long');
+  await callService(page, 'deleteProject', await page.evaluate(() => Number(localStorage.getItem('hbk:last-project-id'))));
+  await settled(page);
+  expect(await page.getByRole('dialog').getByLabel('Notes').inputValue()).toBe('Typed for long');
 });
