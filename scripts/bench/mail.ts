@@ -60,6 +60,7 @@ async function measureSilentServer(): Promise<void> {
   await api.saveSettings({
     smtp_host: '127.0.0.1',
     smtp_port: port,
+    smtp_from: 'office@x.example',
     imap_host: '127.0.0.1',
     imap_port: port,
     imap_user: 'a',
@@ -78,7 +79,7 @@ async function measureSilentServer(): Promise<void> {
   const longest = Math.max(...waits);
   console.log(`Longest of ${waits.length} reads while SMTP and IMAP do not answer: ${longest.toFixed(1)} ms (at most ${WAIT_LIMIT_MS} ms)`);
   console.log(`Both gave up after ${((performance.now() - start) / 1000).toFixed(1)} s: ${JSON.stringify(answers)}`);
-  if (longest > WAIT_LIMIT_MS) process.exitCode = 1;
+  if (waits.length === 0 || longest > WAIT_LIMIT_MS) process.exitCode = 1;
   for (const socket of sockets) socket.destroy();
   silent.close();
   close();
