@@ -195,6 +195,12 @@ describe('an invoice as a spreadsheet', () => {
       { Description: 'HST', Tax: '', Total: 13 },
     ],
     [
+      { Description: 'Door', Total: 100 },
+      { Description: 'GST', Total: 6.5 },
+      { Description: 'PST', Total: 6.5 },
+      { Description: 'Please pay', Total: 113 },
+    ],
+    [
       { Description: 'Door', Amount: 100, Tax: 'HST' },
       { Description: 'GST/HST (123456789 RT0001)', Amount: 13, Tax: '' },
     ],

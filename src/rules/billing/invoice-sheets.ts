@@ -56,6 +56,8 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
 
 /** "GST/HST", "Plus HST" and "HST 13% (123456789 RT0001)", but not "PST exempt labour" or "Tax certificate". */
 const TAX = new RegExp(`^\\W*((plus|add|total) )?(${TAX_NAME}|(sales )?tax(es)?)\\b(?!.*\\b(?!sales|number)[a-z]{4})`, 'i');
+/** It is added to the GST, also when both are the same amount. */
+const PROVINCIAL_TAX = /^(PST|RST|QST|TVQ)\b/i;
 /** Rows below the invoice lines that are no part of them. */
 const SUM = /^((sub|sous|grand|invoice)?[\s-]*total( due| owing)?|(amount|balance) (due|owing)|tax rate)\W*(CAD\W*)?$/i;
 /** "Total Labour", "Sub" and a row without a name are sums if their amount is one: "Total station rental" is not. */
@@ -130,7 +132,7 @@ export function extractInvoiceFromRows(
     if (isNamed(TAX)) {
       const tax = total || taxAmount;
       // "Total tax" may add up those above it.
-      if (taxRows.length === 0 || tax !== sumMoney(taxRows)) taxRows.push(tax);
+      if (taxRows.length === 0 || tax !== sumMoney(taxRows) || isNamed(PROVINCIAL_TAX)) taxRows.push(tax);
       continue;
     }
     const isPerhapsSum = PERHAPS_SUM.test(label);
