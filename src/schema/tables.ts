@@ -68,7 +68,7 @@ export type TableName = keyof typeof tables;
 export type Row<Name extends TableName> = RowOf<(typeof tables)[Name]>;
 
 /**
- * Tables whose rows belong to a project: they are deleted, duplicated, exported and imported with it. Its log entries and its bid
+ * Tables whose rows belong to a project: they are deleted, exported and imported with it. Its log entries and its bid
  * are not.
  */
 export const projectTables = (Object.keys(tables) as TableName[]).filter(

@@ -156,6 +156,15 @@ export const dateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 
 export const exactDateAndTime = timeFormat('en-CA', { dateStyle: 'short', timeStyle: 'medium' });
 /** Apr 9, 2025, 14:05:33 */
 export const exactDateAnd24HourTime = timeFormat('en-CA', { dateStyle: 'medium', timeStyle: 'medium', hourCycle: 'h23' });
+/** 4/9/2025, 2:05:33 PM, in the locale of the user's computer */
+export const localExactDateAndTime = timeFormat(undefined, {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+});
 /** Apr 9, 2025, 2:05 PM, in the locale of the user's computer */
 export const localMediumDateAndTime = timeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
 /** Apr 09, 2025, 02:05 PM, in the locale of the user's computer */

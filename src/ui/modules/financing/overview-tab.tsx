@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
+import { DEFAULT_HOLDBACK_PCT } from '../../../rules/holdback/holdback.ts';
 import { formatRateFixed } from '../../../rules/law/tax.ts';
-import { formatLedgerCad } from '../../../rules/values/money.ts';
+import { formatLedgerCad, percentOf } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { Banner, Card, type Column, Figures, figure, ProgressBar, Skeleton, Table, type Tone } from '../../kit/index.ts';
 import { actualCostByDivision, type FinanceSummary } from './rules.ts';
@@ -98,7 +99,7 @@ export function OverviewTab() {
         of={[
           amount('Actual Cost to Date', summary.liveActualCost, 'Live from cost entries ← auto'),
           amount('Total Drawn', summary.totalDrawn, 'Approved + funded draws ← auto'),
-          amount('Holdback (10%)', summary.liveActualCost * 0.1, 'Ontario Construction Act ← auto'),
+          amount('Holdback (10%)', percentOf(summary.liveActualCost, DEFAULT_HOLDBACK_PCT), 'Ontario Construction Act ← auto'),
         ]}
       />
       <Utilization summary={summary} />

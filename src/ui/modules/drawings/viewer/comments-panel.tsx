@@ -1,4 +1,5 @@
 import { Trash2, X } from 'lucide-react';
+import { localExactDateAndTime } from '../../../../rules/values/dates.ts';
 import { ActionButton, useMayWrite } from '../../../kit/index.ts';
 import type { Markup } from './markups.ts';
 
@@ -28,7 +29,7 @@ export function CommentsPanel({ markups, onDelete, onClose }: CommentsPanelProps
         <article key={id}>
           <div>
             <p className="lines-kept">{text}</p>
-            {timestamp ? <small className="quiet">{new Date(timestamp).toLocaleString()}</small> : null}
+            {timestamp ? <small className="quiet">{localExactDateAndTime(timestamp)}</small> : null}
           </div>
           {mayWrite && <ActionButton iconOnly tone="danger" label="Delete comment" icon={<Trash2 />} run={() => onDelete(id)} />}
         </article>
