@@ -291,17 +291,19 @@ it('keeps the tax that was read from an uploaded bill', async () => {
 });
 
 it.each([
-  ['without tax', 0, 0],
-  ['with the tax of its province', 4.8, 4.92],
-  ['with a tax of its own', 2, 2],
-])('corrects the amount of an entry %s', async (description, tax_amount, corrected) => {
-  const cost = { project_id: PROJECT, scope: 'Drywall', description, amount: 40, tax_amount, category: 'direct', status: 'approved' };
+  ['wages', [40, 0], [41, 0]],
+  ['a cost with the tax of its province', [40, 4.8], [41, 4.92]],
+  ['a cost with a tax of its own', [40, 2], [41, 2]],
+  ['a credit with tax', [-40, -4.8], [-41, -4.92]],
+  ['a credit without tax that is a cost', [-40, 0], [41, 4.92]],
+] as const)('corrects the amount of %s', async (description, [amount, tax_amount], [newAmount, newTax]) => {
+  const cost = { project_id: PROJECT, scope: 'Drywall', description, amount, tax_amount, category: 'direct', status: 'approved' };
   await callService(page, 'addCostEntry', cost);
   await row(description).click();
-  await dialog('Edit Cost Entry').getByLabel('Amount').fill('41');
+  await dialog('Edit Cost Entry').getByLabel('Amount').fill(String(newAmount));
   await page.keyboard.press('Enter');
   await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
-  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: 41, tax_amount: corrected }));
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: newAmount, tax_amount: newTax }));
 });
 
 it('corrects the description of a credit that is stored without its minus', async () => {

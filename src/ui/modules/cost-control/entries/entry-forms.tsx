@@ -5,9 +5,9 @@ import type { BudgetLine, BudgetWarning } from '../../../../contract/cost.ts';
 import type { Id } from '../../../../contract/operation.ts';
 import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { divisionForScope } from '../../../../rules/cost/costs.ts';
-import { formatTaxLabel } from '../../../../rules/law/tax.ts';
+import { formatTaxLabel, getTaxRate } from '../../../../rules/law/tax.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
-import { addMoney, formatLedgerCad } from '../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad, roundMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -41,10 +41,8 @@ type EntryDraft = CostEntry & {
   scopeLocked: boolean;
   taxManual: boolean;
   taxIncluded: boolean;
-  /** Stored without tax, such as wages: a new amount gets none either. */
-  untaxed: boolean;
-  /** Stored with the tax of the province's rate: that follows a new amount, until another tax is typed. */
-  taxAtRate: boolean;
+  /** The rate of a stored tax, which a corrected amount keeps until another tax is typed. Null for a typed tax and for a new entry. */
+  taxRate: number | null;
 };
 type Draft = Partial<EntryDraft>;
 
@@ -57,8 +55,19 @@ const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
 const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
   isUS ? { net: num(draft.amount), tax: 0 } : splitTypedAmount(num(draft.amount), draft.taxIncluded, province);
 
-const followTax = (draft: Draft, place: TaxPlace): Draft =>
-  draft.taxManual && !draft.taxAtRate ? {} : { tax_amount: draft.untaxed && !draft.taxIncluded ? 0 : splitOf(draft, place).tax };
+function followTax(draft: Draft, place: TaxPlace): Draft {
+  const rate = draft.taxRate ?? null;
+  if (draft.taxManual && rate === null) return {};
+  return { tax_amount: rate === null || draft.taxIncluded ? splitOf(draft, place).tax : roundMoney(num(draft.amount) * rate) };
+}
+
+/** Wages are stored without tax. So are most credits, and one that becomes a cost is taxed as a new cost. */
+function storedTaxRate({ amount, tax_amount }: CostEntry, { province }: TaxPlace): number | null {
+  const [net, tax, rate] = [num(amount), num(tax_amount), getTaxRate(province)];
+  if (tax === 0) return net > 0 ? 0 : null;
+  // Taking the tax out of a total can leave it a cent off.
+  return Math.abs(net * rate - tax) < 0.015 ? rate : null;
+}
 
 /** The tax of a document is what was charged: one that differs from the province's rate counts as typed. In the United States it is a cost. */
 export function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
@@ -107,15 +116,13 @@ function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
   const { taxManual } = form.draft;
   const { tax } = splitOf(form.draft, contextOf(form));
   const toggle = () =>
-    taxManual
-      ? form.set({ taxManual: false, untaxed: false, tax_amount: tax })
-      : openField(form, id, { taxManual: true, taxAtRate: false });
+    taxManual ? form.set({ taxManual: false, taxRate: null, tax_amount: tax }) : openField(form, id, { taxManual: true, taxRate: null });
   return (
     <span className="cost-value">
       {taxManual ? (
         <NumberInput
           {...{ id, value }}
-          onChange={tax_amount => form.set({ tax_amount, taxAtRate: false })}
+          onChange={tax_amount => form.set({ tax_amount, taxRate: null })}
           live
           prefix="$"
           placeholder={tax.toFixed(2)}
@@ -174,7 +181,7 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
 
 /** A stored entry stays in its own project, and in its scope unless another was picked: another computer may have renamed it. */
 async function saveEntry(
-  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, untaxed: _untaxed, taxAtRate: _atRate, ...changes }: Draft,
+  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, taxRate: _rate, ...changes }: Draft,
   draft: Draft,
   done: string,
 ) {
@@ -227,9 +234,7 @@ export function CostEntryForm(props: CostEntryFormProps) {
       scopeLocked: scopeKey(start.scope) !== '',
       taxManual: num(start.tax_amount) !== 0,
       taxIncluded: false,
-      untaxed: entry !== undefined && num(entry.tax_amount) === 0,
-      // Taking the tax out of a total can leave it a cent off.
-      taxAtRate: entry !== undefined && Math.abs(num(entry.tax_amount) - splitOf(entry, context).tax) < 0.015,
+      taxRate: entry ? storedTaxRate(entry, context) : null,
     },
     {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
