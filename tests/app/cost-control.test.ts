@@ -306,6 +306,16 @@ it.each([
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: newAmount, tax_amount: newTax }));
 });
 
+it('puts a typed scope in place of a locked one', async () => {
+  await row('wages').click();
+  await button('change', dialog('Edit Cost Entry')).click();
+  await page.keyboard.type('Taping');
+  await page.keyboard.press('Tab');
+  await button('Save', dialog('Edit Cost Entry')).click();
+  await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description: 'wages', scope: 'Taping' }));
+});
+
 it('corrects the description of a credit that is stored without its minus', async () => {
   const credit = { project_id: PROJECT, scope: 'Drywall', description: 'Credit', type: 'Deduct', co_value: 300 };
   await callService(page, 'saveChangeOrder', credit);

@@ -331,12 +331,14 @@ it('keeps a form with all that was typed when the save is refused', async () => 
   await dialog('Add Permit').waitFor({ state: 'hidden' });
 });
 
-it('saves no status on the way to another one with the arrow keys', async () => {
+it('saves no status on the way to another one', async () => {
   await rows().first().getByLabel('Change status').focus();
-  await page.keyboard.press('ArrowDown');
+  for (const key of ['ArrowDown', 'PageDown']) {
+    await page.keyboard.press(key);
+    await page.keyboard.press('Escape');
+  }
   await settled(page);
   expect(saves('savePermit')).toEqual([]);
-  await page.keyboard.press('Escape');
 });
 
 it('puts a status back that could not be saved', async () => {

@@ -52,8 +52,8 @@ export function InlineStatusSelect({
       value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
       onKeyDown={event => {
-        if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-        // On the closed list each arrow would save the next status, such as "Paid" on the way to "Disputed".
+        if (!/^(Arrow|Page|Home|End)/.test(event.key)) return;
+        // On the closed list each of these keys would save the next status, such as "Paid" on the way to "Disputed".
         event.preventDefault();
         event.currentTarget.showPicker();
       }}

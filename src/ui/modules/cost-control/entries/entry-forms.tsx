@@ -80,7 +80,9 @@ export function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
 /** Puts a field in place of what was only shown, ready for typing. */
 function openField(form: Form<EntryDraft>, id: string | undefined, changes: Draft): void {
   flushSync(() => form.set(changes));
-  document.getElementById(id ?? '')?.focus();
+  const field = document.getElementById(id ?? '') as HTMLInputElement | null;
+  field?.focus();
+  field?.select();
 }
 
 function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
