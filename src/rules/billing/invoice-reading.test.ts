@@ -155,6 +155,7 @@ describe('an invoice as a spreadsheet', () => {
     ['terms', { Description: 'Door', Total: 100, Notes: 'Balance due in 30 days' }],
     ['a balance', { Description: 'Balance due on completion', Total: 100 }],
     ['a supplier', { Vendor: 'TVH', Description: 'Forks', Total: 100 }],
+    ['a note on its tax', { Vendor: 'Forks Ltd', Description: 'HST included', Total: 100 }],
     ['nothing but sums of sections', { Description: 'Subtotal roofing', Total: 100 }],
   ])('reads the whole price beside %s', (_name, row) =>
     expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: null }),
@@ -222,6 +223,12 @@ describe('an invoice as a spreadsheet', () => {
       { What: '', Hours: 'Please pay', Total: 113 },
       { What: '', Hours: 'Deposit', Total: -50 },
       { What: '', Hours: 'Balance owing', Total: 63 },
+    ],
+    [
+      { Description: 'Door', Amount: 100 },
+      { Description: 'HST', Amount: 13 },
+      { Description: 'Total (incl. HST)', Amount: 113 },
+      { Description: 'HST included', Amount: 13 },
     ],
     [{ Item: 1, 'Cost Code': 81100, Description: 'PST exempt door', Amount: 100, GST: 13 }],
     [{ Description: 'Porte', TPS: 5, TVQ: 8, Total: 113 }],

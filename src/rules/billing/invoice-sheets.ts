@@ -129,8 +129,10 @@ export function extractInvoiceFromRows(
   let source = { vendor: '', invoiceNumber: '', invoiceDate: '' };
   for (const { text, label, isNamed, qty, unitCost, price, total, taxes } of rows.map(rowReader(headers))) {
     const taxAmount = sumMoney(taxes);
-    if (isNamed(TAX)) {
-      const tax = total || taxAmount;
+    const tax = total || taxAmount;
+    // "HST included" below a total is the tax in it. Elsewhere it may describe a cost.
+    const isPartOfTotal = sectionSum === 0 && tax / sumAbove > 0 && tax / sumAbove < 1;
+    if (isNamed(TAX) || (isPartOfTotal && TAX.test(label.replace(/\bincl\w*/i, '')))) {
       // "Total tax" may add up those above it.
       if (taxRows.length === 0 || tax !== sumMoney(taxRows) || isNamed(PROVINCIAL_TAX)) taxRows.push(tax);
       continue;
