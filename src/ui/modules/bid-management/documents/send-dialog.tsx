@@ -90,8 +90,9 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
+  const hasTypedAddress = typedAddress.trim() !== '' || adHoc.length > 0;
   // Closing the window would stop the messages that are left.
-  const mayDiscard = useUnsaved(sending || subject !== defaultSubject || coverNote !== COVER_NOTE);
+  const mayDiscard = useUnsaved(sending || hasTypedAddress || subject !== defaultSubject || coverNote !== COVER_NOTE);
   // No question while sending: closing the dialog does not stop the messages.
   const close = async () => {
     if (sending || (await mayDiscard())) onClose();
