@@ -1,4 +1,5 @@
-import { subtractMoney } from '../values/money.ts';
+import { isChangeOrderLine } from '../changes/change-orders.ts';
+import { subtractMoney, sumMoney } from '../values/money.ts';
 import { num, type Stored } from '../values/values.ts';
 
 interface ProjectFields {
@@ -15,15 +16,20 @@ interface ProjectFields {
 
 type Project = ProjectFields | null | undefined;
 
+type ScheduleLine = Parameters<typeof isChangeOrderLine>[0] & { scheduled_value?: Stored };
+
 const first = (...values: Stored[]): string => values.map(value => String(value ?? '').trim()).find(value => value) ?? '';
 
 /**
  * The price that was signed. The contract value has grown by the approved change orders since. A baseline of 0 means that
  * they were approved before any price was entered: a caller that adds them passes their total, so that they count once.
+ * Without any price it is what the whole schedule of values adds up to.
  */
-export function contractPriceOf(project: Project, approvedChanges = 0): number {
+export function contractPriceOf(project: Project, approvedChanges = 0, schedule: readonly ScheduleLine[] = []): number {
   const baseline = num(project?.contract_baseline_amount, null);
-  return baseline || subtractMoney(num(project?.contract_value), baseline === null ? 0 : approvedChanges);
+  const price = baseline || subtractMoney(num(project?.contract_value), baseline === null ? 0 : approvedChanges);
+  const lines = approvedChanges ? schedule.filter(line => !isChangeOrderLine(line)) : schedule;
+  return price || sumMoney(lines.map(line => line.scheduled_value));
 }
 
 export const clientOf = (project: Project): string => first(project?.client_name, project?.client);

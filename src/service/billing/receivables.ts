@@ -9,6 +9,7 @@ import { isApprovedCo, isOutgoingClaim, sqlConditions } from '../../rules/values
 import { groupBy, normalized, num, sumOf } from '../../rules/values/values.ts';
 import { rowById, rows } from '../core/database.ts';
 import { billingPosition, claimSettlements } from './position.ts';
+import { scheduleOf } from './schedule-of-values.ts';
 
 const AGING: [key: AgingKey, label: string][] = [
   ['current', 'Current (not yet due)'],
@@ -59,7 +60,7 @@ export const receivables: Handlers<typeof billing> = {
       id,
     );
     const approvedTotal = roundCents(approvedCoTotal(all));
-    const originalContract = contractPriceOf(project, approvedTotal);
+    const originalContract = contractPriceOf(project, approvedTotal, scheduleOf(id));
     const revisedContract = roundCents(originalContract + approvedTotal);
     const { claims, billed, paid, released, outstanding } = billingPosition(id);
     return {

@@ -121,20 +121,19 @@ export async function printInvoice(toPrint: ClaimToPrint): Promise<void> {
   await printDocument(() => buildClaimInvoiceHtml({ ...toPrint, lines, settings: appContext().settings }));
 }
 
-/** Without the change orders the contract sum would be wrong, so nothing is printed when they cannot be read. */
-async function printApplication(
-  build: (application: PaymentApplication) => PrintDocument,
-  toPrint: ClaimToPrint,
-  lines: readonly SovLine[],
-) {
-  const orders = await act(() => api.getChangeOrders(toPrint.project.id));
-  if (orders.ok)
-    await printDocument(() => build({ ...toPrint, lines, settings: appContext().settings, coTotal: approvedCoTotal(orders.value) }));
-}
-
-export const printG702G703 = async (toPrint: ClaimToPrint) => printApplication(buildG702G703Html, toPrint, await linesToPrint(toPrint));
-
-export async function printCcdc13Application(claims: readonly ProgressClaim[], project: Project): Promise<void> {
+/** Without the schedule or the change orders the contract sum would be wrong, so nothing is printed when they cannot be read. */
+async function printApplication(build: (application: PaymentApplication) => PrintDocument, toPrint: ClaimToPrint): Promise<void> {
+  const { claim, claims, project, edited } = toPrint;
   const schedule = await readSchedule(project.id);
-  if (schedule.ok) await printApplication(buildCcdc13ApplicationHtml, { claim: newestFirst(claims)[0]!, claims, project }, schedule.value);
+  if (!schedule.ok) return;
+  const orders = await act(() => api.getChangeOrders(project.id));
+  if (!orders.ok) return;
+  const lines = claimPrintLines(claim, claims, schedule.value, edited);
+  const coTotal = approvedCoTotal(orders.value);
+  await printDocument(() => build({ ...toPrint, lines, schedule: schedule.value, settings: appContext().settings, coTotal }));
 }
+
+export const printG702G703 = (toPrint: ClaimToPrint): Promise<void> => printApplication(buildG702G703Html, toPrint);
+
+export const printCcdc13Application = (claims: readonly ProgressClaim[], project: Project): Promise<void> =>
+  printApplication(buildCcdc13ApplicationHtml, { claim: newestFirst(claims)[0]!, claims, project });

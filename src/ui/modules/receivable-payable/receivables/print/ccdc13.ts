@@ -16,6 +16,8 @@ import { columns, deducted, facts, formHead, formPage, joinFilled, signLine, sum
 /** A claim to print as an application for payment, which also needs the project's other claims and its change orders. */
 export interface PaymentApplication extends PrintedClaim {
   claims: readonly PrintedClaim['claim'][];
+  /** The project's whole schedule of values. `lines` may be only those billed. */
+  schedule: readonly SovLine[];
   /** The sum of the approved change orders. Deductions are negative. */
   coTotal: number;
 }
@@ -70,10 +72,9 @@ function scheduleOfValues(lines: readonly SovLine[], holdbacksOf: (amounts: numb
   );
 }
 
-/** `lines` is the whole schedule of values. */
 export function buildCcdc13ApplicationHtml(application: PaymentApplication): PrintDocument {
-  const { claim, claims, lines, project, settings, coTotal, today = todayIso() } = application;
-  const original = contractPriceOf(project, coTotal);
+  const { claim, claims, schedule, project, settings, coTotal, today = todayIso() } = application;
+  const original = contractPriceOf(project, coTotal, schedule);
   const contractSum = addMoney(original, coTotal);
   const { completed, retained, retainedPct, earned, previouslyCertified, nowDue } = claimPosition(claim, claims);
   const [tax, deductions] = [num(claim.tax_amount), num(claim.deductions_amount)];
@@ -109,7 +110,7 @@ export function buildCcdc13ApplicationHtml(application: PaymentApplication): Pri
       ['I. Balance to Finish (C − D)', money(contractSum - completed)],
     ]),
     block.heading('Schedule of Values', 3),
-    scheduleOfValues(lines, amounts => lineHoldbacks(amounts, retainedPct, retained, claims.length)),
+    scheduleOfValues(schedule, amounts => lineHoldbacks(amounts, retainedPct, retained, claims.length)),
     html`<div style="break-inside:avoid"><p><b>Contractor's Certification:</b> ${CERTIFICATION}</p>${columns(
       signLine(contact || company, 'Contractor — authorized signature', 'Date: ____________________'),
       signLine(

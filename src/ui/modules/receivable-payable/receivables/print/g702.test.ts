@@ -17,11 +17,13 @@ const OTHERS = '$60,000.00 $45,000.00 $0.00 $0.00 $45,000.00 75% $15,000.00 $4,5
 const TOTALS = 'TOTALS $105,000.00 $50,000.00 $10,000.00 $0.00 $60,000.00 57.14% $45,000.00 $6,000.00';
 
 test.each([
-  ['all lines', [roof, footings], 'Footings'],
-  ['only the lines billed this period', [roof], 'Remainder of the contract, not itemized above'],
-])('the continuation sheet adds up across and down with %s', (_name, lines, lastRow) => {
-  const project = { contract_baseline_amount: 100_000 };
-  const paper = buildG702G703Html({ claim: claims[1]!, claims, lines, project, settings: {}, coTotal: 5000 });
+  ['all lines', [roof, footings], 'Footings', 100_000],
+  ['only the lines billed this period', [roof], 'Remainder of the contract, not itemized above', 100_000],
+  ['only those lines, and no contract value', [roof], 'Remainder of the contract, not itemized above', 0],
+])('the continuation sheet adds up across and down with %s', (_name, lines, lastRow, contract_baseline_amount) => {
+  const project = { contract_baseline_amount, contract_value: contract_baseline_amount + 5000 };
+  const schedule = [roof, { scheduled_value: 55_000 }, { co_id: 1, scheduled_value: 5000 }];
+  const paper = buildG702G703Html({ claim: claims[1]!, claims, lines, schedule, project, settings: {}, coTotal: 5000 });
   expect(paper.replace(/(<[^>]+>|\s)+/g, ' ')).toContain(`1 ${ROOF} 2 ${lastRow} ${OTHERS} ${TOTALS}`);
 });
 
@@ -30,7 +32,8 @@ test('with the holdback lowered between two claims, both forms share out what is
     { ...claims[0], holdback_pct: 10, holdback_amount: 5000 },
     { ...claims[1], holdback_pct: 5, holdback_amount: 500 },
   ];
-  const application = { claim: mixed[1]!, claims: mixed, lines: [roof, footings], project: {}, settings: {}, coTotal: 0 };
+  const schedule = [roof, footings];
+  const application = { claim: mixed[1]!, claims: mixed, lines: schedule, schedule, project: {}, settings: {}, coTotal: 0 };
   const [g702, ccdc13] = [buildG702G703Html, buildCcdc13ApplicationHtml].map(build => build(application).replace(/(<[^>]+>|\s)+/g, ' '));
   expect(g702).toContain('Retainage / Holdback: 9.17% of Completed Work $5,500.00');
   expect(g702).toMatch(/\$1,375\.00 2 Footings .* \$4,125\.00 TOTALS .* \$5,500\.00/);
@@ -39,7 +42,8 @@ test('with the holdback lowered between two claims, both forms share out what is
 
 test('a credit that was billed in full is 100 % done', () => {
   const credit = { description: 'Credit', scheduled_value: -600, prev_billed: -200, this_period: -400 };
-  const application = { claim: claims[1]!, claims, lines: [roof, footings, credit], project: {}, settings: {}, coTotal: 0 };
+  const schedule = [roof, footings, credit];
+  const application = { claim: claims[1]!, claims, lines: schedule, schedule, project: {}, settings: {}, coTotal: 0 };
   for (const build of [buildG702G703Html, buildCcdc13ApplicationHtml])
     expect(build(application).replace(/(<[^>]+>|\s)+/g, ' ')).toMatch(
       /Credit -\$600\.00 -\$200\.00 -\$400\.00 \$0\.00 -\$600\.00 100(\.0)?% /,

@@ -1,6 +1,5 @@
 import { claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
 import { billedToDate, lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
-import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
@@ -85,9 +84,8 @@ const labelled = (label: string, value: unknown, below?: unknown) =>
 
 /** The application for payment and, on a new page, its continuation sheet. Neither includes sales tax. */
 export function buildG702G703Html(application: PaymentApplication): PrintDocument {
-  const { claim, claims, lines, project, settings, coTotal, today = todayIso() } = application;
-  const baseLines = coTotal ? lines.filter(line => !isChangeOrderLine(line)) : lines;
-  const original = contractPriceOf(project, coTotal) || sumMoney(baseLines.map(line => line.scheduled_value));
+  const { claim, claims, lines, schedule, project, settings, coTotal, today = todayIso() } = application;
+  const original = contractPriceOf(project, coTotal, schedule);
   const baseline = num(project.contract_baseline_amount);
   const changes = coTotal || (baseline ? Math.max(0, subtractMoney(project.contract_value, baseline)) : 0);
   const contractSum = addMoney(original, changes);
