@@ -10,6 +10,7 @@ export interface LocalSession {
     email: string | null;
     role: { id: Id; name: string; display_name: string; permissions: string[] };
     password_must_change: boolean;
+    created_at: string;
   };
 }
 

@@ -12,6 +12,7 @@ interface Found {
   display_name: string;
   email: string | null;
   password_must_change: number;
+  created_at: string;
   is_active: number;
   expires_at: string;
   seen: number;
@@ -41,7 +42,7 @@ function isOver({ expires_at, seen, idle_minutes }: Found): boolean {
 export function sessionOf(token: unknown): LocalSession | undefined {
   if (typeof token !== 'string' || !token) return undefined;
   const found = row<Found>(
-    `select u.id, u.username, u.display_name, u.email, u.password_must_change, u.is_active, s.expires_at,
+    `select u.id, u.username, u.display_name, u.email, u.password_must_change, u.created_at, u.is_active, s.expires_at,
        unixepoch(coalesce(s.last_seen_at, s.created_at)) as seen,
        (select value from app_settings where key = 'session_timeout_minutes') as idle_minutes,
        r.id as role_id, r.name as role_name, r.display_name as role_display, r.permissions
@@ -53,14 +54,14 @@ export function sessionOf(token: unknown): LocalSession | undefined {
     runWithoutNotice('delete from user_sessions where token = ?', token);
     return undefined;
   }
-  const { id, username, display_name, email } = found;
+  const { id, username, display_name, email, created_at } = found;
   const role = {
     id: found.role_id,
     name: found.role_name,
     display_name: found.role_display,
     permissions: permissionsIn(found.permissions),
   };
-  return { token, user: { id, username, display_name, email, role, password_must_change: found.password_must_change === 1 } };
+  return { token, user: { id, username, display_name, email, role, password_must_change: found.password_must_change === 1, created_at } };
 }
 
 /** Sessions are updated on every call, which must not send change notices. */

@@ -3,7 +3,7 @@ import { api } from '../../api.ts';
 import { ModuleVisible } from '../../kit/data/app-context.ts';
 import { stored } from '../../kit/data/stored.ts';
 import { useAuth } from './cloud-auth.tsx';
-import { useLocalAuth } from './local-auth.tsx';
+import { accountOf, useLocalAuth } from './local-auth.tsx';
 import { AuthBackdrop, LoadingCard } from './sign-in/auth-backdrop.tsx';
 import { CloudSignInScreen, SessionCheckScreen } from './sign-in/cloud-sign-in-screen.tsx';
 import { FirstAdminSetup } from './sign-in/first-admin-setup.tsx';
@@ -51,7 +51,7 @@ export function LocalAuthGate({ children }: { children: ReactNode }) {
   return (
     <>
       {inside && (
-        <Behind key={inside.id} gate={Boolean(Screen)}>
+        <Behind key={accountOf(inside)} gate={Boolean(Screen)}>
           {children}
         </Behind>
       )}

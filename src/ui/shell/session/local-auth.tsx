@@ -46,6 +46,9 @@ export function useLocalAuth(): LocalAuth {
   return auth;
 }
 
+/** With the time of its creation: in a company that another computer has restored, the id can be another user's. */
+export const accountOf = ({ id, created_at }: LocalUser) => `${id} ${created_at}`;
+
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 const NOBODY: string[] = [];
 
@@ -56,13 +59,13 @@ export function LocalAuthProvider({ children }: { children: ReactNode }) {
   const latest = useRef(state);
   latest.current = state;
   /** The user whose data is in the query cache. */
-  const reader = useRef<number>(undefined);
+  const reader = useRef<string>(undefined);
 
   const adopt = useCallback(({ token, user }: LocalSession) => {
     keepSession(token);
-    if (reader.current !== user.id) queries.clear();
+    if (reader.current !== accountOf(user)) queries.clear();
     else if (latest.current.status !== 'authenticated') void queries.invalidateQueries();
-    reader.current = user.id;
+    reader.current = accountOf(user);
     setState(now => {
       if (now.status === 'authenticated' && isSame(now.user, user)) return now;
       return { status: 'authenticated', user, away: user.password_must_change && now.away?.id === user.id ? now.away : null };
