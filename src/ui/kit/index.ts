@@ -44,7 +44,7 @@ export { band, type Choices, choices, type Option, option, type Tone } from './d
 export { copyToClipboard } from './data/clipboard.ts';
 export { fillFromCompany, vendorIdOf } from './data/companies.ts';
 export { expiry } from './data/expiry.ts';
-export { aboveZero, companyMoney, currencyCode, orDash } from './data/formats.ts';
+export { aboveZero, companyMoney, currencyCode, orDash, unlessZero } from './data/formats.ts';
 export { mergeCustomOptions } from './data/match.ts';
 export { dataOf, type Outcome, outcomeOf } from './data/outcome.ts';
 export { devicePosition } from './data/position.ts';

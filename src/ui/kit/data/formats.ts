@@ -22,6 +22,12 @@ export const orDash =
   (value: unknown): string =>
     isNothing(value) ? '—' : format(value as never);
 
+/** Wraps a formatter so that empty and zero values show as a dash. */
+export const unlessZero =
+  (format: Format) =>
+  (value: unknown): string =>
+    Number(value) ? format(value as never) : '—';
+
 /** Wraps a formatter so that empty, zero and negative values show as a dash. */
 export const aboveZero =
   (format: Format) =>

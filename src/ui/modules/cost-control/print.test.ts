@@ -62,6 +62,12 @@ test('orders and subcontracts are committed on paper as on the screen', () => {
   for (const amount of ['Roofing — $8,999', 'Drywall — $25,000', 'Total Committed$33,999.00', '+$95,501']) expect(text).toContain(amount);
 });
 
+test('the tax of a credit is printed, since the total takes it off', () => {
+  const credit = { amount: -100, tax_amount: -13 } as Row<'cost_entries'>;
+  const text = costControlReport({ ...report, entries: [credit], sections: ['entries'] }).replace(/<[^>]+>/g, ' ');
+  expect(text.match(/-\$13\.00/g)).toHaveLength(2);
+});
+
 test('sections are printed in their own order, under a title that fits them', () => {
   const made = (...sections: Section[]) => costControlReport({ ...report, sections });
   const titleOf = (document: string) => /<title>(.*)<\/title>/.exec(document)![1];

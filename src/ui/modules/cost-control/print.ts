@@ -8,7 +8,7 @@ import { groupBy, normalized, num, scopeKey, sumOf } from '../../../rules/values
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import type { Tone } from '../../kit/data/choices.ts';
-import { aboveZero, orDash } from '../../kit/data/formats.ts';
+import { aboveZero, orDash, unlessZero } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
@@ -169,7 +169,7 @@ function entries({ entries: all, taxLabel = 'HST' }: CostReport): Html[] {
         { key: 'category', label: 'Category' },
         { key: 'division_id', label: 'Div.' },
         { key: 'amount', label: `Net (ex. ${taxLabel})`, align: 'right', as: exact },
-        { key: 'tax_amount', label: taxLabel, align: 'right', as: aboveZero(formatLedgerCad) },
+        { key: 'tax_amount', label: taxLabel, align: 'right', as: unlessZero(formatLedgerCad) },
         { key: 'invoice_number', label: 'Invoice #' },
         { label: 'Status', value: ({ status }) => block.badge(status || 'pending', ENTRY_TONES[normalized(status)]) },
       ],
@@ -178,7 +178,7 @@ function entries({ entries: all, taxLabel = 'HST' }: CostReport): Html[] {
         empty: 'No cost entries',
         foot: html`<tr class="total-row"><td colspan="5">Total (${all.length} entries)</td>${right(
           formatLedgerCad(sumOf(all, entry => num(entry.amount))),
-          aboveZero(formatLedgerCad)(sumOf(all, entry => num(entry.tax_amount))),
+          unlessZero(formatLedgerCad)(sumOf(all, entry => num(entry.tax_amount))),
         )}<td colspan="2"></td></tr>`,
       },
     ),

@@ -1,10 +1,10 @@
 import { Plus, Receipt } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { COMMITMENT_CATEGORIES } from '../../../../rules/cost/costs.ts';
-import { formatLedgerCad } from '../../../../rules/values/money.ts';
+import { formatLedgerCad, roundMoney } from '../../../../rules/values/money.ts';
 import { idInWords, plural } from '../../../../rules/values/text.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
-import { ActionButton, aboveZero, Badge, type Column, EmptyState, Table, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, Badge, type Column, EmptyState, Table, unlessZero, useMayWrite } from '../../../kit/index.ts';
 import { deleteCostEntry } from '../actions.ts';
 import { COST_ENTRY_STATUSES } from '../choices.ts';
 import type { Commands, CostEntry, TabProps } from '../commands.ts';
@@ -12,8 +12,8 @@ import { AddRow, budgetScopes, byScope, RowActions, Strip } from '../scope-table
 import { directActualCost, isActualCategory } from './rules.ts';
 
 const netOf = (entries: readonly CostEntry[]) => sumOf(entries, entry => num(entry.amount));
-const taxOf = (entries: readonly CostEntry[]) => sumOf(entries, entry => num(entry.tax_amount));
-const taxText = aboveZero(formatLedgerCad);
+const taxOf = (entries: readonly CostEntry[]) => roundMoney(sumOf(entries, entry => num(entry.tax_amount)));
+const taxText = unlessZero(formatLedgerCad);
 
 function typeBadge(entry: CostEntry) {
   if (isActualCategory(entry)) return <Badge tone="blue">AC</Badge>;
@@ -30,7 +30,10 @@ const TAX_COLUMN: Column<CostEntry, Commands> = {
   label: 'HST',
   align: 'right',
   as: taxText,
-  group: ({ rows }) => (taxOf(rows) > 0 ? `+${formatLedgerCad(taxOf(rows))} HST` : undefined),
+  group({ rows }) {
+    const tax = taxOf(rows);
+    return tax !== 0 && `${tax > 0 ? '+' : ''}${formatLedgerCad(tax)} HST`;
+  },
 };
 
 const columnsOf = (showsTax: boolean, { net, tax }: Totals): Column<CostEntry, Commands>[] => [
@@ -63,7 +66,7 @@ const columnsOf = (showsTax: boolean, { net, tax }: Totals): Column<CostEntry, C
     label: 'Invoice #',
     width: 110,
     spans: true,
-    footer: () => (showsTax && tax > 0 ? `Total incl. HST: ${formatLedgerCad(net + tax)}` : undefined),
+    footer: () => (showsTax && tax !== 0 ? `Total incl. HST: ${formatLedgerCad(net + tax)}` : undefined),
   },
   {
     key: 'status',
@@ -122,7 +125,7 @@ export function CostEntriesTab({ financials: { budget, costEntries: entries }, c
           { label: 'Entries', value: entries.length },
           { label: 'Net Total', value: formatLedgerCad(totals.net) },
           { label: 'AC (Direct)', value: formatLedgerCad(totals.direct), tone: 'blue' },
-          totals.tax > 0 && { label: 'HST', value: formatLedgerCad(totals.tax) },
+          totals.tax !== 0 && { label: 'HST', value: formatLedgerCad(totals.tax) },
         ]}
       >
         <label className="line">
