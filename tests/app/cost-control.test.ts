@@ -293,7 +293,8 @@ it('keeps the tax that was read from an uploaded bill', async () => {
 it.each([
   ['wages', [40, 0], [41, 0]],
   ['a cost with the tax of its province', [40, 4.8], [41, 4.92]],
-  ['a cost with a tax of its own', [40, 2], [41, 2]],
+  ['a cost with GST alone', [40, 2], [41, 2.05]],
+  ['a cost with a tax of its own', [40, 3], [41, 3]],
   ['a credit with tax', [-40, -4.8], [-41, -4.92]],
   ['a credit without tax that is a cost', [-40, 0], [41, 4.92]],
 ] as const)('corrects the amount of %s', async (description, [amount, tax_amount], [newAmount, newTax]) => {
@@ -304,6 +305,18 @@ it.each([
   await page.keyboard.press('Enter');
   await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: newAmount, tax_amount: newTax }));
+});
+
+it('corrects the tax of a commitment with its amount', async () => {
+  const cost = { project_id: PROJECT, scope: 'Drywall', description: 'Taping crew', amount: 100, tax_amount: 12, category: 'subcontract' };
+  await callService(page, 'addCostEntry', cost);
+  await tab('Committed');
+  await row('Taping crew').click();
+  await dialog('Edit Committed Cost').getByLabel('Amount').fill('200');
+  await page.keyboard.press('Enter');
+  await dialog('Edit Committed Cost').waitFor({ state: 'hidden' });
+  expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description: 'Taping crew', tax_amount: 24 }));
+  await tab('Cost Entries & AC');
 });
 
 it('puts a typed scope in place of a locked one', async () => {

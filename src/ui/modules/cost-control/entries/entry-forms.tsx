@@ -5,9 +5,9 @@ import type { BudgetLine, BudgetWarning } from '../../../../contract/cost.ts';
 import type { Id } from '../../../../contract/operation.ts';
 import { type TaxPlace, taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { divisionForScope } from '../../../../rules/cost/costs.ts';
-import { formatTaxLabel, getTaxRate } from '../../../../rules/law/tax.ts';
+import { formatTaxLabel, getTaxRate, provinceOfTax } from '../../../../rules/law/tax.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
-import { addMoney, formatLedgerCad, roundMoney } from '../../../../rules/values/money.ts';
+import { addMoney, formatLedgerCad, roundMoney, subtractMoney } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -34,15 +34,14 @@ import { ScopeChip } from '../../../shared/cost/cells.tsx';
 import { COMMITMENT_TYPES, COST_ENTRY_CATEGORIES, COST_ENTRY_STATUSES } from '../choices.ts';
 import type { CostEntry, DialogProps } from '../commands.ts';
 import { BudgetScopeCombobox, DivisionCombobox } from '../fields.tsx';
-import { budgetWarningText, splitTypedAmount, taxParts } from './rules.ts';
+import { budgetWarningText, taxParts } from './rules.ts';
 
 /** A cost entry with the form's own flags, which are not sent to the service. */
 type EntryDraft = CostEntry & {
   scopeLocked: boolean;
-  taxManual: boolean;
   taxIncluded: boolean;
-  /** The rate of a stored tax, which a corrected amount keeps until another tax is typed. Null for a typed tax and for a new entry. */
-  taxRate: number | null;
+  /** The rate at which a stored tax follows a new amount, or that the tax was typed and stays. Without it, the province's rate applies. */
+  taxRate?: number | 'typed';
 };
 type Draft = Partial<EntryDraft>;
 
@@ -52,29 +51,42 @@ interface EntryContext extends TaxPlace {
 
 const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
 
-const splitOf = (draft: Draft, { province, isUS }: TaxPlace) =>
-  isUS ? { net: num(draft.amount), tax: 0 } : splitTypedAmount(num(draft.amount), draft.taxIncluded, province);
+/** The cost without the tax that is in the typed amount, also when that tax was typed itself. */
+const netOf = ({ amount, tax_amount, taxIncluded }: Draft) => (taxIncluded ? subtractMoney(num(amount), num(tax_amount)) : num(amount));
 
-function followTax(draft: Draft, place: TaxPlace): Draft {
-  const rate = draft.taxRate ?? null;
-  if (draft.taxManual && rate === null) return {};
-  return { tax_amount: rate === null || draft.taxIncluded ? splitOf(draft, place).tax : roundMoney(num(draft.amount) * rate) };
+/** No tax is added to a credit, but tax that it includes is split off. */
+export function followTax({ amount, taxIncluded, taxRate }: Draft, { province, isUS }: TaxPlace): Draft {
+  if (isUS || taxRate === 'typed') return {};
+  const typed = num(amount);
+  const rate = taxRate || getTaxRate(province);
+  if (taxIncluded) return { tax_amount: subtractMoney(typed, roundMoney(typed / (1 + rate))) };
+  return { tax_amount: roundMoney(typed * (taxRate ?? (typed > 0 ? rate : 0))) };
 }
 
 /** Wages are stored without tax. So are most credits, and one that becomes a cost is taxed as a new cost. */
-function storedTaxRate({ amount, tax_amount }: CostEntry, { province }: TaxPlace): number | null {
-  const [net, tax, rate] = [num(amount), num(tax_amount), getTaxRate(province)];
-  if (tax === 0) return net > 0 ? 0 : null;
-  // Taking the tax out of a total can leave it a cent off.
-  return Math.abs(net * rate - tax) < 0.015 ? rate : null;
+function taxRateOf({ amount, tax_amount }: Draft, { province }: TaxPlace): EntryDraft['taxRate'] {
+  const [net, tax] = [num(amount), num(tax_amount)];
+  if (tax === 0) return net > 0 ? 0 : undefined;
+  const taxed = provinceOfTax(tax, net, province);
+  return taxed ? getTaxRate(taxed) : 'typed';
 }
 
-/** The tax of a document is what was charged: one that differs from the province's rate counts as typed. In the United States it is a cost. */
+/** The tax of a document is what was charged. In the United States it is a cost. */
 export function uploadedDraft(uploaded: Draft, place: TaxPlace): Draft {
   if (place.isUS) return { ...uploaded, amount: addMoney(uploaded.amount, uploaded.tax_amount), tax_amount: 0 };
-  const followed = { ...uploaded, ...followTax(uploaded, place) };
-  const isOwnTax = uploaded.tax_amount !== undefined && uploaded.tax_amount !== followed.tax_amount;
-  return isOwnTax ? { ...uploaded, taxManual: true } : followed;
+  return { ...uploaded, ...(uploaded.tax_amount === undefined ? followTax(uploaded, place) : { taxRate: taxRateOf(uploaded, place) }) };
+}
+
+/** The amount is sent only if it was typed: another computer may have corrected it since the list was read. */
+export function sentEntry(changes: Draft, draft: Draft, { province, isUS }: TaxPlace): Draft {
+  const net = netOf(draft);
+  const isNewNet = !draft.id || 'amount' in changes || 'taxIncluded' in changes;
+  return {
+    ...changes,
+    ...(isNewNet && { amount: net }),
+    // Which part of a tax is recovered depends on the cost, too.
+    ...((isNewNet || 'tax_amount' in changes) && !isUS && taxParts(num(draft.tax_amount), net, province)),
+  };
 }
 
 /** Puts a field in place of what was only shown, ready for typing. */
@@ -115,25 +127,24 @@ function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number 
 }
 
 function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
-  const { taxManual } = form.draft;
-  const { tax } = splitOf(form.draft, contextOf(form));
-  const toggle = () =>
-    taxManual ? form.set({ taxManual: false, taxRate: null, tax_amount: tax }) : openField(form, id, { taxManual: true, taxRate: null });
+  const isEditable = Boolean(form.draft.taxRate);
+  const { tax_amount: automatic } = followTax({ ...form.draft, taxRate: undefined }, contextOf(form));
+  const toggle = () => (isEditable ? form.set({ taxRate: undefined, tax_amount: automatic }) : openField(form, id, { taxRate: 'typed' }));
   return (
     <span className="cost-value">
-      {taxManual ? (
+      {isEditable ? (
         <NumberInput
           {...{ id, value }}
-          onChange={tax_amount => form.set({ tax_amount, taxRate: null })}
+          onChange={tax_amount => form.set({ tax_amount, taxRate: 'typed' })}
           live
           prefix="$"
-          placeholder={tax.toFixed(2)}
+          placeholder={num(automatic).toFixed(2)}
         />
       ) : (
         <output id={id}>{formatLedgerCad(value)}</output>
       )}
       <button type="button" className="link" onClick={toggle}>
-        {taxManual ? 'Reset' : 'Override'}
+        {isEditable ? 'Reset' : 'Override'}
       </button>
     </span>
   );
@@ -159,7 +170,7 @@ function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<
     own('amount', amountLabel, AmountInput, {
       required: true,
       check: entry => num(entry.amount) === 0 && 'Amount is required — enter a non-zero value',
-      fills: (draft, place) => (isUS ? {} : followTax(draft, place)),
+      fills: followTax,
     }),
     own('tax_amount', `${tax} (auto)`, TaxInput, { when: () => !isUS }),
   ];
@@ -182,11 +193,7 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
 }
 
 /** A stored entry stays in its own project, and in its scope unless another was picked: another computer may have renamed it. */
-async function saveEntry(
-  { scopeLocked: _locked, taxManual: _manual, taxIncluded: _included, taxRate: _rate, ...changes }: Draft,
-  draft: Draft,
-  done: string,
-) {
+async function saveEntry({ scopeLocked: _locked, taxIncluded: _included, taxRate: _rate, ...changes }: Draft, draft: Draft, done: string) {
   const { id, project_id } = draft;
   const entry = { ...changes, project_id, ...('scope' in changes && { scope: scopeKey(changes.scope) }) };
   const saved = await act(() => (id ? api.updateCostEntry(id, entry) : api.addCostEntry(entry)), { done });
@@ -231,30 +238,19 @@ export function CostEntryForm(props: CostEntryFormProps) {
   const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
   const form = useForm<EntryDraft, EntryContext>(
-    {
-      ...start,
-      scopeLocked: scopeKey(start.scope) !== '',
-      taxManual: num(start.tax_amount) !== 0,
-      taxIncluded: false,
-      taxRate: entry ? storedTaxRate(entry, context) : null,
-    },
+    { ...start, scopeLocked: scopeKey(start.scope) !== '', taxIncluded: false, taxRate: taxRateOf(start, context) },
     {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
       context,
       readOnly: !useAppContext().mayWrite,
       changes: uploaded && uploadedDraft(uploaded, context),
-      send: (changes, draft) => ({
-        ...changes,
-        // Only if it was typed: another computer may have corrected the amount since the list was read.
-        ...(('amount' in changes || 'taxIncluded' in changes) && { amount: splitOf(draft, context).net }),
-        ...('tax_amount' in changes && !context.isUS && taxParts(num(draft.tax_amount), splitOf(draft, context).net, context.province)),
-      }),
+      send: sentEntry,
       save: (changes, { draft }) => saveEntry(changes, draft, 'Cost entry saved'),
       closed: onClose,
       saved: onSaved,
     },
   );
-  const { net } = splitOf(form.draft, context);
+  const net = netOf(form.draft);
   const tax = num(form.draft.tax_amount);
   return (
     <FormDialog
@@ -309,7 +305,7 @@ const COMMITTED_FIELDS: Field<EntryDraft, EntryContext>[] = [
   text('description', 'Description', { required: 'Description is required', placeholder: 'Subcontract / PO description' }),
   scopeField('Scope is required'),
   choice('category', 'Type', COMMITMENT_TYPES),
-  money('amount', 'Amount ($)', { placeholder: '0.00' }),
+  money('amount', 'Amount ($)', { placeholder: '0.00', fills: followTax }),
   VENDOR,
   text('invoice_number', 'PO / Contract #', { placeholder: 'PO-001' }),
   date('entry_date', 'Date'),
@@ -318,14 +314,21 @@ const COMMITTED_FIELDS: Field<EntryDraft, EntryContext>[] = [
 
 export function CommittedCostForm(props: EntryFormProps) {
   const { project, entry, scope, onClose } = props;
-  const form = useForm<EntryDraft, EntryContext>(entry ?? { ...blankEntry(project.id, scope), status: 'pending', category: 'committed' }, {
-    fields: COMMITTED_FIELDS,
-    context: useEntryContext(props),
-    readOnly: !useAppContext().mayWrite,
-    send: (changes, draft) => ('amount' in changes || !draft.id ? { ...changes, amount: num(draft.amount) } : changes),
-    save: (changes, { draft }) => saveEntry(changes, draft, 'Committed cost saved'),
-    closed: onClose,
-  });
+  const context = useEntryContext(props);
+  const start = entry ?? { ...blankEntry(project.id, scope), status: 'pending', category: 'committed' };
+  // This form shows no tax, so it adds none to a commitment that has none.
+  const taxRate = num(start.tax_amount) === 0 ? 0 : taxRateOf(start, context);
+  const form = useForm<EntryDraft, EntryContext>(
+    { ...start, taxRate },
+    {
+      fields: COMMITTED_FIELDS,
+      context,
+      readOnly: !useAppContext().mayWrite,
+      send: sentEntry,
+      save: (changes, { draft }) => saveEntry(changes, draft, 'Committed cost saved'),
+      closed: onClose,
+    },
+  );
   return (
     <FormDialog form={form} size="sm" title={entry ? 'Edit Committed Cost' : 'New Committed Cost'}>
       <Fields form={form} of={COMMITTED_FIELDS} />

@@ -12,14 +12,6 @@ export const isActualCategory = (entry: CostEntry): boolean => ACTUAL_COST_CATEG
 export const directActualCost = (entries: readonly CostEntry[]): number =>
   sumOf(entries, entry => (isActualCategory(entry) && ['approved', 'paid'].includes(normalized(entry.status)) ? num(entry.amount) : 0));
 
-/** Splits a typed amount into cost and sales tax. No tax is added to a credit, but tax that it includes is split off. */
-export function splitTypedAmount(typed: number, taxIncluded: boolean | undefined, province: string): { net: number; tax: number } {
-  const rate = getTaxRate(province);
-  if (!taxIncluded) return { net: typed, tax: typed > 0 ? roundMoney(typed * rate) : 0 };
-  const net = roundMoney(typed / (1 + rate));
-  return { net, tax: roundMoney(typed - net) };
-}
-
 /**
  * Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. A bill often bears GST as
  * a whole, but PST only on its materials.
