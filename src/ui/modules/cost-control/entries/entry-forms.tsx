@@ -38,7 +38,6 @@ import { budgetWarningText, taxParts } from './rules.ts';
 
 /** A cost entry with the form's own flags, which are not sent to the service. */
 type EntryDraft = CostEntry & {
-  scopeLocked: boolean;
   taxIncluded: boolean;
   /** The rate at which a stored tax follows a new amount, or that the tax was typed and stays. Without it, the province's rate applies. */
   taxRate?: number | 'typed';
@@ -90,20 +89,25 @@ export function sentEntry(changes: Draft, draft: Draft, { province, isUS }: TaxP
 }
 
 /** Puts a field in place of what was only shown, ready for typing. */
-function openField(form: Form<EntryDraft>, id: string | undefined, changes: Draft): void {
-  flushSync(() => form.set(changes));
+function openField(id: string | undefined, open: () => void): void {
+  flushSync(open);
   const field = document.getElementById(id ?? '') as HTMLInputElement | null;
   field?.focus();
   field?.select();
 }
 
-function ScopeInput({ form, ...input }: OwnProps<EntryDraft, string | null | undefined>) {
-  if (!form.draft.scopeLocked) return <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
+type ScopeProps = OwnProps<EntryDraft, string | null | undefined>;
+
+const ScopeInput = ({ form, ...input }: ScopeProps) => <BudgetScopeCombobox {...input} budget={contextOf(form).budget} />;
+
+function LockedScopeInput(input: ScopeProps) {
+  const [isLocked, setLocked] = useState(scopeKey(input.value) !== '');
+  if (!isLocked) return <ScopeInput {...input} />;
   return (
     <span className="cost-value">
       <ScopeChip scope={input.value} />
       <span className="quiet">locked</span>
-      <button type="button" className="link" onClick={() => openField(form, input.id, { scopeLocked: false })}>
+      <button type="button" className="link" onClick={() => openField(input.id, () => setLocked(false))}>
         change
       </button>
     </span>
@@ -129,7 +133,8 @@ function AmountInput({ id, value, onChange, form }: OwnProps<EntryDraft, number 
 function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
   const isEditable = Boolean(form.draft.taxRate);
   const { tax_amount: automatic } = followTax({ ...form.draft, taxRate: undefined }, contextOf(form));
-  const toggle = () => (isEditable ? form.set({ taxRate: undefined, tax_amount: automatic }) : openField(form, id, { taxRate: 'typed' }));
+  const toggle = () =>
+    isEditable ? form.set({ taxRate: undefined, tax_amount: automatic }) : openField(id, () => form.set({ taxRate: 'typed' }));
   return (
     <span className="cost-value">
       {isEditable ? (
@@ -151,8 +156,8 @@ function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
 }
 
 /** A division that came with the old scope is dropped with it, and the service takes that of the new one. */
-const scopeField = (required: string): Field<EntryDraft, EntryContext> =>
-  own('scope', 'Scope', ScopeInput, {
+const scopeField = (required: string, Input = ScopeInput): Field<EntryDraft, EntryContext> =>
+  own('scope', 'Scope', Input, {
     required,
     fills: ({ division_id }, { budget }, before) => (division_id === divisionForScope(before.scope, budget) ? { division_id: '' } : {}),
   });
@@ -164,7 +169,7 @@ function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<
   const amountLabel = isUS ? 'Amount' : taxIncluded ? `Amount — ${tax} incl.` : `Amount — pre-${tax}`;
   return [
     text('description', 'Description', { required: 'Description is required', placeholder: 'What was this cost for?' }),
-    scopeField('Scope is required — select a trade scope for this entry'),
+    scopeField('Scope is required — select a trade scope for this entry', LockedScopeInput),
     own('division_id', 'Division (optional)', DivisionCombobox),
     choice('category', 'Category', COST_ENTRY_CATEGORIES, { required: 'Cost category is required' }),
     own('amount', amountLabel, AmountInput, {
@@ -193,7 +198,7 @@ function showBudgetWarnings(warnings: readonly BudgetWarning[]): void {
 }
 
 /** A stored entry stays in its own project, and in its scope unless another was picked: another computer may have renamed it. */
-async function saveEntry({ scopeLocked: _locked, taxIncluded: _included, taxRate: _rate, ...changes }: Draft, draft: Draft, done: string) {
+async function saveEntry({ taxIncluded: _included, taxRate: _rate, ...changes }: Draft, draft: Draft, done: string) {
   const { id, project_id } = draft;
   const entry = { ...changes, project_id, ...('scope' in changes && { scope: scopeKey(changes.scope) }) };
   const saved = await act(() => (id ? api.updateCostEntry(id, entry) : api.addCostEntry(entry)), { done });
@@ -238,7 +243,7 @@ export function CostEntryForm(props: CostEntryFormProps) {
   const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
   const form = useForm<EntryDraft, EntryContext>(
-    { ...start, scopeLocked: scopeKey(start.scope) !== '', taxIncluded: false, taxRate: taxRateOf(start, context) },
+    { ...start, taxIncluded: false, taxRate: taxRateOf(start, context) },
     {
       fields: [...fields.preTax, ...DETAIL_FIELDS],
       context,
