@@ -331,11 +331,10 @@ it('keeps a form with all that was typed when the save is refused', async () => 
   await dialog('Add Permit').waitFor({ state: 'hidden' });
 });
 
-it('saves no status on the way to another one', async () => {
+it('saves no status on the way to another one, nor one that Escape left', async () => {
   await rows().first().getByLabel('Change status').focus();
-  for (const key of ['ArrowDown', 'PageDown']) {
-    await page.keyboard.press(key);
-    await page.keyboard.press('Escape');
+  for (const key of ['ArrowDown', 'PageDown', 'a']) {
+    for (const pressed of [key, 'End', 'Escape']) await page.keyboard.press(pressed);
   }
   await settled(page);
   expect(saves('savePermit')).toEqual([]);

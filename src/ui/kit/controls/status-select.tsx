@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { asOptions, type Offered, option, optionFor, toneWords } from '../data/choices.ts';
 import type { Outcome } from '../data/outcome.ts';
+import { keyName } from '../dialogs/keys.ts';
 
 export interface InlineStatusSelectProps {
   value: string | number | null | undefined;
@@ -39,6 +40,8 @@ export function InlineStatusSelect({
     if (saving || next === shown) return;
     setShown(next);
     setSaving(true);
+    // The closing list takes the focus back, which a dialog opened before would lose.
+    await new Promise(closed => setTimeout(closed));
     const outcome = await onChange(next).catch(() => ({ ok: false }));
     setSaving(false);
     if (!outcome.ok) setShown(String(value ?? ''));
@@ -52,10 +55,13 @@ export function InlineStatusSelect({
       value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
       onKeyDown={event => {
-        if (!/^(Arrow|Page|Home|End)/.test(event.key)) return;
-        // On the closed list each of these keys would save the next status, such as "Paid" on the way to "Disputed".
-        event.preventDefault();
+        // The open list needs its keys for itself.
+        if (event.target !== event.currentTarget) return event.stopPropagation();
+        if (!/Arrow|Page|Home|End|^(Shift\+)?\S$/.test(keyName(event))) return;
+        // On the closed list each of these keys would save a status, such as "Paid" on the way to "Disputed".
         event.currentTarget.showPicker();
+        // A letter goes on into the open list.
+        if (event.key.length > 1) event.preventDefault();
       }}
       onChange={event => choose(event.target.value)}
     >
