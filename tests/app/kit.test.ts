@@ -344,9 +344,11 @@ it('puts a status back that could not be saved', async () => {
   const status = rows().first().getByLabel('Change status');
   const before = await status.inputValue();
   line.refuse.set('savePermit', '');
+  await status.focus();
   await status.selectOption('Active');
   await notice('Status update failed').first().waitFor();
   await expect.poll(() => status.inputValue()).toBe(before);
+  expect(await status.evaluate(field => field === document.activeElement)).toBe(true);
 });
 
 it('asks before typed input is lost: on Escape, on a new form, on a change of the project and on closing the window', async () => {

@@ -51,7 +51,9 @@ export function InlineStatusSelect({
       className={`status-select tone-${current?.tone ?? toneOf(shown.trim())}`}
       title={saving ? savingTitle : title}
       aria-label={title}
-      disabled={disabled || saving}
+      disabled={disabled}
+      // A disabled field would lose the focus.
+      aria-disabled={saving || undefined}
       value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
       onKeyDown={event => {
