@@ -21,15 +21,17 @@ type ScheduleLine = Parameters<typeof isChangeOrderLine>[0] & { scheduled_value?
 const first = (...values: Stored[]): string => values.map(value => String(value ?? '').trim()).find(value => value) ?? '';
 
 /**
- * The price that was signed. The contract value has grown by the approved change orders since. A baseline of 0 means that
- * they were approved before any price was entered: a caller that adds them passes their total, so that they count once.
- * Without any price it is what the whole schedule of values adds up to.
+ * The price that was signed. The contract value has grown by the approved change orders since. Without any price it is what the
+ * schedule of values adds up to. A caller that adds the change orders passes their total, so that they count once.
  */
-export function contractPriceOf(project: Project, approvedChanges = 0, schedule: readonly ScheduleLine[] = []): number {
+export function contractPriceOf(project: Project, approvedChanges?: number, schedule: readonly ScheduleLine[] = []): number {
   const baseline = num(project?.contract_baseline_amount, null);
-  const price = baseline || subtractMoney(num(project?.contract_value), baseline === null ? 0 : approvedChanges);
-  const lines = approvedChanges ? schedule.filter(line => !isChangeOrderLine(line)) : schedule;
-  return price || sumMoney(lines.map(line => line.scheduled_value));
+  const contractValue = num(project?.contract_value);
+  const lines = baseline === null && !approvedChanges ? schedule : schedule.filter(line => !isChangeOrderLine(line));
+  const scheduled = sumMoney(lines.map(line => line.scheduled_value));
+  // Change orders came before any price: the contract value may hold nothing else, also some withdrawn after they were billed.
+  if (baseline === 0) return scheduled || subtractMoney(contractValue, approvedChanges ?? contractValue);
+  return baseline || contractValue || scheduled;
 }
 
 export const clientOf = (project: Project): string => first(project?.client_name, project?.client);

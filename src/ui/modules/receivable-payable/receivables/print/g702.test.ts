@@ -21,8 +21,9 @@ test.each([
   ['only the lines billed this period', [roof], 'Remainder of the contract, not itemized above', 100_000],
   ['only those lines, and no contract value', [roof], 'Remainder of the contract, not itemized above', 0],
 ])('the continuation sheet adds up across and down with %s', (_name, lines, lastRow, contract_baseline_amount) => {
-  const project = { contract_baseline_amount, contract_value: contract_baseline_amount + 5000 };
-  const schedule = [roof, { scheduled_value: 55_000 }, { co_id: 1, scheduled_value: 5000 }];
+  // The second change order was withdrawn after it was billed.
+  const project = { contract_baseline_amount, contract_value: contract_baseline_amount + 5000 + 700 };
+  const schedule = [roof, { scheduled_value: 55_000 }, { co_id: 1, scheduled_value: 5000 }, { co_id: 2, scheduled_value: 700 }];
   const paper = buildG702G703Html({ claim: claims[1]!, claims, lines, schedule, project, settings: {}, coTotal: 5000 });
   expect(paper.replace(/(<[^>]+>|\s)+/g, ' ')).toContain(`1 ${ROOF} 2 ${lastRow} ${OTHERS} ${TOTALS}`);
 });
