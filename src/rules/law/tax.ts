@@ -44,11 +44,14 @@ export function gstHstRate(province?: Province): number {
 }
 
 /**
- * The province whose sales tax this is, if it is one: the first choice when it could be. Bills bear the tax of the place of supply, or
- * GST alone, which is Alberta's.
+ * The province whose sales tax this is, if it is one: the first choice when it could be, else the nearest, since on a small bill 15% and
+ * Québec's 14.975% differ by less than a cent. Bills bear the tax of the place of supply, or GST alone, which is Alberta's.
  */
-export const provinceOfTax = (tax: number, net: number, firstChoice?: string): string | undefined =>
-  [...(firstChoice ? [firstChoice] : []), ...Object.keys(taxRules.provinces)].find(code => Math.abs(net * getTaxRate(code) - tax) < 0.015);
+export function provinceOfTax(tax: number, net: number, firstChoice?: string): string | undefined {
+  const gap = (code: string) => Math.abs(net * getTaxRate(code) - tax);
+  const [nearest] = Object.keys(taxRules.provinces).sort((a, b) => gap(a) - gap(b));
+  return [firstChoice, nearest].find(code => code && gap(code) < 0.015);
+}
 
 /** The non-recoverable part, which is a cost. */
 export function provincialTaxRate(province?: Province): number {

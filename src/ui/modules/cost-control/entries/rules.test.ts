@@ -36,8 +36,9 @@ it.each([
   ['the GST and PST of a vendor in British Columbia', 120, 'ON', 50],
   ['GST on all and PST on a part', 78, 'BC', 50],
   ['less than the GST', 24, 'BC', 10],
-])('recovers of %s: %d in %s, %d', (_name, tax, province, recovered) =>
-  expect(taxParts(tax, 1000, province)).toEqual({
+  ['the HST on a small bill from New Brunswick', 7.5, 'ON', 7.5, 50],
+])('recovers of %s: %d in %s, %d', (_name, tax, province, recovered, net = 1000) =>
+  expect(taxParts(tax, net, province)).toEqual({
     tax_amount: tax,
     tax_amount_gst_hst: recovered,
     tax_amount_pst: tax - recovered,
