@@ -297,14 +297,26 @@ it.each([
   ['a cost with a tax of its own', [40, 3], [41, 3]],
   ['a credit with tax', [-40, -4.8], [-41, -4.92]],
   ['a credit without tax that is a cost', [-40, 0], [41, 4.92]],
+  ['a total, but back to what it was', [88.5, 10.61], [88.5, 10.61]],
 ] as const)('corrects the amount of %s', async (description, [amount, tax_amount], [newAmount, newTax]) => {
   const cost = { project_id: PROJECT, scope: 'Drywall', description, amount, tax_amount, category: 'direct', status: 'approved' };
   await callService(page, 'addCostEntry', cost);
   await row(description).click();
+  await dialog('Edit Cost Entry').getByLabel('Amount').fill('7');
   await dialog('Edit Cost Entry').getByLabel('Amount').fill(String(newAmount));
   await page.keyboard.press('Enter');
   await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: newAmount, tax_amount: newTax }));
+});
+
+it('refuses a credit with the tax of a cost', async () => {
+  await row('a credit with tax').click();
+  await dialog('Edit Cost Entry').getByLabel('(auto)').fill('5');
+  await page.keyboard.press('Enter');
+  await toast('Type the tax of a credit with a minus');
+  await dialog('Edit Cost Entry').getByLabel('(auto)').fill('-5');
+  await page.keyboard.press('Enter');
+  await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
 });
 
 it('corrects the tax of a commitment with its amount', async () => {

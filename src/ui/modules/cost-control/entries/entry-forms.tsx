@@ -44,7 +44,12 @@ type EntryDraft = CostEntry & {
 };
 type Draft = Partial<EntryDraft>;
 
-interface EntryContext extends TaxPlace {
+interface TaxContext extends TaxPlace {
+  /** The cost as it was stored, or read from a document. */
+  original?: Draft;
+}
+
+interface EntryContext extends TaxContext {
   budget: readonly BudgetLine[];
 }
 
@@ -54,8 +59,10 @@ const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
 const netOf = ({ amount, tax_amount, taxIncluded }: Draft) => (taxIncluded ? subtractMoney(num(amount), num(tax_amount)) : num(amount));
 
 /** No tax is added to a credit, but tax that it includes is split off. */
-export function followTax({ amount, taxIncluded, taxRate }: Draft, { province, isUS }: TaxPlace): Draft {
+export function followTax({ amount, taxIncluded, taxRate }: Draft, { province, isUS, original }: TaxContext): Draft {
   if (isUS || taxRate === 'typed') return {};
+  // Tax that was taken out of a total can be a cent off its rate.
+  if (original && taxRate && !taxIncluded && amount === original.amount) return { tax_amount: original.tax_amount };
   const typed = num(amount);
   const rate = taxRate || getTaxRate(province);
   if (taxIncluded) return { tax_amount: subtractMoney(typed, roundMoney(typed / (1 + rate))) };
@@ -144,6 +151,7 @@ function TaxInput({ id, value, form }: OwnProps<EntryDraft, number | null>) {
           live
           prefix="$"
           placeholder={num(automatic).toFixed(2)}
+          error={form.errors.tax_amount}
         />
       ) : (
         <output id={id}>{formatLedgerCad(value)}</output>
@@ -177,7 +185,10 @@ function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<
       check: entry => num(entry.amount) === 0 && 'Amount is required — enter a non-zero value',
       fills: followTax,
     }),
-    own('tax_amount', `${tax} (auto)`, TaxInput, { when: () => !isUS }),
+    own('tax_amount', `${tax} (auto)`, TaxInput, {
+      when: () => !isUS,
+      check: entry => num(entry.amount) * num(entry.tax_amount) < 0 && 'Type the tax of a credit with a minus, and that of a cost without',
+    }),
   ];
 }
 
@@ -206,9 +217,9 @@ async function saveEntry({ taxIncluded: _included, taxRate: _rate, ...changes }:
   return saved;
 }
 
-function useEntryContext({ project, budget }: DialogProps): EntryContext {
+function useEntryContext({ project, budget }: DialogProps, original?: Draft): EntryContext {
   const { settings } = useAppContext();
-  return useMemo(() => ({ ...taxPlaceOf(project, settings), budget }), [project, settings, budget]);
+  return useMemo(() => ({ ...taxPlaceOf(project, settings), budget, original }), [project, settings, budget, original]);
 }
 
 const blankEntry = (project_id: Id, scope = ''): Draft => ({
@@ -239,7 +250,7 @@ interface CostEntryFormProps extends EntryFormProps {
 
 export function CostEntryForm(props: CostEntryFormProps) {
   const { project, entry, scope, uploaded, footer, onClose, onSaved = onClose, onCancel } = props;
-  const context = useEntryContext(props);
+  const context = useEntryContext(props, uploaded ?? entry);
   const fields = useMemo(() => ({ preTax: entryFields(context, false), included: entryFields(context, true) }), [context]);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'approved', category: 'direct' };
   const form = useForm<EntryDraft, EntryContext>(
@@ -319,7 +330,7 @@ const COMMITTED_FIELDS: Field<EntryDraft, EntryContext>[] = [
 
 export function CommittedCostForm(props: EntryFormProps) {
   const { project, entry, scope, onClose } = props;
-  const context = useEntryContext(props);
+  const context = useEntryContext(props, entry);
   const start = entry ?? { ...blankEntry(project.id, scope), status: 'pending', category: 'committed' };
   // This form shows no tax, so it adds none to a commitment that has none.
   const taxRate = num(start.tax_amount) === 0 ? 0 : taxRateOf(start, context);
