@@ -91,6 +91,7 @@ describe('progress claims', () => {
 
     it('bill on from an earlier claim that was corrected', async () => {
       const [first, second, third] = [await billed([150_000.33, 10]), await billed([5, 0]), await billed([7, 1])];
+      await data(books.api.renameScopeCascade(books.project, 'Scope 0', 'Concrete'));
       const { lines, loaded } = await bill([120_000.33, 10], first);
       const renamed = lines.map(line => ({ ...line, description: 'Footings' }));
       await data(books.api.saveProgressClaim({ id: first, project_id: books.project }, { rows: renamed, loaded }));

@@ -102,6 +102,17 @@ export function followClaim(
   }
 }
 
+/** A corrected claim finds its lines in the schedule and in later claims by their scope, which must therefore be the same in all. */
+export function renameScopeInClaims(project: Id, from: string, to: string): void {
+  const claims = rows<Row<'progress_claims'>>('select id, sov_snapshot_json from progress_claims where project_id = ?', project);
+  for (const claim of claims) {
+    const lines = snapshotOf(claim);
+    if (!lines.some(line => line.scope === from)) continue;
+    const renamed = lines.map(line => (line.scope === from ? { ...line, scope: to } : line));
+    updateRow('progress_claims', claim.id, { sov_snapshot_json: JSON.stringify(renamed) });
+  }
+}
+
 export const scheduleOfValues: Handlers<typeof billing> = {
   /** The division of a line pushed from an estimate is the number of its scope there: 10 comes after 9. */
   getSOV: project =>

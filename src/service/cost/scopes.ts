@@ -3,6 +3,7 @@ import type { Handlers, Id } from '../../contract/operation.ts';
 import { SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
 import { normalized, sumOf } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
+import { renameScopeInClaims } from '../billing/schedule-of-values.ts';
 import { assertNoneSettled } from '../billing/settlement.ts';
 import { isBilled, memosOf, reversePostings } from '../changes/postings.ts';
 import { assertDeleteOpen, assertDeletesOpen } from '../core/books-lock.ts';
@@ -77,6 +78,7 @@ export const scopeCascades: Handlers<typeof cost> = {
       rename('purchase_orders');
       rename('equipment_allocations');
       rename('subcontractors', 'trade');
+      renameScopeInClaims(project, oldScope, newScope);
       return { ...names, renamed: inEachTable(table => rename(table)) };
     });
   },
