@@ -309,14 +309,18 @@ it.each([
   expect(await stored('getCostEntries')).toContainEqual(expect.objectContaining({ description, amount: newAmount, tax_amount: newTax }));
 });
 
-it('refuses a credit with the tax of a cost', async () => {
+it.each([
+  ['the tax of a cost', false, '5'],
+  ['more tax than its total', true, '-50'],
+])('refuses a credit with %s', async (_name, includesTax, tax) => {
   await row('a credit with tax').click();
-  await dialog('Edit Cost Entry').getByLabel('(auto)').fill('5');
+  const form = dialog('Edit Cost Entry');
+  await form.getByLabel('Includes').setChecked(includesTax);
+  await form.getByLabel('(auto)').fill(tax);
   await page.keyboard.press('Enter');
-  await toast('Type the tax of a credit with a minus');
-  await dialog('Edit Cost Entry').getByLabel('(auto)').fill('-5');
-  await page.keyboard.press('Enter');
-  await dialog('Edit Cost Entry').waitFor({ state: 'hidden' });
+  await form.getByText('Tax and net amount need the same sign').waitFor();
+  await button('Cancel', form).click();
+  await button('Discard changes', dialog('Discard your changes?')).click();
 });
 
 it('corrects the tax of a commitment with its amount', async () => {

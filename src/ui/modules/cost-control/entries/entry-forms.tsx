@@ -56,7 +56,7 @@ interface EntryContext extends TaxContext {
 const contextOf = (form: Form<EntryDraft>) => form.context as EntryContext;
 
 /** The cost without the tax that is in the typed amount, also when that tax was typed itself. */
-const netOf = ({ amount, tax_amount, taxIncluded }: Draft) => (taxIncluded ? subtractMoney(num(amount), num(tax_amount)) : num(amount));
+const netOf = ({ amount, tax_amount, taxIncluded }: Draft) => subtractMoney(amount, taxIncluded ? tax_amount : 0);
 
 /** No tax is added to a credit, but tax that it includes is split off. */
 export function followTax({ amount, taxIncluded, taxRate }: Draft, { province, isUS, original }: TaxContext): Draft {
@@ -182,12 +182,12 @@ function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<
     choice('category', 'Category', COST_ENTRY_CATEGORIES, { required: 'Cost category is required' }),
     own('amount', amountLabel, AmountInput, {
       required: true,
-      check: entry => num(entry.amount) === 0 && 'Amount is required — enter a non-zero value',
+      check: entry => netOf(entry) === 0 && 'Amount is required — enter a non-zero value',
       fills: followTax,
     }),
     own('tax_amount', `${tax} (auto)`, TaxInput, {
       when: () => !isUS,
-      check: entry => num(entry.amount) * num(entry.tax_amount) < 0 && 'Type the tax of a credit with a minus, and that of a cost without',
+      check: entry => netOf(entry) * num(entry.tax_amount) < 0 && 'Tax and net amount need the same sign: for a credit, a minus',
     }),
   ];
 }
