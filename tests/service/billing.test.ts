@@ -238,14 +238,17 @@ it('credit notes need a claim or bill, and keep their number and date', async ()
   ]);
 });
 
-it("a vendor's credit in the United States lowers the cost by its tax too", async () => {
-  run(`update projects set province = 'TX'`);
-  await data(credit({ kind: 'vendor_credit', invoice_id: add('invoices', { total: 3200 }), amount: 200, tax_amount: 16.5 }));
-  await data(credit({ claim_id: claim(1000), amount: 200, tax_amount: 16.5 }));
-  expect(rows('select amount, tax_amount from credit_notes order by id')).toEqual([
-    { amount: 216.5, tax_amount: 0 },
-    { amount: 200, tax_amount: 16.5 },
-  ]);
+it.each([
+  ['TX', 16.5, { amount: 216.5, tax_amount: 0 }],
+  ['BC', 24, { amount: 214, tax_amount: 10 }],
+  ['BC', 10, { amount: 200, tax_amount: 10 }],
+  ['ON', 26, { amount: 200, tax_amount: 26 }],
+])("a vendor's credit in %s lowers the cost by the tax that is not recovered, of %d", async (province, tax_amount, stored) => {
+  run('update projects set province = ?', province);
+  const { id } = await data(credit({ kind: 'vendor_credit', invoice_id: add('invoices', { total: 3200 }), amount: 200, tax_amount }));
+  await data(books.api.saveCreditNote({ id, reason: 'Returned' }));
+  await data(credit({ claim_id: claim(1000), amount: 200, tax_amount }));
+  expect(rows('select amount, tax_amount from credit_notes order by id')).toEqual([stored, { amount: 200, tax_amount }]);
 });
 
 describe('holdback', () => {

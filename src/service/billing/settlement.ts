@@ -10,8 +10,9 @@ import {
   paymentRoom,
   settledStatus,
 } from '../../rules/billing/settlement.ts';
+import { gstHstRate, hasPST } from '../../rules/law/tax.ts';
 import { todayIso } from '../../rules/values/dates.ts';
-import { addMoney } from '../../rules/values/money.ts';
+import { addMoney, roundCents, subtractMoney } from '../../rules/values/money.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -98,6 +99,17 @@ function nextNoteNumber(project: Id, kind: keyof typeof creditNotes): string {
   );
 }
 
+/**
+ * The amounts of a vendor's credit. As on the bill, only tax that is recovered is kept apart: PST, and any tax in the United States, is a
+ * cost, so its credit lowers the cost.
+ */
+function creditedCost({ project_id, amount, tax_amount }: Partial<Row<'credit_notes'>>) {
+  const { province, isUS } = taxPlaceOf(rowById('projects', project_id!), { market: setting('market') });
+  const [tax, gst] = [num(tax_amount), isUS ? 0 : roundCents(num(amount) * gstHstRate(province))];
+  const recovered = isUS || hasPST(province) ? Math.min(tax, gst) : tax;
+  return { amount: addMoney(amount, subtractMoney(tax, recovered)), tax_amount: recovered };
+}
+
 const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.hasOwn(creditNotes, String(kind));
 
 /** An update may carry only some fields: the checks see it completed from the stored row. */
@@ -135,12 +147,9 @@ export const settlement: Handlers<typeof billing> = {
         throw new Error('Pick the invoice, vendor or sub this is against');
       }
       for (const kind of KINDS) if (linkOf(note, kind) && linkOf(note, kind) !== linkOf(stored, kind)) documentOf(kind, note);
-      // In the United States a bill's tax is a cost, so its credit lowers the cost.
-      const place = taxPlaceOf(rowById('projects', note.project_id), { market: setting('market') });
-      const isCost = place.isUS && note.kind !== 'owner_credit';
       return {
         ...note,
-        ...(isCost && { amount: addMoney(note.amount, note.tax_amount), tax_amount: 0 }),
+        ...(note.kind !== 'owner_credit' && creditedCost(note)),
         note_number: note.note_number || (stored ? stored.note_number : nextNoteNumber(note.project_id, note.kind)),
         note_date: note.note_date || (stored ? stored.note_date : todayIso()),
       };
