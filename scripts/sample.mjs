@@ -35,5 +35,6 @@ async function makeCompany() {
 prepareMachine();
 if (!existsSync(finished)) await makeCompany();
 console.log('Opening the sample company …');
-const env = { ...process.env, HBKS_USERDATA_OVERRIDE: folder };
+// Nobody needs the weather of an invented company. Outside production, the program asks this address for it, where nothing listens.
+const env = { TESSALINE_OUTSIDE_URL: 'http://127.0.0.1:9', ...process.env, NODE_ENV: 'development', HBKS_USERDATA_OVERRIDE: folder };
 process.exitCode = run(process.execPath, ['scripts/start.mjs', ...process.argv.slice(2)], { env }) ? 0 : 1;
