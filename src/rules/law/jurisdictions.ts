@@ -165,7 +165,7 @@ export function provinceTermFacts(province: Code) {
   return {
     province: law.name,
     statute: `${law.statute.shortName} (${law.name})`,
-    holdbackPct: Math.round((law.holdback.rate || 0.1) * 1000) / 10,
+    holdbackPct: Math.round(law.holdback.rate * 1000) / 10,
     lienDays: law.holdback.lienPeriodDays,
     statutoryHoldback: law.holdback.statutory !== false,
     prompt,

@@ -29,7 +29,7 @@ export function contractPriceOf(project: Project, approvedChanges?: number, sche
   const contractValue = num(project?.contract_value);
   const lines = baseline === null && !approvedChanges ? schedule : schedule.filter(line => !isChangeOrderLine(line));
   const scheduled = sumMoney(lines.map(line => line.scheduled_value));
-  // Change orders came before any price: the contract value may hold nothing else, also some withdrawn after they were billed.
+  // Change orders were approved before any price was typed: the contract value may consist of them alone, withdrawn ones included.
   if (baseline === 0) return scheduled || subtractMoney(contractValue, approvedChanges ?? contractValue);
   return baseline || contractValue || scheduled;
 }

@@ -2,6 +2,7 @@ import type { mail, ReportResult } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { DATA_NAME } from '../../data/product.ts';
 import { todayIso } from '../../rules/values/dates.ts';
+import { numberFormat } from '../../rules/values/money.ts';
 import type { Row } from '../../schema/tables.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -71,7 +72,7 @@ async function sendScheduledReport(): Promise<ReportResult> {
   if (projects.length === 0) return skipped('There is no active project to report on');
 
   const today = todayIso();
-  const money = new Intl.NumberFormat('en-CA', { style: 'currency', currency: setting('currency') || 'CAD', maximumFractionDigits: 0 });
+  const money = numberFormat('en-CA', 0, 0, setting('currency') || 'CAD');
   const lines = projects.map(
     ({ name, status, health, contract_value }) =>
       `• ${name} — ${status} / ${health ?? '—'} — Contract: ${money.format(contract_value ?? 0)}`,

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { HealthRating, HealthScore, PortfolioRow, Project, projects } from '../../contract/projects.ts';
-import { todayIso } from '../../rules/values/dates.ts';
+import { addDaysIso, todayIso } from '../../rules/values/dates.ts';
 import { SQL_CO_APPROVED, SQL_CO_SIGNED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import { isDatabaseOpen, row, rows, run, value } from '../core/database.ts';
@@ -107,7 +107,7 @@ function healthScores(): HealthScore[] {
        ${sum(`total(${SQL_CO_SIGNED})`, 'change_orders', SQL_CO_APPROVED)} as changes,
        exists ${sum('1', 'documents', '(uploaded_at >= @recent or issued_date >= @recent)')} as recent_documents
      from projects p where lower(p.status) <> 'completed' and p.is_demo = 0 order by p.name`,
-    { recent: new Date(Date.now() - 14 * 86_400_000).toISOString().slice(0, 10) },
+    { recent: addDaysIso(todayIso(), -14) },
   );
   return measured.map(scoreOf);
 }

@@ -2,7 +2,7 @@ import type { BudgetLine } from '../../../contract/cost.ts';
 import { coValue } from '../../../rules/changes/change-orders.ts';
 import { commitmentTotalsBySource } from '../../../rules/cost/costs.ts';
 import { index, linePercent, type ProjectFinancials } from '../../../rules/cost/earned-value.ts';
-import { formatLedgerCad, formatWholeDollars } from '../../../rules/values/money.ts';
+import { formatLedgerCad, formatWholeDollars as whole } from '../../../rules/values/money.ts';
 import { isActualCostEntry, isApprovedCo } from '../../../rules/values/statuses.ts';
 import { groupBy, normalized, num, scopeKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -33,7 +33,6 @@ export interface CostReport {
   sections?: readonly Section[];
 }
 
-const whole = (value: unknown) => formatWholeDollars(value);
 const wholeAboveZero = aboveZero(whole);
 const exact = orDash(formatLedgerCad);
 const signed = (write: (value: number) => string) => (value: number) => (value >= 0 ? '+' : '') + write(value);

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { GstHstFigures, GstHstPeriod } from '../../../contract/accounting.ts';
 import { quarterStart, todayIso } from '../../../rules/values/dates.ts';
-import { dollars } from '../../../rules/values/money.ts';
+import { dollars as money } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
@@ -27,7 +27,6 @@ import { useLatest } from './use-latest.ts';
 
 type Month = GstHstFigures & { period: string };
 
-const money = (amount: unknown) => dollars(amount);
 const NetOwing = ({ amount }: { amount: number }) => <span className={amount >= 0 ? 'text-red' : 'text-green'}>{money(amount)}</span>;
 
 /** The table's context contains the totals. */

@@ -31,7 +31,7 @@ export const roster = register(
       'employee_id',
       { key: 'phone', fit: true },
       'email',
-      { key: 'hourly_rate', as: aboveZero(rate => dollars(rate)) },
+      { key: 'hourly_rate', as: aboveZero(dollars) },
       { key: 'status', value: worker => worker.status || 'active' },
     ],
     search: ['name', 'trade', 'role'],

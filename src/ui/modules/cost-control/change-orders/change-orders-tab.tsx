@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { approvedCoTotal, coValue } from '../../../../rules/changes/change-orders.ts';
-import { formatWholeDollars, roundMoney } from '../../../../rules/values/money.ts';
+import { roundMoney, formatWholeDollars as whole } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized, sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, Badge, type Column, Table, useMayWrite } from '../../../kit/index.ts';
@@ -14,7 +14,6 @@ import { budgetScopes, byScope, RowActions, Strip } from '../scope-table.tsx';
 export const ChangeOrderStatus = ({ status }: { status: string | null }) =>
   status ? <Badge tone={CHANGE_ORDER_STATUSES.tone(status)}>{status.charAt(0).toUpperCase() + status.slice(1)}</Badge> : '—';
 
-const whole = (amount: unknown) => formatWholeDollars(amount);
 const netOf = (changeOrders: readonly ChangeOrder[]) => sumOf(changeOrders, coValue);
 const approvedNote = (changeOrders: readonly ChangeOrder[]) => `Approved: ${whole(approvedCoTotal(changeOrders))}`;
 

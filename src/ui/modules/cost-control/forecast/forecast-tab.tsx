@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { calcEVM, index } from '../../../../rules/cost/earned-value.ts';
 import { type EacMethod, forecastByScope } from '../../../../rules/cost/forecast.ts';
-import { formatWholeDollars } from '../../../../rules/values/money.ts';
+import { formatWholeDollars as whole } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { aboveZero, Badge, type Column, Table, type Tone } from '../../../kit/index.ts';
 import { PercentBar, ScopeChip } from '../../../shared/cost/cells.tsx';
@@ -31,7 +31,6 @@ const METHODS: Record<EacMethod, { label: string; formula: string; explanation: 
 type Forecast = ReturnType<typeof forecastByScope>;
 type Row = Forecast['rows'][number] & { id?: Id };
 
-const whole = (amount: unknown) => formatWholeDollars(amount);
 const signedWhole = withSign(whole);
 const changeText = (amount: unknown) => (amount === 0 ? '—' : signedWhole(amount));
 
