@@ -447,7 +447,9 @@ it('links tasks, reports a cycle and shifts running tasks on a weather day', asy
   await screen().locator('.task-bar').waitFor();
   // Its WBS code is the other task's id, and the other way round.
   await addTask('Walls', '1', '2026-03-09', '2026-03-11');
-  await follow('foot');
+  // A code that was typed in full counts without being picked from the list.
+  await page.getByLabel('Predecessor').fill('2');
+  await button('Add Task', dialog(/Task/)).click();
   await shows(screen(), '2 of 2 tasks on the critical path · Project duration: 8 days');
 
   await button('Weather Day').click();
