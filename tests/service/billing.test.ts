@@ -242,6 +242,8 @@ it.each([
   ['TX', 16.5, { amount: 216.5, tax_amount: 0 }],
   ['BC', 24, { amount: 214, tax_amount: 10 }],
   ['BC', 10, { amount: 200, tax_amount: 10 }],
+  // From a vendor in Ontario.
+  ['BC', 26, { amount: 200, tax_amount: 26 }],
   ['ON', 26, { amount: 200, tax_amount: 26 }],
 ])("a vendor's credit in %s lowers the cost by the tax that is not recovered, of %d", async (province, tax_amount, stored) => {
   run('update projects set province = ?', province);

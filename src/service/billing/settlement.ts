@@ -10,7 +10,7 @@ import {
   paymentRoom,
   settledStatus,
 } from '../../rules/billing/settlement.ts';
-import { gstHstRate, hasPST } from '../../rules/law/tax.ts';
+import { gstHstRate, hasPST, provinceOfTax } from '../../rules/law/tax.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { addMoney, roundCents, subtractMoney } from '../../rules/values/money.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
@@ -105,8 +105,10 @@ function nextNoteNumber(project: Id, kind: keyof typeof creditNotes): string {
  */
 function creditedCost({ project_id, amount, tax_amount }: Partial<Row<'credit_notes'>>) {
   const { province, isUS } = taxPlaceOf(rowById('projects', project_id!), { market: setting('market') });
-  const [tax, gst] = [num(tax_amount), isUS ? 0 : roundCents(num(amount) * gstHstRate(province))];
-  const recovered = isUS || hasPST(province) ? Math.min(tax, gst) : tax;
+  const tax = num(tax_amount);
+  const taxed = provinceOfTax(tax, num(amount), province) ?? province;
+  const gst = isUS ? 0 : roundCents(num(amount) * gstHstRate(taxed));
+  const recovered = isUS || hasPST(taxed) ? Math.min(tax, gst) : tax;
   return { amount: addMoney(amount, subtractMoney(tax, recovered)), tax_amount: recovered };
 }
 
