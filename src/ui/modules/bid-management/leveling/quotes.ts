@@ -29,9 +29,10 @@ const AMOUNT_FORMS = [
 const SEARCHED_LENGTH = 120;
 
 const SUM_OR_TAX = `(?:(?:sub|sous|grand|bid|quote|tender|contract)[ -]?)?total|(?:sales )?tax(?:es)?|${TAX_NAME}`;
+const BEFORE_TAX = 'plus|add|applicable|harmonized|provincial|goods and services';
 const QUALIFIER = 'contract|tender|lump|sum|costs?|price|amount|bid|quote|before|plus|[ei][xn]cl(?:uding)?';
-/** Sums and taxes are not scope, and would count twice: "13% HST", "Total price (excl. HST)", but not "Total station survey". */
-const SUMMARY_LINE = new RegExp(`^[^a-z]*(?:${SUM_OR_TAX})(?:[^a-z]|${SUM_OR_TAX}|${QUALIFIER})*$`, 'i');
+/** Sums and taxes are not scope, and would count twice: "Plus 13% HST", "Total price (excl. HST)", but not "Total station survey". */
+const SUMMARY_LINE = new RegExp(`^[^a-z]*(?:(?:${BEFORE_TAX})[^a-z]+)*(?:${SUM_OR_TAX})(?:[^a-z]|${SUM_OR_TAX}|${QUALIFIER})*$`, 'i');
 
 /** A comma before the last one or two digits cannot group thousands: "1500,50" has cents. */
 const readAmount = (text: string) => Number(text.replace(/(?<=\d),(\d{1,2})$/, '.$1').replace(/[,\s]/g, ''));

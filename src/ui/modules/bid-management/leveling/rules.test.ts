@@ -38,6 +38,7 @@ it.each([
 it.each([
   ['HST (13%)', 13],
   ['13% HST', 13],
+  ['Plus applicable taxes', 13],
   ['Sales tax', 8],
   ['GRAND TOTAL:', 113],
   ['TVQ 9,975 %', 9.98],
