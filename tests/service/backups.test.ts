@@ -108,7 +108,7 @@ it('backs up into the folder that the user chose, as long as it can be written',
   // Stands for a full drive: the archive cannot be written there.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-01T12:00:00Z') });
   mkdirSync(join(chosen, 'backup-2026-03-01T12-00-00-000Z.zip.tmp'));
-  expect(await service.api.backupNow()).toMatchObject({ success: false });
+  expect(await service.api.backupNow()).toMatchObject({ reason: 'The backup could not be saved: its place is taken by a folder' });
   expect(await backUpUnattended()).toMatchObject({ ok: true, path: join(folder, 'backup-2026-03-01T12-00-00-000Z.zip') });
   vi.useRealTimers();
 
@@ -138,7 +138,7 @@ it('lets no damaged database take the place of a sound backup', async () => {
   closeSync(file);
   expect(await service.api.backupNow()).toMatchObject({ ok: false, reason: expect.any(String) });
   service.window.choose(join(userData, 'all.zip'));
-  expect(await service.api.exportBackup()).toMatchObject({ ok: false });
+  expect(await service.api.exportBackup()).toMatchObject({ ok: false, reason: expect.stringMatching(/^"all.zip" could not be saved: /) });
   expect(readdirSync(folder).map(name => join(folder, name))).toEqual([sound]);
 });
 

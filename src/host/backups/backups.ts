@@ -105,7 +105,7 @@ async function writeBackup(folder: string): Promise<BackupResult> {
     console.info(`[backup] wrote ${path} (${Math.round(size / 1024)} KB)`);
     return { ok: true, path, size };
   } catch (error) {
-    const reason = fileReason(error) || 'backup-failed';
+    const reason = `The backup could not be saved: ${fileReason(error)}`;
     console.error(`[backup] failed: ${reason}`);
     return isDamage(error) ? { ok: false, reason, isDamaged: true } : { ok: false, reason };
   }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { join, relative, sep } from 'node:path';
+import { basename, join, relative, sep } from 'node:path';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { todayIso } from '../../rules/values/dates.ts';
@@ -48,7 +48,7 @@ export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
       );
       return { ok: true, filePath: target, sizeBytes: (await stat(target)).size };
     } catch (error) {
-      return { ok: false, reason: fileReason(error) };
+      return { ok: false, reason: `"${basename(target)}" could not be saved: ${fileReason(error)}` };
     }
   },
 };
