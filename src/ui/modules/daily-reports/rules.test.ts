@@ -48,8 +48,11 @@ it.each([
     },
   ],
   [
-    'We boarded the corridor. Near miss with a ladder at the East stair, no injuries.',
-    { work_performed: 'We boarded the corridor', incidents: 'Near miss with a ladder at the East stair, no injuries' },
+    'We boarded the corridor. Near miss with a ladder at the East stair, no injuries. Later a nail injured a carpenter.',
+    {
+      work_performed: 'We boarded the corridor',
+      incidents: 'Near miss with a ladder at the East stair, no injuries. Later a nail injured a carpenter',
+    },
   ],
   [
     'Taped the soffits. No delays. No injuries or near misses.',

@@ -60,11 +60,12 @@ function listedAfter(pattern: RegExp, text: string): string {
   return rest.slice(rest.indexOf(':') + 1);
 }
 
-/** The whole sentence that names an incident, since it may deny it: "No injuries or near misses". */
+/** Each sentence that names an incident, as a whole, since it may deny it: "No injuries or near misses". */
 function safetyIncidents(transcript: string): string | undefined {
   const withoutDenials = (sentence: string) => sentence.replace(NO_INCIDENTS, '');
-  const named = transcript.split(/[.!](?!\d)/).find(sentence => INCIDENT.test(withoutDenials(sentence)));
-  return named ?? (withoutDenials(transcript) === transcript ? undefined : 'No incidents.');
+  const named = transcript.split(/[.!](?!\d)/).filter(sentence => INCIDENT.test(withoutDenials(sentence)));
+  if (named.length > 0) return named.map(sentence => sentence.trim()).join('. ');
+  return withoutDenials(transcript) === transcript ? undefined : 'No incidents.';
 }
 
 /** Finds the fields of a daily report in what was dictated, by fixed phrases. */
