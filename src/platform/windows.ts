@@ -226,12 +226,22 @@ export function createWindowManager(options: WindowsOptions) {
     const features = Object.entries({ left: x, top: y, width, height }).flatMap(([name, value]) =>
       value === undefined ? [] : `${name}=${value}`,
     );
-    const world = await sendCommand<{ executionContextId: number }>(opener, 'Page.createIsolatedWorld', { frameId: opener.target });
-    await sendCommand(opener, 'Runtime.evaluate', {
-      expression: `void window.open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(['popup', 'noopener', ...features].join())})`,
-      contextId: world.executionContextId,
-      userGesture: true,
+    const expression = `void window.open(${JSON.stringify(address)}, '_blank', ${JSON.stringify(['popup', 'noopener', ...features].join())})`;
+    await evaluateApart(opener, expression);
+  }
+
+  /** Runs a script that the page cannot tamper with. */
+  async function evaluateApart(entry: WindowState, expression: string): Promise<void> {
+    const { executionContextId: contextId } = await sendCommand<{ executionContextId: number }>(entry, 'Page.createIsolatedWorld', {
+      frameId: entry.target,
     });
+    try {
+      await sendCommand(entry, 'Runtime.evaluate', { expression, contextId, userGesture: true });
+    } catch (error) {
+      // The page was replaced meanwhile, as the first one is during a start.
+      if (!(error as Error).message.startsWith('Cannot find context')) throw error;
+      await evaluateApart(entry, expression);
+    }
   }
 
   /** The work area of each screen, primary screen first. */
