@@ -140,10 +140,14 @@ describe('the GST/HST return', () => {
     const cost = { amount: 1000, tax_amount: 120, entry_date: '2026-03-05' };
     add('cost_entries', { ...cost, invoice_number: 'A-1', vendor: 'Other Supply' });
     add('cost_entries', { ...cost, invoice_number: ' a-1', vendor: 'Acme' });
-    add('invoices', { tax_amount: 50, invoice_number: 'A-1', vendor_name: 'Acme Ltd.', invoice_date: '2026-02-20', status: 'approved' });
+    const bill = { tax_amount: 50, invoice_number: 'A-1', vendor_name: 'Acme Ltd.', invoice_date: '2026-02-20', status: 'approved' };
+    const invoice_id = add('invoices', bill);
     expect((await spring()).totals).toMatchObject({ inputTax: 50, costEntryCount: 1 });
-    // On the cash basis the unpaid bill does not count, so its cost entry does.
+    // On the cash basis the unpaid bill does not count, so its cost entry does, also once the bill is paid.
     expect((await spring({ accountingBasis: 'cash' })).totals).toMatchObject({ inputTax: 100, costEntryCount: 2 });
+    run(`update invoices set status = 'paid'`);
+    add('payments', { invoice_id, amount: 50, payment_date: '2026-04-09' });
+    expect((await spring({ accountingBasis: 'cash' })).months).toMatchObject([{ period: '2026-03', inputTax: 100 }]);
   });
 });
 

@@ -105,8 +105,12 @@ function costEntries(period: Period) {
   return documents('cost_entries', fields, `${inPeriod} group by ${groups}`, withNumbers).filter(isLiveCostEntry);
 }
 
-/** A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. */
+/**
+ * A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. On the cash basis the entry's tax is
+ * claimed before the bill is paid, so it stays with the entry: the payment would claim it again, often in a later return.
+ */
 function purchases(period: Period): ReturnItem[] {
+  const isCash = period.accountingBasis === 'cash';
   const numberOf = (document: Row<'invoices'> | Row<'cost_entries'>) => docNumber(document.invoice_number);
   const entries = costEntries(period);
   const withNumbers = { ...period, numbers: JSON.stringify(entries.map(numberOf)) };
@@ -115,8 +119,14 @@ function purchases(period: Period): ReturnItem[] {
     'invoice_number, amount, tax_amount, d.status, vendor_name',
     `(${IN_PERIOD} or ${MAY_MATCH}) and ${SQL_BILL_COUNTING}`,
     withNumbers,
-  ).filter(bill => period.accountingBasis === 'accrual' || normalized(bill.status) === 'paid');
+  ).filter(bill => !isCash || normalized(bill.status) === 'paid');
   const billsByNumber = groupBy(bills, numberOf);
+  const billsInPeriod = bills.filter(({ date }) => date && date >= period.fromDate && date <= period.toDate);
+  const numbersPaid = { ...period, numbers: JSON.stringify(billsInPeriod.map(numberOf).filter(Boolean)) };
+  const taxedEntries = isCash
+    ? documents('cost_entries', 'invoice_number, vendor, d.status', `d.tax_amount <> 0 and (${MAY_MATCH})`, numbersPaid)
+    : [];
+  const taxedByNumber = groupBy(taxedEntries.filter(isLiveCostEntry), numberOf);
 
   const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
     kind: 'purchase',
@@ -126,9 +136,11 @@ function purchases(period: Period): ReturnItem[] {
     tax: inputTaxCredit(document, kind, document.province),
   });
   return [
-    ...bills.filter(({ date }) => date && date >= period.fromDate && date <= period.toDate).map(bill => item(bill, 'bill')),
+    ...billsInPeriod
+      .filter(bill => !taxedByNumber.get(numberOf(bill))?.some(entry => isSameBill(entry, bill)))
+      .map(bill => item(bill, 'bill')),
     ...entries
-      .filter(entry => !billsByNumber.get(numberOf(entry))?.some(bill => isSameBill(entry, bill)))
+      .filter(entry => (isCash && num(entry.tax_amount)) || !billsByNumber.get(numberOf(entry))?.some(bill => isSameBill(entry, bill)))
       .map(entry => item(entry, 'cost entry')),
   ];
 }
