@@ -167,7 +167,9 @@ it("imports projects from a CSV file with their provinces' defaults, and reports
 ,Harbour Tower,Acme,MB,On Hold,"$1,250,000.50",2026-03-01
 X-1,Hill School,Acme,qc,,,
 X-1,Hill School again,Acme,ON,,,
+,,,,,,
 ,Odd one,Acme,XX,,12k,2026-02-31
+,harbour tower,Acme,,,,
 `;
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
@@ -176,9 +178,10 @@ X-1,Hill School again,Acme,ON,,,
   const told = (await preview.getByRole('alert').innerText()).split('\n');
   expect(told.flatMap(line => /^Row \d: \[\w+\]/.exec(line) ?? [])).toEqual([
     'Row 4: [project_code]',
-    'Row 5: [province]',
-    'Row 5: [contract_value]',
-    'Row 5: [start_date]',
+    'Row 6: [province]',
+    'Row 6: [contract_value]',
+    'Row 6: [start_date]',
+    'Row 7: [name]',
   ]);
   await preview.getByRole('button', { name: 'Import 2 Projects' }).click();
   await page.getByText('Imported 2 projects').waitFor();

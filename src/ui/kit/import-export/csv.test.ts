@@ -29,17 +29,17 @@ it('reads back what it wrote, whatever the cells hold', () => {
 });
 
 it('takes a field from the best column that has a value, whatever the marks and line ends of the file', () => {
-  const text = '\ufeffCompany, VENDOR ,Postal Code\r\nNorthline,,M5V 3A8\r\n\r\nNorthline,Beaver Steel\r\n';
+  const text = '\ufeffCompany, VENDOR ,Postal Code\r\nNorthline,,M5V 3A8\r\n\r\n,,\r\nNorthline,Beaver Steel\r\n';
   expect(csvRecords(text, { name: ['vendor', 'company'], postal: ['postal_code'] })).toEqual([
-    { name: 'Northline', postal: 'M5V 3A8' },
-    { name: 'Beaver Steel', postal: '' },
+    [2, { name: 'Northline', postal: 'M5V 3A8' }],
+    [4, { name: 'Beaver Steel', postal: '' }],
   ]);
 });
 
 it('reads files saved by older French-locale programs', () => {
   const bytes = Buffer.from('Vendor;Notes\r\n"Façades; Côté";12,5 m\r\n', 'latin1');
   const text = decodeText(new Uint8Array(bytes).buffer);
-  expect(csvRecords(text, { name: ['vendor'], notes: ['notes'] })).toEqual([{ name: 'Façades; Côté', notes: '12,5 m' }]);
+  expect(csvRecords(text, { name: ['vendor'], notes: ['notes'] })).toEqual([[2, { name: 'Façades; Côté', notes: '12,5 m' }]]);
 });
 
 it('names files after the project', () => {

@@ -62,6 +62,8 @@ export function decodeText(bytes: ArrayBuffer): string {
   }
 }
 
+const isBlankLine = (cells: readonly string[]) => cells.every(cell => cell.trim() === '');
+
 /** False for a stray quote, such as a ditto mark, which would swallow the following lines: none closes it, or only an inch mark does. */
 function opensQuotedCell(source: string, start: number, separator: string): boolean {
   let end = source.indexOf('"', start + 1);
@@ -72,8 +74,11 @@ function opensQuotedCell(source: string, start: number, separator: string): bool
   return [separator, '\n', undefined].includes(source[next]) || !source.slice(start, end).includes('\n');
 }
 
-/** The cells of a file, line by line: quoted cells may hold separators, doubled quotes and line breaks. Blank lines are left out. */
-export function readCsv(text: string, { trim = false } = {}): string[][] {
+/**
+ * The cells of a file, line by line: quoted cells may hold separators, doubled quotes and line breaks. Blank lines are left out, but on
+ * request not the blank rows of a spreadsheet, which hold separators.
+ */
+export function readCsv(text: string, { trim = false, blankRows = false } = {}): string[][] {
   const lines: string[][] = [];
   let line: string[] = [];
   let cell = '';
@@ -84,7 +89,7 @@ export function readCsv(text: string, { trim = false } = {}): string[][] {
   };
   const endLine = () => {
     endCell();
-    if (line.some(text => text.trim() !== '')) lines.push(line);
+    if ((blankRows && line.length > 1) || !isBlankLine(line)) lines.push(line);
     line = [];
   };
   const source = text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
@@ -132,11 +137,12 @@ export function matchHeaders(headers: readonly string[], aliases: Aliases): Reco
   );
 }
 
-/** Maps each line to a record. If several columns match a field, the first non-empty one wins. */
-export function csvRecords(text: string, aliases: Aliases): Record<string, string>[] {
-  const [headers, ...lines] = readCsv(text, { trim: true });
-  const columns = Object.entries(matchHeaders(headers ?? [], aliases));
-  return lines.map(line =>
-    Object.fromEntries(columns.map(([field, indexes]) => [field, indexes.map(index => line[index]).find(Boolean) ?? ''])),
-  );
+/** Maps each line to a record, with its row in the spreadsheet. If several columns match a field, the first non-empty one wins. */
+export function csvRecords(text: string, aliases: Aliases): [row: number, record: Record<string, string>][] {
+  const lines = readCsv(text, { trim: true, blankRows: true });
+  const head = lines.findIndex(line => !isBlankLine(line));
+  const columns = Object.entries(matchHeaders(lines[head] ?? [], aliases));
+  const recordOf = (line: readonly string[]) =>
+    Object.fromEntries(columns.map(([field, indexes]) => [field, indexes.map(index => line[index]).find(Boolean) ?? '']));
+  return lines.flatMap((line, index) => (index > head && !isBlankLine(line) ? [[index + 1, recordOf(line)]] : []));
 }

@@ -65,10 +65,13 @@ export function readProjects(
   const market = marketOf(settings);
   const regions = regionsOf(market).map(region => region.value);
   const codes = new Set(existing.map(project => normalized(project.project_code)));
+  /** Rows without a code get the next free one, so a file that is imported twice would double its projects. */
+  const keyOf = ({ name, client }: Pick<Draft, 'name' | 'client'>) => `${normalized(name)}\n${normalized(client)}`;
+  const known = new Set(existing.map(keyOf));
   const file: ProjectFile = { projects: [], errors: [] };
 
-  for (const [at, record] of (csvRecords(text, HEADINGS) as Given[]).entries()) {
-    const wrong = (field: keyof Given, message: string) => void file.errors.push({ row: at + 2, field, message });
+  for (const [row, record] of csvRecords(text, HEADINGS) as [number, Given][]) {
+    const wrong = (field: keyof Given, message: string) => void file.errors.push({ row, field, message });
     const before = file.errors.length;
     const amount = (field: 'contract_value' | 'budget') => {
       const value = readNumber(record[field]);
@@ -88,6 +91,9 @@ export function readProjects(
     const code = normalized(record.project_code);
     if (!record.name) wrong('name', 'Project name is required');
     if (code && codes.has(code)) wrong('project_code', `${record.project_code} is taken by another project`);
+    if (!code && record.name && known.has(keyOf(record))) {
+      wrong('name', `${record.name} is already a project. If this is another one, give it a code`);
+    }
     if (!regions.includes(province)) wrong('province', `"${record.province}" is not a ${market === 'US' ? 'state' : 'province'} code`);
     if (status !== 'tender' && !PROJECT_STATUSES.options.some(one => one.value === status)) {
       wrong('status', `"${record.status}" is not a status`);
@@ -103,13 +109,14 @@ export function readProjects(
       budget: amount('budget'),
       start_date: date('start_date'),
       end_date: date('end_date'),
-      colour_code: PROJECT_COLOURS[at % PROJECT_COLOURS.length],
+      colour_code: PROJECT_COLOURS[row % PROJECT_COLOURS.length],
     };
     if (project.start_date && project.end_date && project.end_date < project.start_date) {
       wrong('end_date', 'End date cannot be before start date');
     }
     if (file.errors.length > before) continue;
     if (code) codes.add(code);
+    known.add(keyOf(record));
     file.projects.push(project);
   }
   return file;

@@ -86,7 +86,7 @@ export default function ProjectSetup() {
         {mayWrite && (
           <>
             <ActionButton label="From Template" icon={<LayoutTemplate />} run={() => void createFromTemplate()} />
-            <ActionButton label="Import CSV" icon={<FileUp />} hint={FILE_HINT} run={() => void importFile()} />
+            <ActionButton label="Import CSV" icon={<FileUp />} hint={FILE_HINT} run={importFile} />
             {newProject}
           </>
         )}

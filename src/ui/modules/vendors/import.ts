@@ -26,9 +26,9 @@ const ALIASES = {
 /** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. */
 export function readVendors(text: string): VendorFile {
   const file: VendorFile = { vendors: [], errors: [] };
-  for (const [at, record] of csvRecords(text, ALIASES).entries()) {
+  for (const [row, record] of csvRecords(text, ALIASES)) {
     if (record['name']) file.vendors.push({ ...record, province: record['province']?.toUpperCase() || 'ON' });
-    else file.errors.push({ row: at + 2, field: 'name', message: 'Company name is required' });
+    else file.errors.push({ row, field: 'name', message: 'Company name is required' });
   }
   return file;
 }
