@@ -102,4 +102,5 @@ test('sales tax of the states', () => {
   expect(getUSStateRate('ZZ')).toEqual({ rate: 0, label: 'ZZ' });
 });
 
-test('Prince Edward Island as files write it', () => expect([' pei', 'on', null].map(provinceCode)).toEqual(['PE', 'ON', '']));
+test('provinces as files write them', () =>
+  expect([' pei', 'on', 'Quebec', 'QUÉBEC', null].map(provinceCode)).toEqual(['PE', 'ON', 'QC', 'QC', '']));

@@ -1,7 +1,7 @@
 import { taxRules } from '../../data/jurisdictions.ts';
 import { US_STATES } from '../../data/us-states.ts';
 import { roundCents, roundMoney } from '../values/money.ts';
-import { num, strictNum } from '../values/values.ts';
+import { num, searchable, strictNum } from '../values/values.ts';
 
 type Province = string | null | undefined;
 
@@ -201,10 +201,11 @@ export function calcUSSalesTax(amount: number, state = 'TX') {
   return { state, label, rate, taxableAmount: amount, tax, total: roundMoney(amount + tax) };
 }
 
-/** Normalises a province code from a file or address: any case, and PEI for PE. */
+/** The code of a province as a file or an address writes it: in any case, PEI for PE, or its name. */
 export function provinceCode(text: unknown): string {
   const code = String(text ?? '')
     .trim()
     .toUpperCase();
-  return code === 'PEI' ? 'PE' : code;
+  const named = getAllProvinces().find(({ label }) => searchable(label) === searchable(code));
+  return named?.code ?? (code === 'PEI' ? 'PE' : code);
 }
