@@ -17,6 +17,8 @@ test.each([
   ['Jan. 5, 2024', '2024-01-05'],
   ['5 January 2024', '2024-01-05'],
   ['2024-01-15', '2024-01-15'],
+  ['2024/01/15', '2024-01-15'],
+  ['15-Jan-24', '2024-01-15'],
   ['13/13/2024', ''],
   ['April 31, 2024', ''],
   ['15.01.2024', ''],
@@ -95,6 +97,8 @@ describe('an invoice as a spreadsheet', () => {
     ['Line Total', 'total'],
     ['Colour', undefined],
     ['Contract Amount', undefined],
+    ['Cost Code', undefined],
+    ['Budgeted Cost', undefined],
   ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
 
   it.each([

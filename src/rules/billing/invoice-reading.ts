@@ -40,23 +40,23 @@ export const emptyInvoice = (): ExtractedInvoice => ({
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
 
 /**
- * Parses 3/4/24, 13/04/2024, 2024-04-13, Jan. 5, 2024 or 5 January 2024 to YYYY-MM-DD; empty if invalid. An ambiguous date is read
- * month first.
+ * Parses 3/4/24, 13/04/2024, 2024-04-13, 2024/04/13, Jan. 5, 2024, 5 January 2024 or 5-Jan-24 to YYYY-MM-DD; empty if invalid. An
+ * ambiguous date is read month first.
  */
 export function normaliseInvoiceDate(input: string): string {
   const text = input.trim();
-  const iso = /^\d{4}-\d\d-\d\d$/.exec(text);
+  const iso = /^\d{4}([-/])\d\d\1\d\d$/.exec(text);
   const figures = /^(\d\d?)[/-](\d\d?)[/-](\d\d|\d{4})$/.exec(text);
   const named = /^([a-z]{3})[a-z]*\.?\s+(\d\d?),?\s+(\d{4})/i.exec(text);
-  const dayFirst = /^(\d\d?)\s+([a-z]{3})[a-z]*\.?,?\s+(\d{4})/i.exec(text);
+  const dayFirst = /^(\d\d?)[\s-]+([a-z]{3})[a-z]*\.?,?[\s-]+(\d{4}|\d\d\b)/i.exec(text);
   const monthNumber = (name = '') => MONTHS.indexOf(name.toLowerCase()) + 1;
   let parts: (string | number | undefined)[] = [];
-  if (iso) parts = text.split('-');
+  if (iso) parts = text.split(iso[1]!);
   else if (figures) {
     const [, first, second, year] = figures;
     parts = [year!.padStart(4, '20'), ...(Number(first) > 12 ? [second, first] : [first, second])];
   } else if (named) parts = [named[3], monthNumber(named[1]), named[2]];
-  else if (dayFirst) parts = [dayFirst[3], monthNumber(dayFirst[2]), dayFirst[1]];
+  else if (dayFirst) parts = [dayFirst[3]!.padStart(4, '20'), monthNumber(dayFirst[2]), dayFirst[1]];
   const day = parts.map(part => String(part).padStart(2, '0')).join('-');
   // Reject dates such as April 31.
   return toIsoDate(parseIsoDate(day)) === day ? day : '';

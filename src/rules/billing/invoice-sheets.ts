@@ -4,8 +4,8 @@ import { cellNumber } from '../values/read-number.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
-/** Amounts beside those that a progress bill charges: no cost may be taken from them. */
-const OTHER_BILLS = /\b(contract|previous(ly)?|completed?|to date)\b/i;
+/** What stands beside the amounts that were charged: other bills, budgets and cost codes. No cost may be taken from them. */
+const NOT_CHARGED = /\b(contract|previous(ly)?|completed?|to date|budget(ed)?|estimated?|code)\b/i;
 
 /** The column headings recognised for each field. */
 const INVOICE_HEADER_SYNONYMS = {
@@ -35,7 +35,7 @@ function holdsTax(total: number, tax: number, price: number): boolean {
 /** The longest match wins: "Invoice Date" is a date, and "Unit Price" is not the invoice amount. */
 function synonymIn(header: string) {
   const lowerHeader = header.toLowerCase();
-  return SYNONYMS.find(({ name }) => lowerHeader.includes(name) && !OTHER_BILLS.test(header));
+  return SYNONYMS.find(({ name }) => lowerHeader.includes(name) && !NOT_CHARGED.test(header));
 }
 export const matchInvoiceHeader = (header: string): InvoiceColumn | undefined => synonymIn(header)?.column;
 

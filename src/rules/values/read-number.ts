@@ -18,11 +18,15 @@ export function readNumber(text: string, whole = false): number | null | undefin
   return whole ? Math.trunc(Number(plain)) : Number(plain);
 }
 
+/** 1.250,50: points between groups of three digits before a decimal comma. */
+const GROUPED_BY_POINTS = /\d{1,3}(\.\d{3})+,\d/;
+
 /** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m", "($40)" and "9 1/2" are read as meant. 0 when there is none. */
 export function cellNumber(cell: unknown): number {
   if (typeof cell === 'number') return cell;
   const text = String(cell ?? '')
     .trim()
+    .replace(GROUPED_BY_POINTS, digits => digits.replaceAll('.', '').replace(',', '.'))
     .replace(/^\$?\s*\(([$\d.,\s]+)\)$/, '-$1');
   const [, sign, whole = 0, numerator, denominator] = FRACTION.exec(text) ?? [];
   if (denominator) return Number(`${sign}${Number(whole) + Number(numerator) / Number(denominator)}`);
