@@ -147,10 +147,10 @@ export function shownIn(value: CellValue): SheetCell {
 
 /** The first sheet of a workbook, if it has one. What cannot be opened is refused with the end of a sentence. */
 export async function openFirstSheet(file: Blob): Promise<ExcelSheet | undefined> {
-  const book = await emptyWorkbook();
+  const [book, bytes] = [await emptyWorkbook(), await file.arrayBuffer()];
   try {
     // The reader makes an object of every cell that a drop-down list applies to: four whole columns took 8 seconds.
-    await book.xlsx.load(await file.arrayBuffer(), { ignoreNodes: ['dataValidations'] });
+    await book.xlsx.load(bytes, { ignoreNodes: ['dataValidations'] });
   } catch {
     throw new Error('it is no Excel workbook (.xlsx), or is protected with a password. Save an older one as .xlsx first.');
   }

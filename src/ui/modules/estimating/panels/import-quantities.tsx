@@ -66,6 +66,7 @@ function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: 
   const [file, setFile] = useState<File>();
   const [read, isReading] = useBusy(async (chosen: File) => {
     setFile(chosen);
+    setList({ rows: [] });
     setList(await readQuantityFile(chosen));
   });
   async function browse() {
