@@ -340,6 +340,16 @@ it('saves no status on the way to another one, nor one that Escape left', async 
   expect(saves('savePermit')).toEqual([]);
 });
 
+it('finds a status by all of its words', async () => {
+  await showModule(page, 'submissions');
+  await screen().getByRole('tab', { name: 'Submittals' }).click();
+  await rows().first().getByLabel('Change status').focus();
+  await page.keyboard.type('Approved as');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => saves('saveSubmittal').map(({ status }) => status)).toEqual(['Approved as Noted']);
+  await showModule(page, 'regulatory');
+});
+
 it('puts a status back that could not be saved', async () => {
   const status = rows().first().getByLabel('Change status');
   const before = await status.inputValue();
