@@ -396,7 +396,7 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await pickProject(FIRST);
 });
 
-it('clicks nothing behind a dialog that a double click closes', async () => {
+it('clicks nothing behind a dialog that a double click closes, nor beside a list that a click closes', async () => {
   await showModule(page, 'regulatory');
   await addPermit();
   const behind = await screen().evaluateHandle(slot => {
@@ -406,6 +406,10 @@ it('clicks nothing behind a dialog that a double click closes', async () => {
   });
   await dialog('Add Permit').getByRole('button', { name: 'Cancel' }).dblclick();
   await dialog('Add Permit').waitFor({ state: 'hidden' });
+  await rows().first().getByLabel('Change status').focus();
+  await page.keyboard.press('ArrowDown');
+  await rows().last().locator('td').first().click();
+  expect(await screen().locator('select:open').count()).toBe(0);
   expect(await behind.evaluate(seen => seen.clicks)).toBe(0);
 });
 
