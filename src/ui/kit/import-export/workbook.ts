@@ -152,7 +152,7 @@ export async function openFirstSheet(file: Blob): Promise<ExcelSheet | undefined
     // The reader makes an object of every cell that a drop-down list applies to: four whole columns took 8 seconds.
     await book.xlsx.load(bytes, { ignoreNodes: ['dataValidations'] });
   } catch {
-    throw new Error('it is no Excel workbook (.xlsx), or is protected with a password. Save an older one as .xlsx first.');
+    throw new Error('it is no Excel workbook (.xlsx), has a password or was not saved by Excel. Save it there as .xlsx first.');
   }
   return book.worksheets[0];
 }
