@@ -88,6 +88,12 @@ describe('a list of quantities', () => {
     ]),
   );
 
+  it('leaves out its totals, but no price of that name', () => {
+    const lines = ['Studs,10', 'Track,20.5', 'Subtotal:,30.5', 'Board,40', 'Sub-total,40', 'Total station,2', 'TOTAL,72.5', 'Total,1'];
+    const { rows } = readQuantityText(['Name,Qty', ...lines].join('\n'));
+    expect(rows.map(row => row.name)).toEqual(['Studs', 'Track', 'Board', 'Total station', 'Total']);
+  });
+
   it('counts a merged quantity once, and gives a merged unit to each row', async () => {
     const rows = [[], ['Name', 'Qty', 'Unit'], ['Track', 40, 'LF'], ['Clips']];
     const bytes = await workbookBytes([

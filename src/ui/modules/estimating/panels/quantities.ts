@@ -23,11 +23,29 @@ export interface QuantityList {
 
 const refusal = (error: string): QuantityList => ({ rows: [], error });
 
+const TOTAL = /^((sub|grand)[\s-]*)?totals?\W*$/i;
+
+/** Leaves out the rows that only add up the quantities above them, or those of their section: they would be priced a second time. */
+export function withoutTotals<Row>(rows: readonly Row[], nameOf: (row: Row) => string, quantityOf: (row: Row) => number): Row[] {
+  let [sum, sectionSum] = [0, 0];
+  return rows.filter(row => {
+    const quantity = quantityOf(row);
+    const isSum = quantity !== 0 && [sum, sectionSum].some(above => Math.abs(above - quantity) < 0.01);
+    if (isSum && TOTAL.test(nameOf(row).trim())) {
+      sectionSum = 0;
+      return false;
+    }
+    sum += quantity;
+    sectionSum += quantity;
+    return true;
+  });
+}
+
 function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityList {
   if (lines.length === 0) return refusal('Need at least a header row and one data row');
   const column = findColumns(header, COLUMNS);
   if (column.name < 0) return refusal('Sheet must have a "Name" column');
-  const rows = lines
+  const named = lines
     .map(cells => ({
       name: String(cells[column.name] ?? '').trim(),
       qty: cellNumber(cells[column.qty]),
@@ -37,6 +55,11 @@ function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityLi
       subcategory: String(cells[column.subcategory] ?? ''),
     }))
     .filter(row => row.name);
+  const rows = withoutTotals(
+    named,
+    row => row.name,
+    row => row.qty,
+  );
   return rows.length > 0 ? { rows } : refusal('No valid rows found');
 }
 

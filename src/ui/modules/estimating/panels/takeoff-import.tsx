@@ -29,6 +29,7 @@ import {
 } from '../../../kit/index.ts';
 import { addAssemblies } from '../edits.ts';
 import { useEditor } from '../store.ts';
+import { withoutTotals } from './quantities.ts';
 import { type TemplateHead, templatesOfTrade } from './templates.ts';
 import { feetIn, TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow, takeoffWall, templateOfType } from './walls.ts';
 
@@ -94,7 +95,12 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
   const [runImport, isImporting] = useBusy(async () => {
     if (!file || !canImport) return;
     if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
-    const walls = rows.filter(row => feetIn(row.lf) > 0);
+    const measured = rows.filter(row => feetIn(row.lf) > 0);
+    const walls = withoutTotals(
+      measured,
+      row => row.ptype,
+      row => feetIn(row.lf),
+    );
     const heads = walls.map(templateOf);
     const read = await act(() => readTemplates(heads), { failed: error => `Import failed: ${error || 'unknown'}` });
     if (!read.ok) return;
