@@ -1,4 +1,4 @@
-import { type Browser, startBrowser } from './browser.ts';
+import { type Browser, startBrowser, unlockProfile } from './browser.ts';
 import type { PdfOptions } from './desktop.ts';
 
 /** Width and height in inches, portrait. */
@@ -60,6 +60,7 @@ type Tab = Awaited<ReturnType<typeof openTab>>;
 
 /** Renders PDFs in a headless browser that is started on first use and then reused. */
 export function createPdfPrinter(executable: string, profile: string) {
+  unlockProfile(profile);
   let browser: Browser | undefined;
   let idle: NodeJS.Timeout | undefined;
   let working = 0;

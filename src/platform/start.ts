@@ -47,6 +47,7 @@ const PRINT_DELAY_MS = 400;
 
 export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop> {
   const { places, headless } = options;
+  const profile = profileFolder(options.browser, join(places.userData, 'browser'));
   const documents = new Map<string, string>();
   let main: OwnWindow | undefined;
 
@@ -78,7 +79,7 @@ export async function startDesktop(options: DesktopOptions): Promise<OwnDesktop>
     },
     start: address =>
       startBrowser(options.browser, [
-        `--user-data-dir=${profileFolder(options.browser, join(places.userData, 'browser'))}`,
+        `--user-data-dir=${profile}`,
         `--app=${address}`,
         `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${server.port}`,
         '--disk-cache-size=52428800',

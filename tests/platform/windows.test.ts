@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -23,6 +23,9 @@ beforeAll(async () => {
     `<title>Main</title><input><a href="#part">part</a><a href="https://example.com/here">here</a>
      <a href="https://example.com/new" target="_blank">new</a><a href="mailto:site@example.com">mail</a><a href="/other.html">other</a>`,
   );
+  // Left by a crash, before the computer was renamed.
+  mkdirSync(join(userData, 'browser'));
+  symlinkSync('former-name-4711', join(userData, 'browser', 'SingletonLock'));
   desktop = await startDesktop({
     browser: findBrowser()!,
     places: { ...userFolders(), userData, resources: userData },
