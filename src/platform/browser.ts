@@ -83,6 +83,8 @@ export function profileFolder(executable: string, wanted: string): string {
   return folder;
 }
 
+const KILL_AFTER_MS = 5000;
+
 const COMMON_FLAGS = [
   '--remote-debugging-pipe',
   '--test-type',
@@ -157,6 +159,10 @@ export function startBrowser(executable: string, args: string[]): Browser {
       }),
     on: listener => void listeners.push(listener),
     ended,
-    kill: () => void child.kill(),
+    kill() {
+      child.kill();
+      // A browser that hangs ignores the request, and the program would never end.
+      setTimeout(() => child.kill('SIGKILL'), KILL_AFTER_MS).unref();
+    },
   };
 }
