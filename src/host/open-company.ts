@@ -23,6 +23,8 @@ import {
 } from './storage/storage-mode.ts';
 
 const WORTH_TELLING = 100;
+/** Less room than this lets SQLite fail with an error that does not name the full disk. */
+const LEAST_ROOM_BYTES = 256 * 1024;
 
 /** Opens, checks and migrates the company's database, or throws with the reason. */
 export async function openCompany(): Promise<void> {
@@ -64,7 +66,7 @@ async function assertWritable(folder: string): Promise<void> {
   const probe = join(folder, '.write-probe');
   try {
     await mkdir(folder, { recursive: true });
-    await writeFile(probe, 'ok').finally(() => rm(probe, { force: true }));
+    await writeFile(probe, Buffer.alloc(LEAST_ROOM_BYTES)).finally(() => rm(probe, { force: true }));
   } catch (error) {
     throw cannotWrite('data folder', folder, error);
   }
