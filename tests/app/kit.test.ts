@@ -331,23 +331,14 @@ it('keeps a form with all that was typed when the save is refused', async () => 
   await dialog('Add Permit').waitFor({ state: 'hidden' });
 });
 
-it('saves no status on the way to another one, nor one that Escape left', async () => {
+it('saves no status on the way to another one', async () => {
   await rows().first().getByLabel('Change status').focus();
-  for (const key of ['ArrowDown', 'PageDown', 'a']) {
-    for (const pressed of [key, 'End', 'Escape']) await page.keyboard.press(pressed);
+  for (const key of ['ArrowDown', 'PageDown']) {
+    await page.keyboard.press(key);
+    await page.keyboard.press('Escape');
   }
   await settled(page);
   expect(saves('savePermit')).toEqual([]);
-});
-
-it('finds a status by all of its words', async () => {
-  await showModule(page, 'submissions');
-  await screen().getByRole('tab', { name: 'Submittals' }).click();
-  await rows().first().getByLabel('Change status').focus();
-  await page.keyboard.type('Approved as');
-  await page.keyboard.press('Enter');
-  await expect.poll(() => saves('saveSubmittal').map(({ status }) => status)).toEqual(['Approved as Noted']);
-  await showModule(page, 'regulatory');
 });
 
 it('puts a status back that could not be saved', async () => {
@@ -396,7 +387,7 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await pickProject(FIRST);
 });
 
-it('clicks nothing behind a dialog that a double click closes, nor beside a list that a click closes', async () => {
+it('clicks nothing behind a dialog that a double click closes', async () => {
   await showModule(page, 'regulatory');
   await addPermit();
   const behind = await screen().evaluateHandle(slot => {
@@ -406,10 +397,6 @@ it('clicks nothing behind a dialog that a double click closes, nor beside a list
   });
   await dialog('Add Permit').getByRole('button', { name: 'Cancel' }).dblclick();
   await dialog('Add Permit').waitFor({ state: 'hidden' });
-  await rows().first().getByLabel('Change status').focus();
-  await page.keyboard.press('ArrowDown');
-  await rows().last().locator('td').first().click();
-  expect(await screen().locator('select:open').count()).toBe(0);
   expect(await behind.evaluate(seen => seen.clicks)).toBe(0);
 });
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { asOptions, type Offered, option, optionFor, toneWords } from '../data/choices.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { keyName } from '../dialogs/keys.ts';
@@ -20,22 +20,6 @@ const toneOf = toneWords({
   red: 'rejected, disputed, expired',
 });
 
-/** What is being typed on a list, each letter within a second of the one before. */
-let typed = '';
-let typedAt = Number.NEGATIVE_INFINITY;
-
-/** The browser would take the first space in "Approved as Noted" for a choice of "Approved". */
-function findWithSpaces(event: KeyboardEvent<HTMLSelectElement>): void {
-  if (event.key === 'Shift') return;
-  const before = event.timeStamp - typedAt < 1000 ? typed : '';
-  typed = event.key.length === 1 ? (before + event.key.toLowerCase()).trimStart() : '';
-  typedAt = event.timeStamp;
-  const found = typed.includes(' ') && [...event.currentTarget.options].find(({ text }) => text.toLowerCase().startsWith(typed));
-  if (!found) return;
-  event.preventDefault();
-  found.focus();
-}
-
 /** Edits a status in place. It updates optimistically and reverts if the save fails. */
 export function InlineStatusSelect({
   value,
@@ -56,8 +40,6 @@ export function InlineStatusSelect({
     if (saving || next === shown) return;
     setShown(next);
     setSaving(true);
-    // The closing list takes the focus back, which a dialog opened before would lose.
-    await new Promise(closed => setTimeout(closed));
     const outcome = await onChange(next).catch(() => ({ ok: false }));
     setSaving(false);
     if (!outcome.ok) setShown(String(value ?? ''));
@@ -70,17 +52,12 @@ export function InlineStatusSelect({
       disabled={disabled}
       // A disabled field would lose the focus.
       aria-disabled={saving || undefined}
-      data-labels={list.map(item => item.label).join('\n')}
       value={current?.value ?? shown}
       onClick={event => event.stopPropagation()}
       onKeyDown={event => {
-        findWithSpaces(event);
-        // The open list needs its keys for itself.
-        if (event.target !== event.currentTarget) return event.stopPropagation();
         if (!/Arrow|Page|Home|End|^(Shift\+)?\S$/.test(keyName(event))) return;
-        // On the closed list each of these keys would save a status, such as "Paid" on the way to "Disputed".
+        // On the closed list each of these keys would save a status, such as "Paid" on the way to "Disputed". Letters go on into the open one.
         event.currentTarget.showPicker();
-        // A letter goes on into the open list.
         if (event.key.length > 1) event.preventDefault();
       }}
       onChange={event => choose(event.target.value)}

@@ -75,38 +75,18 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
-/** When the last letter of a word was typed that was begun on a closed list. */
+/** When the last letter of a word was typed that was begun on a closed select. */
 let typedOnList = Number.NEGATIVE_INFINITY;
 
-/** The open list of statuses that the mouse is beside. The browser's plain lists get every click and turn of the wheel themselves. */
-function listBeside({ target }: Event): HTMLSelectElement | undefined {
-  const list = document.activeElement instanceof HTMLOptionElement && document.activeElement.closest('select');
-  return list && !list.contains(target as Node) ? list : undefined;
-}
-
-/** Whether the mouse went down beside an open list. That closes the list and does nothing else. */
-let closedList = false;
-
-function closeListBeside(event: Event): void {
-  const list = listBeside(event);
-  closedList = list !== undefined;
-  if (!list) return;
-  // There is no method for it, but a list closes when its appearance changes.
-  list.style.appearance = 'none';
-  list.focus({ preventScroll: true });
-  list.style.appearance = '';
-}
-
-/** The dialog, menu or status that was clicked last; null for the screen. */
+/** The dialog or menu that was clicked last; null for the screen. */
 let clicked: Element | null = null;
 
 /** A double click on a button that closes its dialog, or opens one, is not meant for what then lies under the pointer. */
 function dropStrayClick(event: MouseEvent): void {
   typedOnList = Number.NEGATIVE_INFINITY;
-  const target = event.target instanceof Element ? event.target.closest('.overlay, .popover, option') : null;
+  const target = event.target instanceof Element ? event.target.closest('.overlay, .popover') : null;
   if (event.detail < 2) clicked = target;
-  const meantForList = event.detail > 0 && (closedList || listBeside(event));
-  if (target === clicked && !meantForList) return;
+  if (target === clicked) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
@@ -120,7 +100,7 @@ export function dropRestOfWord(event: KeyboardEvent): void {
   const isLetter = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
   const now = performance.now();
   const goesOn = isLetter && now - typedOnList < 1000;
-  const isOnList = event.target instanceof HTMLSelectElement || event.target instanceof HTMLOptionElement;
+  const isOnList = event.target instanceof HTMLSelectElement;
   typedOnList = isLetter && (goesOn || isOnList) ? now : Number.NEGATIVE_INFINITY;
   if (!goesOn || isOnList) return;
   event.preventDefault();
@@ -137,7 +117,6 @@ function listen(): void {
   };
   window.addEventListener('keydown', dropRestOfWord, true);
   window.addEventListener('keydown', note, true);
-  for (const type of ['pointerdown', 'wheel']) window.addEventListener(type, closeListBeside, { capture: true, passive: true });
   // A select opens as soon as the button goes down.
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, dropStrayClick, true);
   window.addEventListener('keydown', event => {
