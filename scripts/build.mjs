@@ -30,16 +30,26 @@ function fingerprint() {
 
 export const isBuilt = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === fingerprint();
 
+/** Whether the build that holds the lock was broken off. */
+function isAbandoned() {
+  try {
+    return !process.kill(Number(readFileSync(lock, 'utf8')), 0);
+  } catch (error) {
+    return error.code === 'ESRCH';
+  }
+}
+
 /** Allows one build at a time. A running instance keeps the files that it still needs. */
 async function withBuildLock(work) {
   mkdirSync(dist, { recursive: true });
   for (;;) {
     try {
-      mkdirSync(lock);
+      writeFileSync(lock, `${process.pid}`, { flag: 'wx' });
       break;
-    } catch {
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
       const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-      if (Date.now() - since > 120_000) rmSync(lock, { recursive: true, force: true });
+      if (isAbandoned() || Date.now() - since > 120_000) rmSync(lock, { recursive: true, force: true });
       else await new Promise(resolve => setTimeout(resolve, 200));
     }
   }
