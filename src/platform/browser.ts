@@ -15,7 +15,7 @@ export interface Browser {
 
 export class BrowserEnded extends Error {
   constructor() {
-    super('The browser in which Tessaline shows its windows has ended. It may have no access to a screen.');
+    super('The browser in which Tessaline shows its windows has ended. Is Tessaline already open, or this session without a screen?');
   }
 }
 
