@@ -170,6 +170,7 @@ X-1,Hill School again,Acme,ON,,,
 ,,,,,,
 ,Odd one,Acme,XX,,12k,2026-02-31
 ,harbour tower,Acme,,,,
+,second ROOF,Acme,,,,
 `;
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
@@ -181,10 +182,10 @@ X-1,Hill School again,Acme,ON,,,
     'Row 6: [province]',
     'Row 6: [contract_value]',
     'Row 6: [start_date]',
-    'Row 7: [name]',
+    'Row 8: [name]',
   ]);
-  await preview.getByRole('button', { name: 'Import 2 Projects' }).click();
-  await page.getByText('Imported 2 projects').waitFor();
+  await preview.getByRole('button', { name: 'Import 3 Projects' }).click();
+  await page.getByText('Imported 3 projects').waitFor();
   expect(await stored('Harbour Tower')).toMatchObject({
     ...{ status: 'on-hold', contract_value: 1_250_000.5, tax_rate: 0.12, holdback_pct: 7.5, project_code: expect.stringMatching(/^PROJ-/) },
   });

@@ -116,7 +116,6 @@ export function readProjects(
     }
     if (file.errors.length > before) continue;
     if (code) codes.add(code);
-    known.add(keyOf(record));
     file.projects.push(project);
   }
   return file;
