@@ -103,4 +103,12 @@ test('sales tax of the states', () => {
 });
 
 test('provinces as files write them', () =>
-  expect([' pei', 'on', 'Quebec', 'QUÉBEC', null].map(provinceCode)).toEqual(['PE', 'ON', 'QC', 'QC', '']));
+  expect([' pei', 'on', 'Quebec', 'QUÉBEC', 'B.C.', 'Nouveau-Brunswick', null].map(provinceCode)).toEqual([
+    'PE',
+    'ON',
+    'QC',
+    'QC',
+    'BC',
+    'NB',
+    '',
+  ]));

@@ -201,11 +201,24 @@ export function calcUSSalesTax(amount: number, state = 'TX') {
   return { state, label, rate, taxableAmount: amount, tax, total: roundMoney(amount + tax) };
 }
 
-/** The code of a province as a file or an address writes it: in any case, PEI for PE, or its name. */
+/** Further names of provinces, as `searchable` writes them. */
+const PROVINCE_NAMES: Record<string, string> = {
+  pei: 'PE',
+  newfoundland: 'NL',
+  'colombie-britannique': 'BC',
+  'ile-du-prince-edouard': 'PE',
+  'nouveau-brunswick': 'NB',
+  'nouvelle-ecosse': 'NS',
+  'terre-neuve-et-labrador': 'NL',
+  'territoires du nord-ouest': 'NT',
+};
+
+/** The code of a province as a file or an address writes it: in any case, B.C. for BC, PEI for PE, or its English or French name. */
 export function provinceCode(text: unknown): string {
   const code = String(text ?? '')
+    .replaceAll('.', '')
     .trim()
     .toUpperCase();
   const named = getAllProvinces().find(({ label }) => searchable(label) === searchable(code));
-  return named?.code ?? (code === 'PEI' ? 'PE' : code);
+  return named?.code ?? PROVINCE_NAMES[searchable(code)] ?? code;
 }
