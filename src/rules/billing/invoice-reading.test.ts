@@ -19,6 +19,7 @@ test.each([
   ['2024-01-15', '2024-01-15'],
   ['2024/01/15', '2024-01-15'],
   ['15-Jan-24', '2024-01-15'],
+  ['20 Decking 16 ft', ''],
   ['13/13/2024', ''],
   ['April 31, 2024', ''],
   ['15.01.2024', ''],
@@ -99,6 +100,8 @@ describe('an invoice as a spreadsheet', () => {
     ['Contract Amount', undefined],
     ['Cost Code', undefined],
     ['Budgeted Cost', undefined],
+    ['Cost Code Amount', 'amount'],
+    ['Cost Code Description', 'description'],
   ])('the heading "%s" feeds %s', (header, column) => expect(matchInvoiceHeader(header)).toBe(column));
 
   it.each([
@@ -160,6 +163,8 @@ describe('an invoice as a spreadsheet', () => {
     ['a balance', { Description: 'Balance due on completion', Total: 100 }],
     ['a supplier', { Vendor: 'TVH', Description: 'Forks', Total: 100 }],
     ['a note on its tax', { Vendor: 'Forks Ltd', Description: 'HST included', Total: 100 }],
+    ['an estimate', { 'Estimated Cost': 90, 'Actual Cost': 100 }],
+    ['no heading but an estimated price', { Description: 'Door', 'Estimated Price': 100 }],
     ['nothing but sums of sections', { Description: 'Subtotal roofing', Total: 100 }],
   ])('reads the whole price beside %s', (_name, row) =>
     expect(extractInvoiceFromRows(Object.keys(row), [row as SheetRow])).toMatchObject({ amount: 100, taxAmount: null }),

@@ -48,7 +48,7 @@ export function normaliseInvoiceDate(input: string): string {
   const iso = /^\d{4}([-/])\d\d\1\d\d$/.exec(text);
   const figures = /^(\d\d?)[/-](\d\d?)[/-](\d\d|\d{4})$/.exec(text);
   const named = /^([a-z]{3})[a-z]*\.?\s+(\d\d?),?\s+(\d{4})/i.exec(text);
-  const dayFirst = /^(\d\d?)[\s-]+([a-z]{3})[a-z]*\.?,?[\s-]+(\d{4}|\d\d\b)/i.exec(text);
+  const dayFirst = /^(\d\d?)[\s-]+([a-z]{3})[a-z]*\.?,?[\s-]+(\d{4}|\d\d$)/i.exec(text);
   const monthNumber = (name = '') => MONTHS.indexOf(name.toLowerCase()) + 1;
   let parts: (string | number | undefined)[] = [];
   if (iso) parts = text.split(iso[1]!);

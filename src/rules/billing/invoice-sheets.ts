@@ -5,7 +5,9 @@ import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoice
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
 /** What stands beside the amounts that were charged: other bills, budgets and cost codes. No cost may be taken from them. */
-const NOT_CHARGED = /\b(contract|previous(ly)?|completed?|to date|budget(ed)?|estimated?|code)\b/i;
+const NOT_CHARGED = /\b(contract|previous(ly)?|completed?|to date|budget(ed)?|codes?(?! (amount|total|desc)))\b/i;
+/** Costs only where nothing else is priced: beside "Actual" they are a plan. */
+const ESTIMATE = /\best(\.|imated?\b)/i;
 
 /** The column headings recognised for each field. */
 const INVOICE_HEADER_SYNONYMS = {
@@ -70,7 +72,9 @@ const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
 
 /** The columns of a sheet by what they hold, and those of its taxes. */
-function columnsOf(headers: readonly string[]) {
+function columnsOf(allHeaders: readonly string[]) {
+  const charged = allHeaders.filter(header => !ESTIMATE.test(header));
+  const headers = headingsIn(charged) > 0 || charged.some(header => /\bactual\b/i.test(header)) ? charged : allHeaders;
   const columns = new Map<InvoiceColumn, string>();
   const matched = headers.map(matchInvoiceHeader);
   // Beside a quantity a bare "Price" or "Cost" is that of one unit.
