@@ -81,6 +81,7 @@ it.each([
   [';', '1,234,567', '1,234,567'],
   [';', '0.85', '0.85'],
   [',', '12,375', '12,375'],
+  [';', '1.250,5', '1250.5'],
 ])('between "%s", takes the number %s for %s', (separator, number, read) =>
   expect(withDecimalPoints(separator, [['12,5 mm', number]], [1])).toEqual([['12,5 mm', read]]),
 );

@@ -112,16 +112,21 @@ export function readCsv(text: string, { trim = false, blankRows = false } = {}):
   return lines;
 }
 
+/** The points of 1.250 and 1.234.567,8, but not of 0.125 */
+const GROUPING_POINT = /(?<=^\W*[1-9][\d.]*)\.(?=\d{3}(?!\d))/g;
+
 /**
  * The lines with decimal points in the given columns. Files that are separated by semicolons come from where the comma is the decimal
  * mark, and so do lists with a number such as "45,50": there "12,375" is 12.375. Not where a number of these columns has a point, or
- * commas that group its digits.
+ * commas that group its digits. A number such as "1.250,5" tells that points group the digits.
  */
 export function withDecimalPoints(separator: string, lines: string[][], columns: readonly number[]): string[][] {
   const has = (mark: RegExp) => lines.some(line => columns.some(column => mark.test(line[column] ?? '')));
-  const hasDecimalCommas = (separator === ';' || has(/\d,\d\d?(?!\d)/)) && !has(/\.\d|,\d+,/);
+  const hasGroupingPoints = has(/\d\.\d{3},\d/);
+  const hasDecimalCommas = hasGroupingPoints || ((separator === ';' || has(/\d,\d\d?(?!\d)/)) && !has(/\.\d|,\d+,/));
   if (!hasDecimalCommas) return lines;
-  return lines.map(line => line.map((cell, column) => (columns.includes(column) ? cell.replace(/,(?=\d)/, '.') : cell)));
+  const withPoint = (cell: string) => (hasGroupingPoints ? cell.replace(GROUPING_POINT, '') : cell).replace(/,(?=\d)/, '.');
+  return lines.map(line => line.map((cell, column) => (columns.includes(column) ? withPoint(cell) : cell)));
 }
 
 /** "Company Name" → "company_name" */

@@ -62,7 +62,7 @@ function SaveFileCard({ editor, file }: { editor: Editor; file: File }) {
 }
 
 function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: () => void }) {
-  const [{ rows, error, text = '' }, setList] = useState<QuantityList>({ rows: [] });
+  const [{ rows, leftOut, error, text = '' }, setList] = useState<QuantityList>({ rows: [] });
   const [file, setFile] = useState<File>();
   const [read, isReading] = useBusy(async (chosen: File) => {
     setFile(chosen);
@@ -122,6 +122,7 @@ function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: 
         {rows.length > 0 && (
           <>
             <h4>{plural(rows.length, 'component')} ready to import</h4>
+            {leftOut && <p className="quiet">{leftOut}</p>}
             <Table columns={COLUMNS} data={rows} sortable={false} />
           </>
         )}

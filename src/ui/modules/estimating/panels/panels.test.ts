@@ -89,9 +89,20 @@ describe('a list of quantities', () => {
   );
 
   it('leaves out its totals, but no price of that name', () => {
-    const lines = ['Studs,10', 'Track,20.5', 'Subtotal:,30.5', 'Board,40', 'Sub-total,40', 'Total station,2', 'TOTAL,72.5', 'Total,1'];
-    const { rows } = readQuantityText(['Name,Qty', ...lines].join('\n'));
+    const lines = [
+      'Studs,10',
+      'Track,20.5',
+      'Subtotal:,30.5',
+      'Board,40',
+      'Sub-total,40',
+      'Total station,2',
+      'TOTAL,72.5',
+      'Sous-total,72.5',
+      'Total,1',
+    ];
+    const { rows, leftOut } = readQuantityText(['Name,Qty', ...lines].join('\n'));
     expect(rows.map(row => row.name)).toEqual(['Studs', 'Track', 'Board', 'Total station', 'Total']);
+    expect(leftOut).toBe('Left out as totals: Subtotal:, Sub-total, TOTAL, Sous-total');
   });
 
   it('counts a merged quantity once, and gives a merged unit to each row', async () => {

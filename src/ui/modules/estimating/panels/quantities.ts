@@ -17,21 +17,27 @@ const COLUMNS = {
 /** With an error there are no rows. `text` is what was read, unless it was a workbook. */
 export interface QuantityList {
   rows: QuantityRow[];
+  leftOut?: string;
   error?: string;
   text?: string;
 }
 
 const refusal = (error: string): QuantityList => ({ rows: [], error });
 
-const TOTAL = /^((sub|grand)[\s-]*)?totals?\W*$/i;
+const TOTAL = /^((sub|sous|grand)[\s-]*)?totals?( général)?\W*$/i;
 
-/** Leaves out the rows that only add up the quantities above them, or those of their section: they would be priced a second time. */
-export function withoutTotals<Row>(rows: readonly Row[], nameOf: (row: Row) => string, quantityOf: (row: Row) => number): Row[] {
+/**
+ * Leaves out the rows that only add up the quantities above them, or those of their section: they would be priced a second time.
+ * `leftOut` names them to the user.
+ */
+export function withoutTotals<Row>(rows: readonly Row[], nameOf: (row: Row) => string, quantityOf: (row: Row) => number) {
   let [sum, sectionSum] = [0, 0];
-  return rows.filter(row => {
+  const totals = new Set<string>();
+  const kept = rows.filter(row => {
     const quantity = quantityOf(row);
     const isSum = quantity !== 0 && [sum, sectionSum].some(above => Math.abs(above - quantity) < 0.01);
     if (isSum && TOTAL.test(nameOf(row).trim())) {
+      totals.add(nameOf(row).trim());
       sectionSum = 0;
       return false;
     }
@@ -39,6 +45,7 @@ export function withoutTotals<Row>(rows: readonly Row[], nameOf: (row: Row) => s
     sectionSum += quantity;
     return true;
   });
+  return { kept, leftOut: totals.size > 0 ? `Left out as totals: ${[...totals].join(', ')}` : undefined };
 }
 
 function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityList {
@@ -55,12 +62,12 @@ function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityLi
       subcategory: String(cells[column.subcategory] ?? ''),
     }))
     .filter(row => row.name);
-  const rows = withoutTotals(
+  const { kept: rows, leftOut } = withoutTotals(
     named,
     row => row.name,
     row => row.qty,
   );
-  return rows.length > 0 ? { rows } : refusal('No valid rows found');
+  return rows.length > 0 ? { rows, leftOut } : refusal('No valid rows found');
 }
 
 export function readQuantityText(text: string): QuantityList {

@@ -96,7 +96,7 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     if (!file || !canImport) return;
     if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
     const measured = rows.filter(row => feetIn(row.lf) > 0);
-    const walls = withoutTotals(
+    const { kept: walls, leftOut } = withoutTotals(
       measured,
       row => row.ptype,
       row => feetIn(row.lf),
@@ -106,7 +106,7 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     if (!read.ok) return;
     const assemblies = walls.map((row, index) => takeoffWall(row, read.value.get(heads[index])));
     if (assemblies.length > 0) editor.change(addAssemblies(trade.client_id, assemblies));
-    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}`);
+    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}${leftOut ? `. ${leftOut}` : ''}`);
     onClose();
   });
 
