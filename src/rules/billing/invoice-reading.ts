@@ -1,5 +1,6 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
 import { subtractMoney, sumMoney } from '../values/money.ts';
+import { searchable } from '../values/values.ts';
 import { TAX_NAME, TAXES, withPlainTaxNames } from './tax-names.ts';
 
 /** The fields that can be extracted from an invoice without knowing the supplier's layout. */
@@ -37,19 +38,20 @@ export const emptyInvoice = (): ExtractedInvoice => ({
   lineItems: [],
 });
 
-const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec'];
+/** In English and French, as `searchable` writes them. */
+const MONTHS = [/^jan/, /^fe[bv]/, /^mar/, /^a[pv]r/, /^ma[iy]/, /^jui?n/, /^jui?l/, /^a(ug|ou)/, /^sep/, /^oct/, /^nov/, /^dec/];
 
 /**
- * Parses 3/4/24, 13/04/2024, 2024-04-13, 2024/04/13, Jan. 5, 2024, 5 January 2024 or 5-Jan-24 to YYYY-MM-DD; empty if invalid. An
- * ambiguous date is read month first.
+ * Parses 3/4/24, 13/04/2024, 2024-04-13, 2024/4/13, Jan. 5, 2024, 5 January 2024, 1er févr. 2024 or 5-Jan-24 to YYYY-MM-DD; empty if
+ * invalid. An ambiguous date is read month first.
  */
 export function normaliseInvoiceDate(input: string): string {
-  const text = input.trim();
-  const iso = /^\d{4}([-/])\d\d\1\d\d$/.exec(text);
+  const text = searchable(input).trim();
+  const iso = /^\d{4}([-/])\d\d?\1\d\d?$/.exec(text);
   const figures = /^(\d\d?)[/-](\d\d?)[/-](\d\d|\d{4})$/.exec(text);
-  const named = /^([a-z]{3})[a-z]*\.?\s+(\d\d?),?\s+(\d{4})/i.exec(text);
-  const dayFirst = /^(\d\d?)[\s-]+([a-z]{3})[a-z]*\.?,?[\s-]+(\d{4}|\d\d$)/i.exec(text);
-  const monthNumber = (name = '') => MONTHS.indexOf(name.toLowerCase()) + 1;
+  const named = /^([a-z]{3,})\.?\s+(\d\d?),?\s+(\d{4})/.exec(text);
+  const dayFirst = /^(\d\d?)(?:er)?[\s-]+([a-z]{3,})\.?,?[\s-]+(\d{4}|\d\d$)/.exec(text);
+  const monthNumber = (name = '') => MONTHS.findIndex(month => month.test(name)) + 1;
   let parts: (string | number | undefined)[] = [];
   if (iso) parts = text.split(iso[1]!);
   else if (figures) {
