@@ -465,6 +465,16 @@ it('links tasks, reports a cycle and shifts running tasks on a weather day', asy
   await button('Cancel', dialog('Delete this task?')).click();
   await follow('walls');
   await shows(screen(), 'Cycle detected in dependencies');
+
+  // A task without a code is not found by its id, which nobody sees.
+  await addTask('Roof', '', '', '');
+  await page.keyboard.press('Enter');
+  await row('Roof').waitFor();
+  await button('Add Task').click();
+  await page.getByLabel('Predecessor').fill('3');
+  await page.keyboard.press('Tab');
+  expect(await page.getByLabel('Predecessor').inputValue()).toBe('');
+  await page.keyboard.press('Escape');
 });
 
 it('shows no NaN or Infinity for a project without dates whose budget is 0', async () => {

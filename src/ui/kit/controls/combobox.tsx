@@ -10,7 +10,7 @@ export interface ComboboxProps {
   value: string | number | null | undefined;
   onChange: (text: string) => void;
   options: readonly Offered[];
-  /** Called when an option is picked, or when the field is left with an option's exact label (or value, unless `free`). */
+  /** Called when an option is picked, or when the field is left with an option's exact label (or the code before it, unless `free`). */
   onPick?: (picked: Option) => void;
   /** Any text is allowed. */
   free?: boolean;
@@ -77,8 +77,8 @@ export function Combobox(props: ComboboxProps) {
     setTyped(undefined);
     close();
   };
-  const named =
-    typed === undefined ? undefined : options.find(option => sameText(option.label, typed) || (!free && sameText(option.value, typed)));
+  const isCode = ({ value, label }: Option) => !free && label.startsWith(`${value} `) && sameText(value, typed);
+  const named = typed === undefined ? undefined : options.find(option => sameText(option.label, typed) || isCode(option));
   const leave = () => {
     if (named) pick(named);
     else if (!free && typed?.trim() === '') onChange('');
