@@ -148,6 +148,9 @@ describe('the GST/HST return', () => {
     run(`update invoices set status = 'paid'`);
     add('payments', { invoice_id, amount: 50, payment_date: '2026-04-09' });
     expect((await spring({ accountingBasis: 'cash' })).months).toMatchObject([{ period: '2026-03', inputTax: 100 }]);
+    // An entry typed after the payment does not claim it again.
+    run(`update payments set payment_date = '2026-02-27'`);
+    expect((await spring({ accountingBasis: 'cash' })).months).toMatchObject([{ period: '2026-03', inputTax: 50 }]);
   });
 });
 

@@ -106,8 +106,8 @@ function costEntries(period: Period) {
 }
 
 /**
- * A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. On the cash basis the entry's tax is
- * claimed before the bill is paid, so it stays with the entry: the payment would claim it again, often in a later return.
+ * A bill that is also recorded as a cost entry is claimed once: as the bill, in the bill's period. On the cash basis whichever comes first
+ * claims it, the entry or the payment: the other may lie in a later return.
  */
 function purchases(period: Period): ReturnItem[] {
   const isCash = period.accountingBasis === 'cash';
@@ -120,13 +120,16 @@ function purchases(period: Period): ReturnItem[] {
     `(${IN_PERIOD} or ${MAY_MATCH}) and ${SQL_BILL_COUNTING}`,
     withNumbers,
   ).filter(bill => !isCash || normalized(bill.status) === 'paid');
-  const billsByNumber = groupBy(bills, numberOf);
-  const billsInPeriod = bills.filter(({ date }) => date && date >= period.fromDate && date <= period.toDate);
-  const numbersPaid = { ...period, numbers: JSON.stringify(billsInPeriod.map(numberOf).filter(Boolean)) };
+  const numbersPaid = { ...period, numbers: JSON.stringify(bills.map(numberOf).filter(Boolean)) };
   const taxedEntries = isCash
     ? documents('cost_entries', 'invoice_number, vendor, d.status', `d.tax_amount <> 0 and (${MAY_MATCH})`, numbersPaid)
     : [];
   const taxedByNumber = groupBy(taxedEntries.filter(isLiveCostEntry), numberOf);
+  // As text, a missing date comes last.
+  const isClaimedBefore = (bill: (typeof bills)[number]) =>
+    taxedByNumber.get(numberOf(bill))?.some(entry => isSameBill(entry, bill) && String(entry.date) <= String(bill.date));
+  const claimedBills = bills.filter(bill => !isClaimedBefore(bill));
+  const billsByNumber = groupBy(claimedBills, numberOf);
 
   const item = (document: Dated<Row<'invoices'> | Row<'cost_entries'>>, kind: 'bill' | 'cost entry'): ReturnItem => ({
     kind: 'purchase',
@@ -136,11 +139,9 @@ function purchases(period: Period): ReturnItem[] {
     tax: inputTaxCredit(document, kind, document.province),
   });
   return [
-    ...billsInPeriod
-      .filter(bill => !taxedByNumber.get(numberOf(bill))?.some(entry => isSameBill(entry, bill)))
-      .map(bill => item(bill, 'bill')),
+    ...claimedBills.filter(({ date }) => date && date >= period.fromDate && date <= period.toDate).map(bill => item(bill, 'bill')),
     ...entries
-      .filter(entry => (isCash && num(entry.tax_amount)) || !billsByNumber.get(numberOf(entry))?.some(bill => isSameBill(entry, bill)))
+      .filter(entry => !billsByNumber.get(numberOf(entry))?.some(bill => isSameBill(entry, bill)))
       .map(entry => item(entry, 'cost entry')),
   ];
 }
