@@ -228,6 +228,27 @@ test('in the United States a vendor bill is not split; in British Columbia its P
   await press('Receivable');
 }, 60_000);
 
+test('a bill without tax stays so when its amount is corrected, and the next one bears tax again', async () => {
+  await press('Payable');
+  await press('New Invoice');
+  const added = dialog('New Invoice');
+  await added.getByLabel('Vendor / Payee').fill('City of Kelowna');
+  await added.getByLabel('Invoice #').fill('PERMIT-1');
+  await added.getByLabel('Invoice Date').fill('2024-01-31');
+  await added.getByLabel('Category').selectOption('Other');
+  await added.getByLabel('Net Amount ($)').fill('1000');
+  await added.getByText('No tax').click();
+  await press('Add Invoice', added);
+  await press('Edit', row('PERMIT-1'));
+  await dialog('Edit Invoice').getByLabel('Amount ($)').fill('1000.50');
+  await press('Save Changes', dialog('Edit Invoice'));
+  await row(/PERMIT-1.*\$1,000\.50\$0\.00\$1,000\.50/).waitFor();
+  await press('New Invoice');
+  await dialog('New Invoice').getByLabel('Net Amount ($)').waitFor();
+  await press('Cancel', dialog('New Invoice'));
+  await press('Receivable');
+}, 60_000);
+
 test('a failed read or write of the schedule neither loses the schedule nor duplicates the claim', async () => {
   await switchProject('School in BC');
   sql('alter table schedule_of_values rename to hidden');

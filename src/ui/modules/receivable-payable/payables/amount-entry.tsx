@@ -3,31 +3,37 @@ import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { subtractMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { companyMoney, FormField, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
-import { amountEntryLabels, type Bill, billTotal, netOfBill, splitBill } from './rules.ts';
+import { amountEntryLabels, type Bill, billTotal, isUntaxed, netOfBill, splitBill, type TaxEntry } from './rules.ts';
 
-/** Whether typed amounts include tax. Kept when the dialog closes, since the next bill is mostly of the same kind. */
-export const TaxIncluded = createContext<[boolean, (included: boolean) => void]>([false, () => {}]);
+/** How the next new bill starts. It is kept when the dialog closes, since bills mostly come in one kind. */
+export const UsualTaxEntry = createContext<[TaxEntry, (entry: TaxEntry) => void]>(['added', () => {}]);
 
-const INCLUSIVE = 'Total already includes tax';
-
-/** One typed amount fills the bill's cost, recoverable tax and total. A stored bill keeps its amounts until one is typed. */
+/** One typed amount fills the bill's cost, recoverable tax and total. */
 export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
   const { project, settings } = useAppContext();
   const place = taxPlaceOf(project, settings);
-  const [taxIncluded, setTaxIncluded] = useContext(TaxIncluded);
+  const [usual, setUsual] = useContext(UsualTaxEntry);
+  const [entry, setEntry] = useState<TaxEntry>(isUntaxed(draft) ? 'none' : usual);
   const [typed, setTyped] = useState<number | null>();
   const labels = amountEntryLabels(place.province);
+  const names: Record<TaxEntry, string> = { added: labels.exclusive, included: 'Total already includes tax', none: 'No tax' };
 
-  const enter = (amount: number | null | undefined, included: boolean) => {
+  const net = netOfBill(draft, place);
+  const pst = typed === undefined ? subtractMoney(num(draft.amount), net) : splitBill(typed ?? 0, place, entry).pst;
+  const amount = typed === undefined ? (entry === 'included' ? billTotal(draft) : net) || null : typed;
+
+  const enter = (amount: number | null, entry: TaxEntry) => {
     setTyped(amount);
-    setTaxIncluded(included);
-    if (amount === undefined) return;
-    const { pst: _pst, ...amounts } = splitBill(amount ?? 0, place, included);
+    const { pst: _pst, ...amounts } = splitBill(amount ?? 0, place, entry);
     set(amounts);
   };
-  const net = netOfBill(draft, place);
-  const pst = typed === undefined ? subtractMoney(num(draft.amount), net) : splitBill(typed ?? 0, place, taxIncluded).pst;
-  const stored = (taxIncluded ? billTotal(draft) : net) || null;
+  const choose = (next: TaxEntry) => {
+    setEntry(next);
+    // A bill without tax is the exception: if the next one started so, its input tax credit would be lost.
+    if (next !== 'none') setUsual(next);
+    // A stored bill keeps its tax until an amount is typed, unless it is to have none, or one at last.
+    if (amount !== null && (typed !== undefined || entry === 'none' || next === 'none')) enter(amount, next);
+  };
   return (
     <div className="stack">
       {!place.isUS && (
@@ -35,19 +41,19 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
           <span className="field-label">Amount entry:</span>
           <Switch
             label="Amount entry"
-            names={[labels.exclusive, INCLUSIVE]}
-            value={taxIncluded ? INCLUSIVE : labels.exclusive}
-            onChange={name => enter(typed, name === INCLUSIVE)}
+            names={Object.values(names)}
+            value={names[entry]}
+            onChange={name => choose((Object.keys(names) as TaxEntry[]).find(kind => names[kind] === name)!)}
           />
         </div>
       )}
       <div className="fields bill-amounts">
         <FormField
           required
-          label={place.isUS ? 'Amount ($)' : taxIncluded ? 'Total (HST incl.) ($)' : 'Net Amount ($)'}
+          label={place.isUS || entry === 'none' ? 'Amount ($)' : entry === 'included' ? 'Total (HST incl.) ($)' : 'Net Amount ($)'}
           error={errors.amount}
         >
-          <NumberInput live prefix="$" value={typed === undefined ? stored : typed} onChange={amount => enter(amount, taxIncluded)} />
+          <NumberInput live prefix="$" value={amount} onChange={amount => enter(amount, entry)} />
         </FormField>
         {!place.isUS && (
           <FormField label={labels.recoverable} hint={pst > 0 ? `+ PST ${companyMoney(pst)} added to cost (not recoverable)` : undefined}>

@@ -27,10 +27,10 @@ import { joinFilled } from '../../../shared/billing/paper.ts';
 import { openSettlement } from '../settlement-modal.tsx';
 import { StatusSelect } from '../status-select.tsx';
 import { AgingReport } from './aging.tsx';
-import { AmountEntry, TaxIncluded } from './amount-entry.tsx';
+import { AmountEntry, UsualTaxEntry } from './amount-entry.tsx';
 import { AP_CATEGORIES, AP_INVOICE_STATUSES } from './choices.ts';
 import { accountsPayable, buildVendorInvoiceHtml } from './print.ts';
-import { type Bill, billTotal, daysOverdue, payableTotals, proposeDueDate, statusChange, withTotal } from './rules.ts';
+import { type Bill, billTotal, daysOverdue, payableTotals, proposeDueDate, statusChange, type TaxEntry, withTotal } from './rules.ts';
 
 const DOCUMENTS = [{ name: 'Documents', extensions: ['pdf', 'jpg', 'jpeg', 'png', 'docx', 'doc', 'xlsx'] }];
 
@@ -210,8 +210,8 @@ const Bills = register(
 
 export const AccountsPayable = () => (
   <div className="screen payables">
-    <TaxIncluded value={useState(false)}>
+    <UsualTaxEntry value={useState<TaxEntry>('added')}>
       <Bills />
-    </TaxIncluded>
+    </UsualTaxEntry>
   </div>
 );

@@ -30,11 +30,12 @@ test('the totals follow payments, hand-marked bills and bills stored without a t
 });
 
 test.each([
-  ['ON', true, { amount: 88.49, tax_amount: 11.51, total: 100, pst: 0 }, 'Net + HST added (13%)', 'HST (13%)'],
-  ['QC', false, { amount: 100, tax_amount: 14.98, total: 114.98, pst: 0 }, 'Net + GST + QST added (15%)', 'GST + QST (14.975%)'],
-  ['MB', false, { amount: 107, tax_amount: 5, total: 112, pst: 7 }, 'Net + GST + RST added (12%)', 'GST (5%)'],
-])('100 in %s, tax included: %s', (province, included, stored, exclusive, recoverable) => {
-  expect(splitBill(100, { province, isUS: false }, included)).toEqual(stored);
+  ['ON', 'included', { amount: 88.49, tax_amount: 11.51, total: 100, pst: 0 }, 'Net + HST added (13%)', 'HST (13%)'],
+  ['QC', 'added', { amount: 100, tax_amount: 14.98, total: 114.98, pst: 0 }, 'Net + GST + QST added (15%)', 'GST + QST (14.975%)'],
+  ['MB', 'added', { amount: 107, tax_amount: 5, total: 112, pst: 7 }, 'Net + GST + RST added (12%)', 'GST (5%)'],
+  ['BC', 'none', { amount: 100, tax_amount: 0, total: 100, pst: 0 }, 'Net + GST + PST added (12%)', 'GST (5%)'],
+] as const)('100 in %s, tax %s', (province, entry, stored, exclusive, recoverable) => {
+  expect(splitBill(100, { province, isUS: false }, entry)).toEqual(stored);
   expect(amountEntryLabels(province)).toEqual({ exclusive, recoverable: `${recoverable} — recoverable ITC` });
 });
 

@@ -75,10 +75,16 @@ export const agedBills = (all: readonly Bill[], today: DateLike) =>
     return { label, bills, total: sumMoney(bills.map(billTotal)) };
   });
 
+/** Whether tax is added to the amount that is typed for a bill, is in it already, or was not charged. */
+export type TaxEntry = 'added' | 'included' | 'none';
+
+/** A bill whose vendor charged no tax. One that has no amount yet is none. */
+export const isUntaxed = (bill: Partial<Bill>): boolean => num(bill.amount) !== 0 && num(bill.tax_amount) === 0;
+
 /** Splits a typed amount into the stored columns. `pst` is the provincial tax in `amount`. US sales tax is never recoverable. */
-export function splitBill(typed: number, { province, isUS }: TaxPlace, taxIncluded: boolean) {
-  if (isUS) return { amount: roundCents(typed), tax_amount: 0, total: roundCents(typed), pst: 0 };
-  const { cost, itc, total, pst } = splitApInvoice(typed, province, taxIncluded);
+export function splitBill(typed: number, { province, isUS }: TaxPlace, entry: TaxEntry) {
+  if (isUS || entry === 'none') return { amount: roundCents(typed), tax_amount: 0, total: roundCents(typed), pst: 0 };
+  const { cost, itc, total, pst } = splitApInvoice(typed, province, entry === 'included');
   // In a province without a provincial tax, `pst` is only a rounding difference.
   return { amount: cost, tax_amount: itc, total, pst: hasPST(province) ? pst : 0 };
 }
@@ -90,7 +96,7 @@ export function splitBill(typed: number, { province, isUS }: TaxPlace, taxInclud
 export function netOfBill({ amount, tax_amount }: Partial<Bill>, place: TaxPlace): number {
   const cost = num(amount);
   const net = roundCents(cost / (1 + (place.isUS ? 0 : provincialTaxRate(place.province))));
-  const split = splitBill(net, place, false);
+  const split = splitBill(net, place, 'added');
   const isClose = (a: number, b: number) => Math.abs(a - b) < 0.015;
   return isClose(split.amount, cost) && isClose(split.tax_amount, num(tax_amount)) ? net : cost;
 }
