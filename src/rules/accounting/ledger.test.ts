@@ -28,9 +28,25 @@ test.each<[string, LedgerRecords, string[]]>([
     ['je-5-0 Depreciation Expense 90', 'je-5-1 Accumulated Depreciation -90'],
   ],
   [
-    'a bill whose cost an entry carries: only its tax',
-    { apInvoices: [bill], costEntries: [{ id: 1, status: 'approved', amount: 0, invoice_number: 'a-7' }] },
-    ['ap-4-0 HST Recoverable (ITC) 130', 'ap-4-1 Accounts Payable -130'],
+    'a bill whose cost an entry carries, even more than that: only its tax',
+    { apInvoices: [bill], costEntries: [{ id: 1, status: 'approved', amount: 1130, invoice_number: 'a-7' }] },
+    ['ce-1-0 Job Cost — Direct 1130', 'ce-1-1 Accounts Payable -1130', 'ap-4-0 HST Recoverable (ITC) 130', 'ap-4-1 Accounts Payable -130'],
+  ],
+  [
+    'a bill from British Columbia with two entries: its tax, and the provincial tax that they lack',
+    {
+      apInvoices: [{ ...bill, amount: 10_700, tax_amount: 500 }],
+      costEntries: [6000, 4000].map((amount, id) => ({ id, status: 'approved', amount, invoice_number: 'A-7' })),
+    },
+    [
+      'ce-0-0 Job Cost — Direct 6000',
+      'ce-0-1 Accounts Payable -6000',
+      'ce-1-0 Job Cost — Direct 4000',
+      'ce-1-1 Accounts Payable -4000',
+      'ap-4-0 Job Cost — Subcontract 700',
+      'ap-4-1 HST Recoverable (ITC) 500',
+      'ap-4-2 Accounts Payable -1200',
+    ],
   ],
   [
     'a bill whose number only a rejected entry carries, paid in two parts',

@@ -1,5 +1,5 @@
 import { lessCredit } from '../billing/settlement.ts';
-import { type BillFields, type CostFields, uncostedBills } from '../cost/costs.ts';
+import { type BillFields, type CostFields, enteredCosts } from '../cost/costs.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
 import { groupBy, normalized, num, type Stored, sumByKey, sumOf } from '../values/values.ts';
@@ -137,12 +137,14 @@ function paid(
 }
 
 function* billPostings({ apInvoices = [], costEntries = [], payments = [], creditNotes }: LedgerRecords): Generator<Posting> {
-  const uncosted = new Set(uncostedBills(apInvoices.filter(isCountingBill), costEntries));
+  const costs = enteredCosts(apInvoices.filter(isCountingBill), costEntries);
   const paymentsOf = groupBy(payments, payment => text(payment.invoice_id));
   const credited = creditedOf(creditNotes, 'invoice_id');
   for (const bill of withDeleted(apInvoices, paymentsOf)) {
     const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
-    const cost = uncosted.has(bill) ? net : 0;
+    const entered = costs.get(bill);
+    // Cost entries lack the provincial tax, which is in the cost of the bill.
+    const cost = entered === undefined ? net : Math.max(0, roundCents(net - entered));
     const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`;
     if (isCountingBill(bill))
       yield {

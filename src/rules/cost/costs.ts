@@ -49,17 +49,24 @@ export function isSameBill(entry: CostFields, bill: BillFields): boolean {
   return one.startsWith(other) || other.startsWith(one);
 }
 
-/** The bills that have no matching cost entry. The caller passes the bills that count: for cash flow, the paid ones. */
-export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
+/** What the cost entries of each bill come to, for the bills that have any. */
+export function enteredCosts<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Map<Bill, number> {
+  const costs = new Map<Bill, number>();
   const byNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
   byNumber.delete('');
-  if (byNumber.size === 0) return [...bills];
-  const costed = new Set<Bill>();
+  if (byNumber.size === 0) return costs;
   for (const entry of entries) {
     const same = byNumber.get(docNumber(entry.invoice_number));
-    if (same && isActualCostEntry(entry)) for (const bill of same) if (isSameBill(entry, bill)) costed.add(bill);
+    if (!same || !isActualCostEntry(entry)) continue;
+    for (const bill of same) if (isSameBill(entry, bill)) costs.set(bill, (costs.get(bill) ?? 0) + num(entry.amount));
   }
-  return bills.filter(bill => !costed.has(bill));
+  return costs;
+}
+
+/** The bills that have no matching cost entry. The caller passes the bills that count: for cash flow, the paid ones. */
+export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
+  const entered = enteredCosts(bills, entries);
+  return bills.filter(bill => !entered.has(bill));
 }
 
 // Commitments
