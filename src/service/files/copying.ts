@@ -3,6 +3,7 @@ import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import { couldNotBe } from '../core/errors.ts';
 import { assertSafePath } from './paths.ts';
+import { isRecorded } from './recorded.ts';
 
 export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
@@ -27,10 +28,17 @@ export async function underFreeName(folder: string, filename: string, write: (pa
   }
 }
 
-/** Copies a file into a folder without overwriting. A file that is already in the folder is not copied. */
+/**
+ * Copies a file into a folder without overwriting. A file that is already in the folder is not copied. Computers that share a company
+ * may each have the folder on their own disk, so a recorded path is taken even if there is no file here.
+ */
 export async function copyInto(folder: string, source: string, filename = basename(source)): Promise<string> {
-  if (dirname(source) === folder) return source;
+  if (dirname(source) === folder && !isRecorded(source)) return source;
+  const copy = (path: string) => {
+    if (isRecorded(path)) throw Object.assign(new Error('taken'), { code: 'EEXIST' });
+    return copyFile(source, path, constants.COPYFILE_EXCL);
+  };
   return mkdir(folder, { recursive: true })
-    .then(() => underFreeName(folder, filename, path => copyFile(source, path, constants.COPYFILE_EXCL)))
+    .then(() => underFreeName(folder, filename, copy))
     .catch(couldNotBe('copied', source));
 }
