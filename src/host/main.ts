@@ -133,7 +133,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
     ],
     icon: join(ROOT, 'assets', 'icon.png'),
     serve: address =>
-      environment(address) ?? tileFile(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')?.token),
+      environment(address) ?? tileFile(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')),
     headers: securityHeaders(),
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',

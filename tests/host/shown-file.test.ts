@@ -13,13 +13,13 @@ test("the user's documents are served to a window only after sign-in", async () 
     [token, plan, { file: plan }],
     [undefined, plan, { refused: 'Please sign in first' }],
     [token, join(service.userData, 'harbrook.db'), { refused: 'file type not allowed: .db' }],
-    [token, '/etc/logo.svg', { refused: expect.stringContaining('outside allowed directories') }],
-    [token, join(service.userData, 'gone.pdf'), { refused: 'The file is no longer there.' }],
+    [token, '/etc/logo.svg', { refused: 'This file was added on another computer.' }],
+    [token, join(service.userData, 'gone.pdf'), { refused: expect.stringContaining('"gone.pdf" is not on this computer') }],
     [token, '', { refused: 'file path required' }],
   ];
   for (const [session, path, answer] of cases) {
     const address = new URL(`http://localhost/file?${new URLSearchParams({ path })}`);
-    expect([path, shownFile(address, session)]).toEqual([path, answer]);
+    expect([path, await shownFile(address, { token: session })]).toEqual([path, answer]);
   }
   service.close();
 });

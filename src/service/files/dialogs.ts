@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
@@ -8,18 +8,21 @@ import { saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
+import { isFile } from './copying.ts';
 import {
   appDataRoots,
   assertExecSafe,
   assertSafePath,
   extension,
   isInside,
+  isKnownPath,
   isSaveTarget,
   rememberChosen,
   rememberChosenFiles,
   rememberSaveTarget,
 } from './paths.ts';
 import { rootFolder } from './project-folder.ts';
+import { isAttached, notOnThisComputer } from './recorded.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -50,22 +53,52 @@ function assertPathGiven(path: unknown): asserts path is string {
   if (typeof path !== 'string' || !path.trim()) throw new Error('file path required');
 }
 
-/** Returns an error message, or an empty string on success. */
-function openDocument(path: string): Promise<string> {
-  if (typeof path === 'string') assertExecSafe(path);
-  return desktop().openPath(assertSafePath(path));
+/**
+ * The absolute path of a file that a record names, or undefined if the user declines to open it. A record may come from another computer
+ * and name any path, so the user decides about one outside the known folders. Before that, nothing may access the file: on a server, that
+ * alone would send it the user's sign-in.
+ */
+async function recordedPath(path: string, ...further: string[]): Promise<string | undefined> {
+  if (!isKnownPath(path, ...further)) {
+    // Attachments stay in the user-data folder of their computer.
+    if (isAttached(path)) throw notOnThisComputer(path);
+    const question = {
+      title: 'File of another computer',
+      message: 'This file was added on another computer. Open it?',
+      detail: path,
+      buttons: ['Open', 'Cancel'],
+      cancelButton: 1,
+    };
+    if ((await desktop().ask(question, caller().window)) !== 0) return undefined;
+    if (isFile(path)) rememberChosenFiles([path]);
+  }
+  if (!existsSync(path)) throw notOnThisComputer(path);
+  return assertSafePath(path, ...further);
 }
 
-/** Returns the absolute path of a file that a window may display, or throws. */
-export function assertShown(path: unknown): string {
+/** Returns an error message, or an empty string on success. */
+async function openDocument(path: string): Promise<string> {
+  assertPathGiven(path);
+  assertExecSafe(path);
+  const found = await recordedPath(path);
+  return found ? desktop().openPath(found) : '';
+}
+
+function assertShownType(path: unknown): asserts path is string {
   assertPathGiven(path);
   if (!SHOWN_TYPES[extension(path)]) throw new Error(`file type not allowed: ${extension(path)}`);
-  return assertSafePath(path, desktop().folders.temp);
+}
+
+/** The absolute path of a recorded file that a window wants to display, or undefined if the user declines. */
+export async function pathToShow(path: unknown): Promise<string | undefined> {
+  assertShownType(path);
+  return recordedPath(path, desktop().folders.temp);
 }
 
 /** Reads a picture or document as a data URL. */
 export async function fileToDataUrl(path: string): Promise<string> {
-  const file = assertShown(path);
+  assertShownType(path);
+  const file = assertSafePath(path, desktop().folders.temp);
   return dataUrl(SHOWN_TYPES[extension(file)]!, await readFile(file).catch(couldNotBe('read', file)));
 }
 
@@ -115,14 +148,12 @@ export const fileDialogs: Handlers<
     }
   },
 
-  openPath: path => openDocument(path),
-  openFile(path) {
-    assertPathGiven(path);
-    return openDocument(path);
-  },
+  openPath: openDocument,
+  openFile: openDocument,
   async showInExplorer(path) {
     assertPathGiven(path);
-    await desktop().showInFolder(assertSafePath(path));
+    const found = await recordedPath(path);
+    if (found) await desktop().showInFolder(found);
   },
   fileToDataUrl,
 };

@@ -80,10 +80,18 @@ export function appDataRoots(): string[] {
   return root ? [desktop().folders.userData, root] : [desktop().folders.userData];
 }
 
+const isInsideOneOf = (path: string, roots: readonly string[]) => roots.some(root => root && isInside(path, resolve(root)));
+
+/** Whether a path is in the user's folders or was picked in a file dialog. Does not access the file. */
+export function isKnownPath(path: string, ...further: string[]): boolean {
+  const absolute = resolve(path);
+  return isInsideOneOf(absolute, [...userFolders(), ...appDataRoots(), ...chosen, ...further]) || wasChosenEarlier(absolute);
+}
+
 function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) => boolean = () => false): string {
   if (typeof path !== 'string' || !path) throw new Error('invalid_path');
   const absolute = resolve(path);
-  if (!roots.some(root => root && isInside(absolute, resolve(root))) && !isAllowed(absolute)) {
+  if (!isInsideOneOf(absolute, roots) && !isAllowed(absolute)) {
     throw new Error(`path_traversal: "${absolute}" is outside allowed directories`);
   }
   if (isProgramFile(absolute)) throw new Error(`"${basename(absolute)}" is one of the program's own files and cannot be used here`);
@@ -94,8 +102,7 @@ function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) =
  * Use for every path that comes from a window. Returns it as an absolute path, or throws if it is outside the user's folders and was
  * not picked in a file dialog.
  */
-export const assertSafePath = (path: unknown, ...further: string[]) =>
-  insideOneOf(path, [...userFolders(), ...appDataRoots(), ...chosen, ...further], wasChosenEarlier);
+export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, further, isKnownPath);
 /** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */
 export const assertAttachablePath = (path: unknown) => insideOneOf(path, [...appDataRoots(), desktop().folders.temp]);
 /** Guards against path traversal in a path built from untrusted parts. */

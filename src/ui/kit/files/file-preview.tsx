@@ -13,13 +13,13 @@ import { PdfViewer } from './pdf-viewer.tsx';
 import { keepMiddle, zoomFactor } from './zoom.ts';
 
 /** Opens a file in the system's default application. The service returns an error message if that fails. */
-export const openInDefaultApp = (path: string, failureText?: string) =>
+export const openInDefaultApp = (path: string) =>
   act(
     async () => {
       const outcome = outcomeOf(await api.openFile(path));
       return outcome.ok && outcome.value ? { ok: false as const, error: outcome.value } : outcome;
     },
-    { failed: error => failureText ?? `Could not open the file${error && `: ${error}`}` },
+    { failed: error => `Could not open file${error && `: ${error}`}` },
   );
 
 export interface FilePreviewProps {

@@ -65,14 +65,16 @@ function DocumentActions({ document, inRow }: Props & { inRow?: boolean }) {
         label="Open"
         hint="Open file in default app"
         icon={<ExternalLink />}
-        run={withPath(path => openInDefaultApp(path, 'Could not open file'))}
+        run={withPath(openInDefaultApp)}
       />
       <ActionButton
         iconOnly={inRow}
         label="Folder"
         hint={inRow ? 'Show in Windows Explorer' : 'Show file in Windows Explorer'}
         icon={<FolderOpen />}
-        run={withPath(path => act(() => api.showInExplorer(path), { failed: () => 'Could not show in Explorer' }))}
+        run={withPath(path =>
+          act(() => api.showInExplorer(path), { failed: error => `Could not show in Explorer${error && `: ${error}`}` }),
+        )}
       />
       {mayWrite && (
         <ActionButton

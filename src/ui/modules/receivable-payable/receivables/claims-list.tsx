@@ -4,7 +4,17 @@ import { isLiveClaim } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Badge, type Column, companyMoney, fileName, type Project, Table, useAppContext } from '../../../kit/index.ts';
+import {
+  ActionButton,
+  Badge,
+  type Column,
+  companyMoney,
+  fileName,
+  openInDefaultApp,
+  type Project,
+  Table,
+  useAppContext,
+} from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { useCompanyRole } from '../../../shell/index.ts';
 import { openSettlement } from '../settlement-modal.tsx';
@@ -71,7 +81,7 @@ const COLUMNS: Column<ProgressClaim, ClaimsListProps>[] = [
             iconOnly
             label={`View attachment: ${fileName(claim.file_path)}`}
             icon={<Paperclip />}
-            run={() => api.openPath(claim.file_path!)}
+            run={() => openInDefaultApp(claim.file_path!)}
           />
         )}
         {(normalized(claim.status) || 'draft') !== 'draft' && (
