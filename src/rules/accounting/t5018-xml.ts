@@ -1,9 +1,7 @@
-import { DISPLAY_NAME } from '../../data/product.ts';
 import { provinceCode } from '../law/tax.ts';
-import { toIsoDate } from '../values/dates.ts';
 import { SECRET_MASK } from '../values/secrets.ts';
 import { isEmail } from '../values/text.ts';
-import { isNothing, strictNum, sumOf } from '../values/values.ts';
+import { strictNum, sumOf } from '../values/values.ts';
 import { T5018_RECIPIENT_TYPES, T5018_REPORT_TYPES } from './t5018.ts';
 import { digitsOf, isValidFilerBn15, isValidRecipientBn15, isValidSin } from './tax-numbers.ts';
 
@@ -28,7 +26,6 @@ interface Contact {
   name: string;
   areaCode: string;
   phone: string;
-  ext?: string;
   email: string;
 }
 
@@ -40,7 +37,6 @@ export interface T5018Slip {
   sin?: Text;
   reportPeriodEndDate: string;
   contractPaymentAmount: number;
-  reportYear: string;
 }
 
 export interface T5018Return {
@@ -65,7 +61,6 @@ export interface BuiltT5018 {
   submissionRefId?: string;
 }
 
-const NAMESPACE = 'http://www.cra-arc.gc.ca/xmlns/ireturn/2-6-1';
 const MOST_PAPER_SLIPS = 5;
 const { INDIVIDUAL, CORPORATION, PARTNERSHIP } = T5018_RECIPIENT_TYPES;
 
@@ -91,6 +86,7 @@ function returnErrors({ filer, transmitter, contact, langCd, slips }: T5018Retur
       `Filer BN15 invalid: must be 9-digit BN + RZ + 4 digits with valid Luhn checksum. Got: ${filer.bn15Rz}`,
     !isValidFilerBn15(transmitter?.bn15Rz || filer.bn15Rz) && 'Transmitter BN15 invalid (Luhn checksum failure on first 9 digits).',
     !isEmail(contact.email) && 'Contact email is required and must be valid (CRA format-validates).',
+    !/^\d{10}$/.test(contact.areaCode + contact.phone) && 'Contact phone is required: ten digits, with the area code.',
     !['E', 'F'].includes(langCd || 'E') && "Language code must be 'E' or 'F' (mandatory since 2025).",
     slips.length === 0 && 'At least one slip is required.',
     ...slips.flatMap((slip, index) => slipErrors(slip).map(error => error && `Slip #${index + 1}: ${error}`)),
@@ -101,72 +97,94 @@ function returnErrors({ filer, transmitter, contact, langCd, slips }: T5018Retur
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' };
 
-/** Control characters become a space: most are not allowed in XML at all, and a line end would add a line to the file. */
-const escapeXml = (value: unknown): string =>
-  String(value ?? '')
-    .replace(/[\p{Cc}\p{Cs}\ufffe\uffff]+/gu, ' ')
-    .replace(/[&<>"']/g, sign => ENTITIES[sign]);
+/** The schema refuses empty elements, so one without a value is left out. */
+function xmlElement(name: string, value: string | number): string {
+  const text = String(value).replace(/[&<>"']/g, sign => ENTITIES[sign]);
+  return text && `<${name}>${text}</${name}>`;
+}
 
 const xmlGroup = (name: string, children: string[]): string => `<${name}>${children.join('')}</${name}>`;
-const xmlElement = (name: string, value?: Text | number): string => (isNothing(value) ? `<${name}/>` : xmlGroup(name, [escapeXml(value)]));
 
-const upper = (text: Text) => (text ?? '').toUpperCase();
-const nameGroup = (group: string, name: Text) => xmlGroup(group, [xmlElement('l1_nm', name)]);
+/** Control characters become a space: most are not allowed in XML at all, and a line end would add a line to the file. */
+const plain = (text: Text): string => (text ?? '').replace(/[\s\p{Cc}\p{Cs}\ufffe\uffff]+/gu, ' ').trim();
+
+/** The schema limits the length of each text. A longer one goes on in the next element, between two words where it can. */
+function xmlLines(names: string[], text: Text, length = 30): string[] {
+  let rest = plain(text).toUpperCase();
+  return names.map(name => {
+    const [line] = new RegExp(`^.{0,${length}}(?= |$)|^.{${length}}`).exec(rest)!;
+    rest = rest.slice(line.length).trim();
+    return xmlElement(name, line);
+  });
+}
+
+/** Reads "Dana Roy" and "Roy, Dana" alike. */
+function personName(name: Text): string {
+  const words = plain(name).split(' ');
+  const [surname, given] = plain(name).includes(',') ? plain(name).split(',') : [words.pop(), words.join(' ')];
+  return xmlGroup('RCPNT_NM', [...xmlLines(['snm'], surname, 20), ...xmlLines(['gvn_nm'], given, 12)]);
+}
 
 const addressGroup = (group: string, { street, city, prov, country, postal }: Address) =>
   xmlGroup(group, [
-    xmlElement('addr_l1_txt', upper(street)),
-    xmlElement('cty_nm', upper(city)),
+    ...xmlLines(['addr_l1_txt', 'addr_l2_txt'], street),
+    ...xmlLines(['cty_nm'], city, 28),
     xmlElement('prov_cd', provinceCode(prov)),
-    xmlElement('cntry_cd', upper(country) || 'CAN'),
-    xmlElement('pstl_cd', upper(postal).replace(/\s/g, '')),
+    xmlElement('cntry_cd', plain(country).toUpperCase() || 'CAN'),
+    ...xmlLines(['pstl_cd'], (postal ?? '').replace(/\s/g, ''), 10),
   ]);
 
-const contactGroup = (contact: Contact, { withExtension = false } = {}) =>
+/** Only the transmitter's contact has an e-mail address. */
+const contactGroup = ({ name, areaCode, phone }: Contact, email = '') =>
   xmlGroup('CNTC', [
-    xmlElement('cntc_nm', contact.name),
-    xmlElement('cntc_area_cd', contact.areaCode),
-    xmlElement('cntc_phn_nbr', contact.phone),
-    withExtension ? xmlElement('cntc_extn_nbr', contact.ext) : '',
-    xmlElement('cntc_email_area', contact.email),
+    ...xmlLines(['cntc_nm'], name, 22),
+    xmlElement('cntc_area_cd', areaCode),
+    xmlElement('cntc_phn_nbr', `${phone.slice(0, 3)}-${phone.slice(3)}`),
+    xmlElement('cntc_email_area', email),
   ]);
 
-const buildT619Xml = ({ filer, transmitter, contact, langCd, reportType }: T5018Return, submissionRefId: string) =>
+const buildT619Xml = ({ filer, transmitter, contact, langCd }: T5018Return, submissionRefId: string) =>
   xmlGroup('T619', [
+    xmlGroup('TransmitterAccountNumber', [xmlElement('bn15', (transmitter?.bn15Rz || filer.bn15Rz).toUpperCase())]),
     xmlElement('sbmt_ref_id', submissionRefId),
-    xmlElement('rpt_tcd', reportType || T5018_REPORT_TYPES.ORIGINAL),
-    xmlGroup('TransmitterAccountNumber', [xmlElement('bn15', upper(transmitter?.bn15Rz || filer.bn15Rz))]),
     xmlElement('summ_cnt', 1),
     xmlElement('lang_cd', langCd || 'E'),
-    nameGroup('TransmitterName', transmitter?.name || filer.name),
+    xmlGroup('TransmitterName', xmlLines(['l1_nm'], transmitter?.name || filer.name)),
     xmlElement('TransmitterCountryCode', 'CAN'),
-    contactGroup(contact, { withExtension: true }),
+    contactGroup(contact, contact.email),
   ]);
 
-const buildT5018SlipXml = (slip: T5018Slip) =>
-  xmlGroup('T5018Slip', [
-    nameGroup('RECIPIENT_NAME', upper(slip.recipientName)),
-    addressGroup('RECIPIENT_ADDRESS', slip.recipientAddress),
-    slip.recipientType === INDIVIDUAL ? xmlElement('sin', digitsOf(slip.sin)) : xmlElement('bn', upper(slip.bn15)),
-    xmlElement('rcpt_tcd', slip.recipientType),
-    xmlElement('rpt_per_endg_dt', slip.reportPeriodEndDate),
-    xmlElement('ctrct_pmt_amt', strictNum(slip.contractPaymentAmount).toFixed(2)),
-    xmlElement('rpt_yr', slip.reportYear),
+function buildT5018SlipXml(slip: T5018Slip, { filer, reportType }: T5018Return) {
+  const isPerson = slip.recipientType === INDIVIDUAL;
+  return xmlGroup('T5018Slip', [
+    isPerson ? personName(slip.recipientName) : xmlGroup('CORP_PTNRP_NM', xmlLines(['l1_nm', 'l2_nm'], slip.recipientName)),
+    // A slip must name both numbers. Zeros stand for the one that the recipient does not have.
+    xmlElement('sin', isPerson ? digitsOf(slip.sin) : '000000000'),
+    xmlElement('rcpnt_bn', isValidRecipientBn15(slip.bn15) ? slip.bn15!.toUpperCase() : '000000000RC0000'),
+    xmlElement('rcpnt_tcd', slip.recipientType),
+    addressGroup('RCPNT_ADDR', slip.recipientAddress),
+    xmlElement('bn', filer.bn15Rz.toUpperCase()),
+    xmlElement('sbctrcr_amt', strictNum(slip.contractPaymentAmount).toFixed(2)),
+    xmlElement('rpt_tcd', reportType || T5018_REPORT_TYPES.ORIGINAL),
   ]);
+}
 
-const buildT5018SummaryXml = ({ filer, contact, reportPeriodEndDate, slips }: T5018Return, total: number) =>
-  xmlGroup('T5018Summary', [
-    xmlGroup('FILER_AMENDMENT_NOTE', [xmlElement('fileramendmentnote_text')]),
-    nameGroup('FLR_NM', upper(filer.name)),
-    addressGroup('FLR_ADDR', filer.address),
-    xmlElement('bn', upper(filer.bn15Rz)),
-    xmlElement('rpt_per_endg_dt', reportPeriodEndDate),
-    xmlElement('slp_cnt', slips.length),
-    xmlElement('tot_ctrct_pmt_amt', total.toFixed(2)),
+function buildT5018SummaryXml({ filer, contact, reportPeriodEndDate, reportType, slips }: T5018Return, total: number) {
+  const [year, month, day] = reportPeriodEndDate.split('-');
+  return xmlGroup('T5018Summary', [
+    xmlElement('bn', filer.bn15Rz.toUpperCase()),
+    xmlGroup('PAYR_NM', xmlLines(['l1_nm', 'l2_nm', 'l3_nm'], filer.name)),
+    addressGroup('PAYR_ADDR', filer.address),
     contactGroup(contact),
+    xmlGroup('PRD_END_DT', [xmlElement('dy', day), xmlElement('mo', month), xmlElement('yr', year)]),
+    xmlElement('slp_cnt', slips.length),
+    xmlElement('tot_sbctrcr_amt', total.toFixed(2)),
+    xmlElement('rpt_tcd', reportType || T5018_REPORT_TYPES.ORIGINAL),
   ]);
+}
 
-const drawReference = (now: Date) => `${upper(DISPLAY_NAME)}${toIsoDate(now).replaceAll('-', '')}${String(now.getTime()).slice(-3)}`;
+/** At most 8 characters, and another one for each file. */
+const drawReference = (now: Date) => now.getTime().toString(36).slice(-8).toUpperCase();
 
 /** Checks a return and, when nothing is wrong with it, writes it in the CRA's XML format for information returns. */
 export function buildT5018Xml(filing: T5018Return, now: Date): BuiltT5018 {
@@ -180,11 +198,11 @@ export function buildT5018Xml(filing: T5018Return, now: Date): BuiltT5018 {
   const submissionRefId = filing.submissionRefId || drawReference(now);
   const lines = [
     '<?xml version="1.0" encoding="UTF-8"?>',
-    `<Submission xmlns="${NAMESPACE}">`,
+    '<Submission>',
     buildT619Xml(filing, submissionRefId),
     '<Return>',
     '<T5018>',
-    filing.slips.map(buildT5018SlipXml).join(''),
+    filing.slips.map(slip => buildT5018SlipXml(slip, filing)).join(''),
     buildT5018SummaryXml(filing, totalAmount),
     '</T5018>',
     '</Return>',

@@ -18,9 +18,10 @@ it('gives a slip to whoever was paid 500.00 before tax within the period, but no
     ...[paid('Corner Store', 300), paid('Gas Bar', 300)],
     ...[paid(3, 900, undefined, 'Material'), paid(3, 900, undefined, 'overhead')],
     ...[paid(4, 900, undefined, 'Material'), paid(4, 9, undefined, 'Labour')],
+    ...[paid(5, 900, undefined, 'Material'), paid(5, 0, undefined, 'Labour')],
   ];
   const payees = t5018Payees(payments, { start: '2025-01-01', end: '2025-12-31' });
-  expect(payees.map(payee => payee.slip_required)).toEqual([true, false, false, false, false, true]);
+  expect(payees.map(payee => payee.slip_required)).toEqual([true, false, false, false, false, true, false]);
 });
 
 it.each([
@@ -47,13 +48,12 @@ it('knows the deadline and the penalty for missing it', () => {
 });
 
 const slip: T5018Slip = {
-  recipientName: 'Béton & Fils\r\n<"Est">',
+  recipientName: "Anne\r\nO'Neil",
   recipientAddress: { street: "1 l'Église", city: 'Souris', prov: 'PEI', postal: 'c0a 2b0' },
   recipientType: '1',
   sin: '046 454 286',
   reportPeriodEndDate: '2025-12-31',
   contractPaymentAmount: 1200.5,
-  reportYear: '2025',
 };
 const filing: T5018Return = {
   filer: { name: 'Acme', address: { prov: 'ON' }, bn15Rz: '800000002rz0001' },
@@ -61,18 +61,27 @@ const filing: T5018Return = {
   reportPeriodEndDate: '2025-12-31',
   slips: [slip],
 };
-const now = new Date(2026, 1, 3, 9, 0, 0, 42);
+const now = new Date('2026-02-03T09:00:00.042Z');
 
-it('writes the return with special characters in names', () => {
-  const phone = '<cntc_nm>DANA</cntc_nm><cntc_area_cd>416</cntc_area_cd><cntc_phn_nbr>5550100</cntc_phn_nbr>';
-  const email = '<cntc_email_area>d@acme.example</cntc_email_area>';
-  expect(buildT5018Xml(filing, now).xml).toBe(`<?xml version="1.0" encoding="UTF-8"?>
-<Submission xmlns="http://www.cra-arc.gc.ca/xmlns/ireturn/2-6-1">
-<T619><sbmt_ref_id>TESSALINE20260203042</sbmt_ref_id><rpt_tcd>O</rpt_tcd><TransmitterAccountNumber><bn15>800000002RZ0001</bn15></TransmitterAccountNumber><summ_cnt>1</summ_cnt><lang_cd>E</lang_cd><TransmitterName><l1_nm>Acme</l1_nm></TransmitterName><TransmitterCountryCode>CAN</TransmitterCountryCode><CNTC>${phone}<cntc_extn_nbr/>${email}</CNTC></T619>
+it('writes the return in the layout of the tax authority', () => {
+  const slips: T5018Slip[] = [
+    slip,
+    {
+      ...slip,
+      recipientName: 'Saint-Jean & Frères Entrepreneurs Généraux (2019) Inc.',
+      recipientAddress: {},
+      recipientType: '3',
+      bn15: '800000002rc0001',
+    },
+  ];
+  const contact = '<cntc_nm>DANA</cntc_nm><cntc_area_cd>416</cntc_area_cd><cntc_phn_nbr>555-0100</cntc_phn_nbr>';
+  expect(buildT5018Xml({ ...filing, slips }, now).xml).toBe(`<?xml version="1.0" encoding="UTF-8"?>
+<Submission>
+<T619><TransmitterAccountNumber><bn15>800000002RZ0001</bn15></TransmitterAccountNumber><sbmt_ref_id>ML6DBC16</sbmt_ref_id><summ_cnt>1</summ_cnt><lang_cd>E</lang_cd><TransmitterName><l1_nm>ACME</l1_nm></TransmitterName><TransmitterCountryCode>CAN</TransmitterCountryCode><CNTC>${contact}<cntc_email_area>d@acme.example</cntc_email_area></CNTC></T619>
 <Return>
 <T5018>
-<T5018Slip><RECIPIENT_NAME><l1_nm>BÉTON &amp; FILS &lt;&quot;EST&quot;&gt;</l1_nm></RECIPIENT_NAME><RECIPIENT_ADDRESS><addr_l1_txt>1 L&apos;ÉGLISE</addr_l1_txt><cty_nm>SOURIS</cty_nm><prov_cd>PE</prov_cd><cntry_cd>CAN</cntry_cd><pstl_cd>C0A2B0</pstl_cd></RECIPIENT_ADDRESS><sin>046454286</sin><rcpt_tcd>1</rcpt_tcd><rpt_per_endg_dt>2025-12-31</rpt_per_endg_dt><ctrct_pmt_amt>1200.50</ctrct_pmt_amt><rpt_yr>2025</rpt_yr></T5018Slip>
-<T5018Summary><FILER_AMENDMENT_NOTE><fileramendmentnote_text/></FILER_AMENDMENT_NOTE><FLR_NM><l1_nm>ACME</l1_nm></FLR_NM><FLR_ADDR><addr_l1_txt/><cty_nm/><prov_cd>ON</prov_cd><cntry_cd>CAN</cntry_cd><pstl_cd/></FLR_ADDR><bn>800000002RZ0001</bn><rpt_per_endg_dt>2025-12-31</rpt_per_endg_dt><slp_cnt>1</slp_cnt><tot_ctrct_pmt_amt>1200.50</tot_ctrct_pmt_amt><CNTC>${phone}${email}</CNTC></T5018Summary>
+<T5018Slip><RCPNT_NM><snm>O&apos;NEIL</snm><gvn_nm>ANNE</gvn_nm></RCPNT_NM><sin>046454286</sin><rcpnt_bn>000000000RC0000</rcpnt_bn><rcpnt_tcd>1</rcpnt_tcd><RCPNT_ADDR><addr_l1_txt>1 L&apos;ÉGLISE</addr_l1_txt><cty_nm>SOURIS</cty_nm><prov_cd>PE</prov_cd><cntry_cd>CAN</cntry_cd><pstl_cd>C0A2B0</pstl_cd></RCPNT_ADDR><bn>800000002RZ0001</bn><sbctrcr_amt>1200.50</sbctrcr_amt><rpt_tcd>O</rpt_tcd></T5018Slip><T5018Slip><CORP_PTNRP_NM><l1_nm>SAINT-JEAN &amp; FRÈRES</l1_nm><l2_nm>ENTREPRENEURS GÉNÉRAUX (2019)</l2_nm></CORP_PTNRP_NM><sin>000000000</sin><rcpnt_bn>800000002RC0001</rcpnt_bn><rcpnt_tcd>3</rcpnt_tcd><RCPNT_ADDR><cntry_cd>CAN</cntry_cd></RCPNT_ADDR><bn>800000002RZ0001</bn><sbctrcr_amt>1200.50</sbctrcr_amt><rpt_tcd>O</rpt_tcd></T5018Slip>
+<T5018Summary><bn>800000002RZ0001</bn><PAYR_NM><l1_nm>ACME</l1_nm></PAYR_NM><PAYR_ADDR><prov_cd>ON</prov_cd><cntry_cd>CAN</cntry_cd></PAYR_ADDR><CNTC>${contact}</CNTC><PRD_END_DT><dy>31</dy><mo>12</mo><yr>2025</yr></PRD_END_DT><slp_cnt>2</slp_cnt><tot_sbctrcr_amt>2401.00</tot_sbctrcr_amt><rpt_tcd>O</rpt_tcd></T5018Summary>
 </T5018>
 </Return>
 </Submission>

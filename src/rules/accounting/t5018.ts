@@ -26,8 +26,9 @@ export interface T5018Payee {
   slip_required: boolean;
 }
 
-/** Payments for goods alone are not reported. */
-const isForGoods = ({ category }: T5018Payment) => ['material', 'overhead'].includes(normalized(category));
+/** Payments for goods alone are not reported. A bill that was wholly credited is no payment. */
+const isForWork = ({ category, paid_amount }: T5018Payment) =>
+  paid_amount !== 0 && !['material', 'overhead'].includes(normalized(category));
 
 /** Both ends of the period count, and an empty end leaves it open. A payment without a date belongs to no period. */
 export function t5018Payees(payments: readonly T5018Payment[], { start, end }: { start: string; end: string }): T5018Payee[] {
@@ -45,7 +46,7 @@ export function t5018Payees(payments: readonly T5018Payment[], { start, end }: {
       gross: sumOf(own, payment => payment.paid_amount),
       reportable,
       // Amounts that add up to exactly 500.00 can come to 499.99999999999994 in floating point.
-      slip_required: roundCents(reportable) >= SLIP_THRESHOLD && !own.every(isForGoods),
+      slip_required: roundCents(reportable) >= SLIP_THRESHOLD && own.some(isForWork),
     };
   });
 }

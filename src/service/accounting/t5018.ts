@@ -63,7 +63,6 @@ function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing)
     sin: vendor.sin && unwrapSecret(vendor.sin),
     reportPeriodEndDate: filing.end,
     contractPaymentAmount: roundCents(payee.gross),
-    reportYear: filing.reportYear,
   };
 }
 
