@@ -13,8 +13,11 @@ export interface FinancialAggregates {
   approved_co_count?: number;
 }
 
-/** The sum of a month's cost entries of one status and category. An entry without a date of its own is dated by its payment. */
-export type MonthCost = Pick<Row<'cost_entries'>, 'status' | 'category' | 'amount'> & { month: string | null };
+/**
+ * The sum of a month's cost entries of one status and category. An entry without a date of its own is dated by its payment.
+ * Only depreciation, which is no payment, keeps the vendor by which it is known.
+ */
+export type MonthCost = Pick<Row<'cost_entries'>, 'status' | 'category' | 'amount'> & { month: string | null; vendor?: string | null };
 
 /** A vendor bill, of any status, that no actual cost entry records. */
 export type UncostedBill = Pick<

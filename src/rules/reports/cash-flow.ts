@@ -1,4 +1,5 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
+import { isDepreciationCost } from '../accounting/ledger.ts';
 import { documentDue, entriesOf, lessCredit, type SettlementEntry } from '../billing/settlement.ts';
 import { ownersReleases, type Release } from '../holdback/holdback.ts';
 import { monthKey } from '../values/dates.ts';
@@ -96,7 +97,7 @@ export function cashFlow(
   }
   for (const costs of costsByMonth) {
     if (rules.booked) add('outflowPlanned', costs, ['month'], costs.amount);
-    if (isActualCostEntry(costs)) add('outflow', costs, ['month'], costs.amount);
+    if (isActualCostEntry(costs) && !isDepreciationCost(costs)) add('outflow', costs, ['month'], costs.amount);
   }
   const [paymentsOf, notesOf] = [payments, creditNotes].map(entries => groupBy(entries, entry => num(entry.invoice_id)));
   for (const bill of uncostedBills) {

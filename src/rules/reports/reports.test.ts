@@ -151,6 +151,7 @@ describe('cash flow', () => {
     costsByMonth: [
       { month: '2024-03', status: 'paid', category: null, amount: 300 },
       { month: '2024-03', status: 'rejected', category: 'material', amount: 70 },
+      { month: '2024-03', status: 'approved', category: 'indirect', vendor: 'Depreciation', amount: 1000 },
       { month: null, status: 'paid', category: null, amount: 9 },
     ],
     uncostedBills: [
@@ -161,7 +162,7 @@ describe('cash flow', () => {
 
   it('sets what was billed and booked beside what was paid, and carries the balance over empty months', () => {
     expect(cashFlow(records, CASH_RULES.report).rows).toEqual([
-      { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 370, outflow: 300, net: -300, balance: -300 },
+      { month: '2024-03', inflowPlanned: 950, inflow: 0, outflowPlanned: 1370, outflow: 300, net: -300, balance: -300 },
       { month: '2024-05', inflowPlanned: 0, inflow: 920, outflowPlanned: 0, outflow: 70, net: 850, balance: 550 },
       { month: '2024-06', inflowPlanned: 113, inflow: 113, outflowPlanned: 0, outflow: 0, net: 113, balance: 663 },
     ]);

@@ -12,8 +12,9 @@ import { actualCostsByLine } from '../cost/budget.ts';
 
 export const costsByMonth = (project: Id): MonthCost[] =>
   rows(
-    `select substr(coalesce(nullif(entry_date, ''), payment_date), 1, 7) as month, status, category, total(amount) as amount
-     from cost_entries where project_id = ? group by month, status, category`,
+    `select substr(coalesce(nullif(entry_date, ''), payment_date), 1, 7) as month, status, category, total(amount) as amount,
+       case when lower(trim(vendor)) = 'depreciation' then vendor end as vendor
+     from cost_entries where project_id = ? group by 1, 2, 3, 5`,
     project,
   );
 
