@@ -88,7 +88,7 @@ describe('the deep dive', () => {
     add('holdback_releases', { amount: 4000 });
     const text = await deepDive();
     expect(text).toContain(
-      'Walls $100,000.00 — $100,000.00 40.0% $50,000.00 $125,000.00 -$25,000.00 TOTAL $100,000.00 $700.00 $100,700.00 $50,000.00',
+      'Walls $100,000.00 — $100,000.00 40.0% $50,000.00 $125,000.00 -$25,000.00 Roof $0.00 $700.00 $700.00 0.0% — $700.00 $0.00 TOTAL $100,000.00 $700.00 $100,700.00 $50,000.00',
     );
     expect(text).toContain('Billed to Owner $100,000.00 1 claim ');
     expect(text).toContain('Total Holdback $10,000.00 Statutory + contractual Released $4,000.00 40.0% released Outstanding $6,000.00');

@@ -160,19 +160,23 @@ test('work finished on time and on its revised budget has no variance in any of 
   expect(forecastByScope(lines, records, 'cpi', 0, noon).rows).toMatchObject([{ cpi: 1, spi: 1, variance: expect.closeTo(0) }]);
 });
 
-test('the forecast counts no entry in two scopes', () => {
+test('the forecast counts every entry in one scope', () => {
   const lines = [
     ...budget,
     { scope: '', division_id: '07', original_budget: 100 },
     { scope: 'Paint', division_id: '09', original_budget: 0 },
   ];
-  const untagged = { status: 'approved', amount: 60, division_id: '7' };
-  const forecast = forecastByScope(lines, { costEntries: [...costEntries, untagged], changeOrders }, 'cpi', 0.5, noon);
+  const unbudgeted = [
+    { status: 'approved', amount: 60, scope: 'Flashing', division_id: '7' },
+    { status: 'approved', amount: 30, scope: 'Snow removal' },
+  ];
+  const forecast = forecastByScope(lines, { costEntries: [...costEntries, ...unbudgeted], changeOrders }, 'cpi', 0.5, noon);
   expect(forecast.rows.map(row => [row.scope, row.acTotal, row.revisedTotal, row.pvTotal])).toEqual([
     ['Drywall', 500, 4200, 2100],
     ['Paint', 0, 0, 0],
     ['Roofing', 300, 900, 450],
-    ['', 60, 100, 50],
+    ['Snow removal', 30, 0, 0],
+    ['', 100, 100, 50],
   ]);
-  expect(forecast).toMatchObject({ grandAC: 860, grandRevised: 5200, grandCoTotal: 100 });
+  expect(forecast).toMatchObject({ grandAC: 930, grandRevised: 5200, grandCoTotal: 100 });
 });

@@ -2,7 +2,7 @@ import { approvedCoTotal, type ChangeOrderFields, coValue } from '../changes/cha
 import { elapsedFraction } from '../values/dates.ts';
 import { isActualCostEntry, isApprovedCo } from '../values/statuses.ts';
 import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
-import { type CostFields, takeOnce } from './costs.ts';
+import type { CostFields } from './costs.ts';
 import { divisionFinder, divisionKey, index, type PlannedLine, scopeProgress, scopeShare } from './earned-value.ts';
 
 /** `cpi`: extrapolates the cost so far. `remaining`: the remaining work costs what was planned. `combined`: it costs at the rate so far. */
@@ -42,9 +42,26 @@ function plannedOfScope(lines: readonly PlannedLine[], revised: number, pvRatio:
 }
 
 /**
- * The forecast of every scope of the budget and its totals. A scope costs what its own entries say; one without any
- * takes the entries of its divisions that name no scope of the budget, so that no entry counts twice.
+ * What each scope has cost. A scope of the budget without entries of its own takes those of its divisions that name no
+ * scope of the budget. No entry is left out or counts twice.
  */
+function costsOfScopes(lines: readonly PlannedLine[], entries: readonly CostFields[]): Map<string, number> {
+  const scopes = new Set(lines.map(line => scopeKey(line.scope)));
+  const namesScope = ({ scope }: CostFields) => scopeKey(scope) !== '' && scopes.has(scopeKey(scope));
+  const withEntries = new Set(entries.filter(namesScope).map(entry => scopeKey(entry.scope)));
+  const ofDivision = groupBy(
+    lines.filter(line => divisionKey(line) && !withEntries.has(scopeKey(line.scope))),
+    divisionKey,
+  );
+  const divisionOf = divisionFinder(lines);
+  return sumByKey(
+    entries,
+    entry => scopeKey(((!namesScope(entry) && ofDivision.get(divisionOf(entry))?.[0]) || entry).scope),
+    entry => num(entry.amount),
+  );
+}
+
+/** The forecast of every scope and its totals. Scopes that have a cost or a change order, but no budget, come last. */
 export function forecastByScope(
   lines: readonly PlannedLine[],
   records: { costEntries: readonly CostFields[]; changeOrders: readonly (ChangeOrderFields & { scope?: Stored })[] },
@@ -53,27 +70,17 @@ export function forecastByScope(
   now: Date,
 ) {
   const scopes = groupBy(lines, line => scopeKey(line.scope));
-  const entries = records.costEntries.filter(isActualCostEntry);
-  const ownScope = (entry: CostFields) => scopeKey(entry.scope) !== '' && scopes.has(scopeKey(entry.scope));
-  const amount = (entry: CostFields) => num(entry.amount);
-  const ofScope = sumByKey(entries.filter(ownScope), entry => scopeKey(entry.scope), amount);
-  const ofDivision = takeOnce(
-    sumByKey(
-      entries.filter(entry => !ownScope(entry)),
-      divisionFinder(lines),
-      amount,
-    ),
-  );
+  const costs = costsOfScopes(lines, records.costEntries.filter(isActualCostEntry));
   const approved = records.changeOrders.filter(isApprovedCo);
   const changed = sumByKey(approved, co => scopeKey(co.scope), coValue);
 
-  const rows = [...scopes].map(([key, scopeLines]) => {
+  const rows = [...new Set([...scopes.keys(), ...costs.keys(), ...changed.keys()])].map(key => {
+    const scopeLines = scopes.get(key) ?? [];
     const origTotal = sumOf(scopeLines, line => num(line.original_budget));
     const trTotal = sumOf(scopeLines, line => num(line.transfer_adj));
     const coTotal = changed.get(key) ?? 0;
     const revisedTotal = origTotal + trTotal + coTotal;
-    const own = ofScope.get(key) ?? 0;
-    const acTotal = own > 0 ? own : sumOf(scopeLines, line => (divisionKey(line) ? ofDivision(divisionKey(line)) : 0));
+    const acTotal = costs.get(key) ?? 0;
     const evTotal = revisedTotal * scopeProgress(scopeLines, revisedTotal);
     const planned = plannedOfScope(scopeLines, revisedTotal, pvRatio, now);
     const fcTotal = eacForMethod({ liveAC: acTotal, divEV: evTotal, bac: revisedTotal, eacMethod, fallback: revisedTotal }).eac;
@@ -100,7 +107,8 @@ export function forecastByScope(
       variance: revisedTotal - fcTotal,
     };
   });
-  rows.sort((a, b) => Number(!a.key) - Number(!b.key) || a.key.localeCompare(b.key));
+  const place = ({ key }: { key: string }) => (key ? Number(!scopes.has(key)) : 2);
+  rows.sort((a, b) => place(a) - place(b) || a.key.localeCompare(b.key));
 
   const total = (field: 'origTotal' | 'revisedTotal' | 'acTotal' | 'evTotal' | 'pvTotal' | 'fcTotal') => sumOf(rows, row => row[field]);
   return {
@@ -111,7 +119,6 @@ export function forecastByScope(
     grandEV: total('evTotal'),
     grandPV: total('pvTotal'),
     grandFC: total('fcTotal'),
-    /** Includes scopes without a budget line. */
     grandCoTotal: approvedCoTotal(approved),
   };
 }

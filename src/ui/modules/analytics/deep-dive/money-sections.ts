@@ -2,7 +2,7 @@ import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { calcEVM } from '../../../../rules/cost/earned-value.ts';
 import { holdbackPosition } from '../../../../rules/holdback/holdback.ts';
 import { CASH_RULES, cashFlow } from '../../../../rules/reports/cash-flow.ts';
-import { scopeRowName, uncostedBillsWarning } from '../../../../rules/reports/counting.ts';
+import { uncostedBillsWarning } from '../../../../rules/reports/counting.ts';
 import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
 import { missingFromWip, wip } from '../../../../rules/reports/wip.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -27,18 +27,14 @@ const FINANCE_BLUE = '#0369a1';
 const MOST_CHANGE_ORDERS = 25;
 const MOST_RELEASES = 6;
 
-/** Only scopes with a budget line have a row; the total also holds the costs and change orders of the others. */
 function budgetByScope({ budget, changeOrders, actualCostsByLine }: DeepDive) {
   // `scopeCosts` would list a line without a scope under its division; here it counts as unscoped.
   const lines = budget.map(line => ({ ...line, division_name: null }));
-  const budgeted = new Set(lines.map(line => scopeRowName(line.scope)));
   const scopes = scopeCosts({ budget: lines, changeOrders, costEntries: actualCostsByLine });
-  const rows = scopes
-    .filter(({ scope }) => budgeted.has(scope))
-    .map(({ scope, budget: original, approvedCO, revised, pct, actual }) => {
-      const { eac } = calcEVM({ bac: revised, ev: (revised * pct) / 100, ac: Math.max(0, actual) });
-      return { scope, original, approvedCO, revised, pct, actual, eac: eac ?? revised, variance: revised - (eac ?? revised) };
-    });
+  const rows = scopes.map(({ scope, budget: original, approvedCO, revised, pct, actual }) => {
+    const { eac } = calcEVM({ bac: revised, ev: (revised * pct) / 100, ac: Math.max(0, actual) });
+    return { scope, original, approvedCO, revised, pct, actual, eac: eac ?? revised, variance: revised - (eac ?? revised) };
+  });
   const sum = (name: 'budget' | 'approvedCO' | 'revised' | 'actual') => sumOf(scopes, scope => scope[name]);
   return { rows, total: { original: sum('budget'), approvedCO: sum('approvedCO'), revised: sum('revised'), actual: sum('actual') } };
 }
