@@ -1,14 +1,14 @@
 import type { Id } from '../../contract/operation.ts';
 import type { FinancialAggregates, UncostedBillSum } from '../../contract/reports.ts';
 import { normalized, num, percentShare, type Stored, sumOf } from '../values/values.ts';
-import { type ContractFields, costAtCompletion, originalContract } from './wip.ts';
+import { type ContractFields, costAtCompletion, originalContract, projectBudget } from './wip.ts';
 
 const COUNTED_STATUSES = ['active', 'completed', 'tender', 'planning'];
 
 type ListedProject = ContractFields & { id: Id; name: string; status?: string | null; is_demo?: Stored };
 
 function projectLine(project: ListedProject, aggregates: FinancialAggregates = {}) {
-  const originalBudget = num(aggregates.original_budget);
+  const originalBudget = projectBudget(project, num(aggregates.original_budget));
   const approvedCOs = num(aggregates.approved_co_total);
   const contractValue = originalContract(project, approvedCOs);
   // A project in tender has no contract yet: its budget stands in, at a margin of 0.

@@ -71,6 +71,13 @@ describe('the WIP schedule', () => {
     expect(missingFromWip(figures)).toEqual([]);
   });
 
+  it('without budget lines starts from the budget of the project', () => {
+    expect(wipOfRecords({ ...NOTHING, costEntries: [{ status: 'paid', amount: 60 }] }, { budget: 80 })).toMatchObject({
+      ecac: 80,
+      pctComplete: 0.75,
+    });
+  });
+
   it.each([
     [0, 0.2],
     [500_000, 1],
@@ -214,6 +221,7 @@ it('forecasts the profit of running, finished and pursued projects', () => {
       { id: 2, name: 'Pursued', status: 'tender' },
       { id: 3, name: 'Demo', status: 'active', is_demo: 1, contract_value: 9 },
       { id: 4, name: 'Paused', status: 'on-hold', contract_value: 9 },
+      { id: 5, name: 'Without budget lines', status: 'planning', contract_value: 90_000, budget: 60_000 },
     ],
     aggregates: { 1: { original_budget: 420_000, approved_co_total: -10_000 }, 2: { original_budget: 300_000, actual_cost: 310_000 } },
     uncostedBills: [1, 4].map(project_id => ({ project_id, status: 'approved', amount: 9, count: 1 })),
@@ -221,7 +229,8 @@ it('forecasts the profit of running, finished and pursued projects', () => {
   expect(rows).toMatchObject([
     { contractValue: 500_000, adjustedContract: 490_000, ecac: 410_000, margin: expect.closeTo(16.3, 1) },
     { adjustedContract: 300_000, ecac: 310_000, grossProfit: -10_000 },
+    { originalBudget: 60_000, grossProfit: 30_000 },
   ]);
   expect(uncostedBills).toMatchObject([{ project_id: 1 }]);
-  expect(total).toMatchObject({ adjustedContract: 790_000, grossProfit: 70_000 });
+  expect(total).toMatchObject({ adjustedContract: 880_000, grossProfit: 100_000 });
 });

@@ -9,6 +9,7 @@ import type { JobCostRecords } from './job-cost.ts';
 export interface ContractFields {
   contract_value?: Stored;
   contract_baseline_amount?: Stored;
+  budget?: Stored;
 }
 
 /**
@@ -18,10 +19,14 @@ export interface ContractFields {
 export const originalContract = (project: ContractFields, approvedCOs: number): number =>
   roundMoney(num(project.contract_value) - (isNothing(project.contract_baseline_amount) ? 0 : approvedCOs));
 
+/** The budget before change orders: that of the budget lines, else the one typed in the project. */
+export const projectBudget = (project: ContractFields, ofLines: number): number => (ofLines > 0 ? ofLines : num(project.budget));
+
 export interface WipInputs {
   project: ContractFields;
   approvedCOs: number;
-  originalBudget: number;
+  /** The sum of the budget lines. */
+  lineBudget: number;
   costToDate: number;
   /** A fraction. It stands in while there is no cost to measure progress by. */
   reportedProgress: number;
@@ -37,9 +42,10 @@ export interface WipInputs {
 export const costAtCompletion = (revisedBudget: number, costToDate: number): number => Math.max(revisedBudget, costToDate);
 
 /** The work-in-progress schedule by cost-based percentage of completion. Change orders enter contract and cost alike. */
-export function wip({ project, approvedCOs, originalBudget, costToDate, reportedProgress, claims, settlements, releases }: WipInputs) {
+export function wip({ project, approvedCOs, lineBudget, costToDate, reportedProgress, claims, settlements, releases }: WipInputs) {
   const contractValue = originalContract(project, approvedCOs);
   const adjustedContract = contractValue + approvedCOs;
+  const originalBudget = projectBudget(project, lineBudget);
   const revisedBudget = originalBudget + approvedCOs;
   const ecac = costAtCompletion(revisedBudget, costToDate);
   const costRatio = revisedBudget > 0 ? Math.min(1, costToDate / revisedBudget) : 0;
@@ -78,14 +84,14 @@ export function wipOfRecords(
   { budget, changeOrders, costEntries, ...billings }: JobCostRecords & Pick<WipInputs, 'claims' | 'settlements' | 'releases'>,
   project: ContractFields,
 ): Wip {
-  const originalBudget = sumOf(budget, line => num(line.original_budget));
+  const lineBudget = sumOf(budget, line => num(line.original_budget));
   const done = sumOf(budget, line => (num(line.original_budget) * num(line.percent_complete)) / 100);
   return wip({
     project,
     approvedCOs: approvedCoTotal(changeOrders),
-    originalBudget,
+    lineBudget,
     costToDate: sumOf(costEntries.filter(isActualCostEntry), entry => num(entry.amount)),
-    reportedProgress: originalBudget > 0 ? done / originalBudget : 0,
+    reportedProgress: lineBudget > 0 ? done / lineBudget : 0,
     ...billings,
   });
 }

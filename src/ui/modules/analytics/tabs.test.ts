@@ -22,11 +22,14 @@ const projects = [
 ] as Partial<Project>[] as Project[];
 
 it.each([
-  [0, 'Sum of contract values · no budget pushed yet'],
-  [95_000, 'Sum of contracts · Budget $100,000.00 (on target)'],
-  [105_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
-])('sums the portfolio without archived and demo projects against a budget of %d', (original_budget, sub) => {
-  expect(portfolioTiles(portfolioRecords(projects, { 1: { original_budget, approved_co_total: 5000 } }))).toMatchObject([
+  [0, 0, 'Sum of contract values · no budget pushed yet'],
+  [95_000, 9, 'Sum of contracts · Budget $100,000.00 (on target)'],
+  [0, 105_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
+])('sums the portfolio without archived and demo projects against a budget of %d, or %d typed', (original_budget, budget, sub) => {
+  const [first, ...others] = projects;
+  expect(
+    portfolioTiles(portfolioRecords([{ ...first, budget }, ...others], { 1: { original_budget, approved_co_total: 5000 } })),
+  ).toMatchObject([
     { value: '$100,500.00', sub },
     { value: 2, sub: '1 active · 1 on-hold · 1 archived' },
     { value: 1, tone: 'red' },

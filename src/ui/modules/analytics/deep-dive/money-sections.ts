@@ -103,7 +103,7 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, pay
   const figures = wip({
     project,
     approvedCOs: model.totalCOAmount,
-    originalBudget: model.originalBudget,
+    lineBudget: model.originalBudget,
     costToDate: model.actualCost,
     reportedProgress: model.pctComplete,
     claims: progressClaims,

@@ -1,7 +1,7 @@
 import type { Id } from '../../../../contract/operation.ts';
 import type { FinancialAggregates } from '../../../../contract/reports.ts';
 import { tradeOf } from '../../../../rules/projects/projects.ts';
-import { originalContract } from '../../../../rules/reports/wip.ts';
+import { originalContract, projectBudget } from '../../../../rules/reports/wip.ts';
 import { inPortfolio } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { countOf, normalized, num, sumOf } from '../../../../rules/values/values.ts';
@@ -24,7 +24,7 @@ const WORKING_STATUSES = [
   'preconstruction',
 ];
 
-/** All but the demo project. `budget` sums the budget lines and the change orders in the contract value, else it is the project's own. */
+/** All but the demo project. `budget` holds the change orders that are in the contract value. */
 export function portfolioRecords(projects: readonly Project[], aggregates: Record<Id, FinancialAggregates | undefined>) {
   return projects
     .filter(project => !project.is_demo)
@@ -32,7 +32,8 @@ export function portfolioRecords(projects: readonly Project[], aggregates: Recor
       const { original_budget: pushed = 0, approved_co_total: approved = 0 } = aggregates[project.id] ?? {};
       const contract_value = num(project.contract_value);
       const changes = contract_value - originalContract(project, approved);
-      const budget = pushed > 0 ? pushed + changes : num(project.budget);
+      const original = projectBudget(project, pushed);
+      const budget = original > 0 ? original + changes : 0;
       return {
         ...project,
         type: tradeOf(project),
