@@ -57,14 +57,14 @@ describe('the deep dive', () => {
   });
 
   it("breaks the estimate down, with the PST of its province and the estimate's own markups", async () => {
-    const scope_totals_json = '{"Walls":300,"Roof":900,"Empty":0}';
+    const scope_totals_json = '{"Walls":300,"Roof":900,"Empty":0,"Credit":-200}';
     const estimate_id = add('estimates', {
       name: 'Bid',
       status: 'Contract',
       province: 'SK',
       labour_burden_pct: 30,
       profit_pct: 8,
-      total_amount: 1200,
+      total_amount: 1000,
       scope_totals_json,
     });
     add('estimates', { name: 'Extra', updated_at: '2999-01-01', total_amount: 9 });
@@ -75,8 +75,8 @@ describe('the deep dive', () => {
     insertRow('estimate_components', { ...line, labour_rate: 9, is_optional: 1, is_optional_included: 0 });
     const text = await deepDive();
     expect(text).toContain('Labour Cost $550.00 incl. $50.00 wastage Material Cost $450.00 no material wastage Vendor PST $27.00');
-    expect(text).toContain('Overhead % 10.0% $116.50 Contingency % 5.0% $65.43 Profit % 8.0% $109.91 Markup Ratio 1.200');
-    expect(text).toContain('Roof $900.00 75.0% Walls $300.00 25.0% Each');
+    expect(text).toContain('Overhead % 10.0% $116.50 Contingency % 5.0% $65.43 Profit % 8.0% $109.91 Markup Ratio 1.000');
+    expect(text).toContain('Roof $900.00 90.0% Walls $300.00 30.0% Credit -$200.00 -20.0% Each');
   });
 
   it('forecasts each scope from its actual cost, and takes holdback from the claims', async () => {

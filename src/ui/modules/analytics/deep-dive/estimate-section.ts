@@ -58,7 +58,7 @@ function estimateFigures(estimate: StoredEstimate, projectProvince: string | nul
 function scopeTable(estimate: StoredEstimate, money: Money): Html | false {
   const rows = Object.entries(safeJsonParse<object>(estimate.scope_totals_json, {}))
     .map(([name, price]) => ({ name, value: num(price) }))
-    .filter(({ value }) => value > 0)
+    .filter(({ value }) => value !== 0)
     .sort(largestFirst);
   const total = sumOf(rows, row => row.value);
   const table = printedTable({
