@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { row, rows, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { setSetting } from '../../src/service/settings/store.ts';
@@ -74,6 +75,26 @@ describe('purchase orders', () => {
     ]);
   });
 
+  it('get no bill beside those that were typed for them', async () => {
+    const { api } = service;
+    const vendor_id = insertRow('vendors', { name: 'Acme' }).id;
+    const order = (amount: number, description: string) =>
+      insertRow('purchase_orders', { project_id: 1, po_number: `PO-${amount}`, vendor_id, description, amount, tax_amount: amount * 0.13 })
+        .id;
+    const type = (invoice_number: string, amount: number, description: string) =>
+      data(api.saveInvoice({ project_id: 1, vendor_id, invoice_number, amount, tax_amount: 0, description }));
+    const receive = (id: number) => data(api.savePurchaseOrder({ id, status: 'received' }));
+    const [first, second, half] = [order(10_000, 'Concrete supply'), order(10_000, 'Concrete supply, level 2'), order(500, 'Rebar')];
+    for (const number of ['A-1', 'A-2', 'A-3']) await type(number, 3333.33, 'Concrete supply, level 2');
+    await type('B-1', 250, 'Rebar');
+
+    expect(await receive(first)).toEqual({ id: first });
+    expect(await api.wiring.apFromPO(first)).toMatchObject({ error: expect.stringContaining('already has AP invoice A-1') });
+    // The three bills cover one of the two orders.
+    expect(await receive(second)).toMatchObject({ apDrafted: true });
+    expect(await receive(half)).toMatchObject({ apDrafted: true });
+  });
+
   it('bill the tax that does not come back as cost', async () => {
     const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
     await data(service.api.savePurchaseOrder({ project_id, amount: 1000, tax_amount: 120, status: 'received' }));
@@ -84,7 +105,12 @@ describe('purchase orders', () => {
     const { id: project_id } = insertRow('projects', { name: 'Kelowna', province: 'BC' });
     const { id } = insertRow('purchase_orders', { project_id, amount: 1000, tax_amount: 120, received_amount: 1100 });
     expect(await data(service.api.wiring.apFromPO(id))).toMatchObject({ variance: 100 });
-    expect(row('select amount, tax_amount, total from invoices')).toEqual({ amount: 1177, tax_amount: 55, total: 1232 });
+    expect(row('select amount, tax_amount, total, due_date from invoices')).toEqual({
+      amount: 1177,
+      tax_amount: 55,
+      total: 1232,
+      due_date: addDaysIso(todayIso(), 30),
+    });
   });
 
   it('are received by value and billed once, with what differs from the order', async () => {

@@ -116,6 +116,19 @@ export function receiptStatus(order: OrderFields): 'received' | 'partial' | null
   return received >= expectedOrderValue(order) - 0.005 ? 'received' : 'partial';
 }
 
+type Described = { vendor_id?: Stored; description?: Stored };
+
+/** Whether a bill that names no order is probably for this one: it is from the same vendor, and repeats the start of the description. */
+export function isLikelyBillOf(order: Described, bill: Described): boolean {
+  const start = normalized(order.description).slice(0, 15);
+  return (
+    start.length >= 4 &&
+    num(order.vendor_id) > 0 &&
+    num(order.vendor_id) === num(bill.vendor_id) &&
+    normalized(bill.description).includes(start)
+  );
+}
+
 export type CommitmentSource = 'Subcontract' | 'PO' | 'Manual';
 
 export interface Commitment<Raw = unknown> {

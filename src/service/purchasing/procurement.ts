@@ -8,7 +8,7 @@ import { strictNum } from '../../rules/values/values.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
-import { billAmounts, billOf, orderNumberFor, vendorNameOf } from './orders.ts';
+import { billFor, billOf, orderNumberFor } from './orders.ts';
 
 export const procurementLog: Handlers<typeof purchasing, 'saveProcurementItem'> = {
   /** One computer may correct the price of an item while another corrects its quantity. */
@@ -85,19 +85,11 @@ const chain: Handlers<typeof wiring> = {
       const received = strictNum(order.received_amount);
       const variance = roundCents(received - expected);
       const drafted = upsert('invoices', {
-        project_id: order.project_id,
-        vendor_id: order.vendor_id,
-        vendor_name: vendorNameOf(order),
+        ...billFor(order, received || expected),
         invoice_number: `INV-${name}`,
-        invoice_date: todayIso(),
         received_date: todayIso(),
-        ...billAmounts(order, received || expected),
-        division_id: order.division_id,
-        status: 'pending',
         approval_status: 'pending',
         notes: `Auto-drafted from PO ${name}`,
-        po_id: id,
-        po_number: order.po_number?.trim() || null,
         variance_amount: variance,
         variance_reason: Math.abs(variance) > 0.01 ? '3-way-match variance vs PO expected' : null,
       });

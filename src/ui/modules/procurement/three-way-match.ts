@@ -1,7 +1,8 @@
 import { settlementFinder } from '../../../rules/billing/settlement.ts';
+import { isLikelyBillOf } from '../../../rules/cost/costs.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { isLiveBill } from '../../../rules/values/statuses.ts';
-import { groupBy, normalized, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
+import { groupBy, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { orderTotal, type PurchaseOrder } from './rules.ts';
 
@@ -57,9 +58,7 @@ export function matchOrders({ pos, invoices, payments, creditNotes }: MatchRecor
   /** Bills that name the order; failing those, the vendor's bills that repeat the start of its description. */
   function billsOf(order: Partial<PurchaseOrder>): Bill[] {
     const direct = new Set([...byOrderId(order.id), ...byOrderNumber(order.po_number)]);
-    const key = normalized(order.description).slice(0, 15);
-    if (direct.size > 0 || key.length < 4) return [...direct];
-    return byVendor(order.vendor_id).filter(bill => bill.description?.toLowerCase().includes(key));
+    return direct.size > 0 ? [...direct] : byVendor(order.vendor_id).filter(bill => isLikelyBillOf(order, bill));
   }
 
   return pos.map(po => {
