@@ -144,7 +144,9 @@ it('paper, workbook and mail carry that bid', async () => {
   await button('Keep editing').click();
   await button('Send').click();
   await notice('Bid emailed to');
-  expect((await pdfPages(smtp.received[0].attachments[0].content))[0]).toContain(BID.text);
+  const attached = (await pdfPages(smtp.received[0].attachments[0].content)).join(' ');
+  expect(attached).toContain(BID.text);
+  expect(attached).not.toMatch(/Overhead|Profit|Rate/);
 });
 
 it('pushed, the budget holds the direct cost and the contract the bid before tax', async () => {

@@ -9,6 +9,7 @@ import {
   FormField,
   Input,
   Modal,
+  type Project,
   showDialog,
   Textarea,
   toast,
@@ -16,7 +17,9 @@ import {
   useBusy,
   useUnsaved,
 } from '../../kit/index.ts';
-import { documentForClient, exportFileName } from './exports.tsx';
+import { onLetterPaper } from '../../shared/proposals/records.ts';
+import { exportFileName } from './exports.tsx';
+import { quickProposal } from './proposal/quick-proposal.ts';
 import { defaultBidCoverLetter } from './rules.ts';
 import type { Editor } from './store.ts';
 
@@ -28,9 +31,11 @@ interface BidMail {
 }
 
 /** A letter that says "Please find attached" is not sent without its PDF. */
-async function sendBid(editor: Editor, { to, subject, body, attach }: BidMail): Promise<boolean> {
+async function sendBid(editor: Editor, project: Project, { to, subject, body, attach }: BidMail): Promise<boolean> {
   const pdf = attach
-    ? await act(() => api.exportPdfBuffer({ html: documentForClient(editor) }), { failed: error => `Email failed: ${error}` })
+    ? await act(() => api.exportPdfBuffer({ html: onLetterPaper(quickProposal(editor, project).html) }), {
+        failed: error => `Email failed: ${error}`,
+      })
     : undefined;
   if (pdf && !pdf.ok) return false;
   const filename = `${exportFileName(editor.getState().tree.estimate)}.pdf`;
@@ -44,7 +49,7 @@ async function sendBid(editor: Editor, { to, subject, body, attach }: BidMail): 
   return sent.ok;
 }
 
-function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => void }) {
+function EmailBidDialog({ editor, project, onClose }: { editor: Editor; project: Project; onClose: () => void }) {
   const { smtp_host: host, smtp_user: user } = useAppContext(context => context.settings);
   const [blank] = useState((): BidMail => {
     const { estimate } = editor.getState().tree;
@@ -57,7 +62,7 @@ function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => vo
     if (!mail.to.trim()) return toast.error('Enter a recipient email');
     if (!isEmail(mail.to.trim())) return toast.error('Enter a valid email address');
     if (!host || !user) return toast.error('SMTP not configured — go to Settings → Email to set up your server');
-    if (await sendBid(editor, mail)) onClose();
+    if (await sendBid(editor, project, mail)) onClose();
   });
   const cancel = async () => !sending && (await mayDiscard()) && onClose();
   return (
@@ -104,4 +109,5 @@ function EmailBidDialog({ editor, onClose }: { editor: Editor; onClose: () => vo
   );
 }
 
-export const emailBid = (editor: Editor) => showDialog(close => <EmailBidDialog editor={editor} onClose={() => close()} />);
+export const emailBid = (editor: Editor, project: Project) =>
+  showDialog(close => <EmailBidDialog editor={editor} project={project} onClose={() => close()} />);

@@ -89,18 +89,15 @@ function chooseScopes(editor: Editor, title: string, confirmLabel: string): Prom
 
 export const exportFileName = (estimate: Estimate): string => cleanFileName(estimate.name || 'estimate');
 
-/** The estimate as the client gets it, unsaved changes included: without the internal notes. */
-export function documentForClient(editor: Editor, selectedScopeIds?: string[]): string {
+export async function exportEstimatePdf(editor: Editor): Promise<void> {
+  const selectedScopeIds = await chooseScopes(editor, 'Print / PDF', 'Generate PDF');
+  if (!selectedScopeIds) return;
   const { tree, totals } = editor.getState();
   const { settings } = appContext();
   const company = { name: settings['company_name'] ?? '', logo: logoOf(settings) };
-  return estimateDocument(tree.estimate, totals, company, { showNotes: false, selectedScopeIds });
-}
-
-export async function exportEstimatePdf(editor: Editor): Promise<void> {
-  const scopes = await chooseScopes(editor, 'Print / PDF', 'Generate PDF');
-  if (!scopes) return;
-  await act(() => api.exportPdf({ html: documentForClient(editor, scopes), filename: exportFileName(editor.getState().tree.estimate) }), {
+  // Without the internal notes, since the report may reach the client.
+  const html = estimateDocument(tree.estimate, totals, company, { showNotes: false, selectedScopeIds });
+  await act(() => api.exportPdf({ html, filename: exportFileName(tree.estimate) }), {
     busy: 'Generating PDF…',
     done: 'PDF saved',
     failed: 'PDF export failed',

@@ -200,7 +200,7 @@ export function Toolbar({ project, onBack }: { project: Project; onBack: () => v
             { label: 'PDF Report', icon: <FileText />, run: () => exportEstimatePdf(editor) },
             { label: 'Excel Spreadsheet', icon: <FileSpreadsheet />, run: () => exportEstimateExcel(editor) },
             { label: 'Generate Client Proposal', icon: <FileSignature />, run: () => generateQuickProposal(editor, project) },
-            mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor) },
+            mayWrite && { label: 'Email Bid', icon: <Mail />, run: () => emailBid(editor, project) },
           ]}
         />
         {mayWrite && (

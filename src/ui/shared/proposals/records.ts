@@ -6,8 +6,10 @@ import { act, cleanFileName, injectStyle } from '../../kit/index.ts';
 export const proposalFileName = (name: string): string => `Proposal-${cleanFileName(name)}`;
 
 /** The PDF is always Letter. An A4 document would be scaled to fit and no longer line up with its running headers. */
+export const onLetterPaper = (html: string): string => injectStyle(html, '@page { size: letter; }');
+
 export const exportProposalPdf = (html: string, name: string) =>
-  api.exportPdf({ html: injectStyle(html, '@page { size: letter; }'), filename: proposalFileName(name) });
+  api.exportPdf({ html: onLetterPaper(html), filename: proposalFileName(name) });
 
 /** Records a proposal that was printed or mailed. Returns whether it was stored, and reports a failure to the user. */
 export async function recordProposal(row: Saved<'proposals'>): Promise<boolean> {
