@@ -39,7 +39,14 @@ beforeAll(async () => {
       await data(api.saveEstimateTree(treeWith(head, scopes, { ...project, id: projectId })));
       await data(api.saveProposalTemplate({ scope: 'Roofing', name: 'From elsewhere', html: HOSTILE }));
       await data(
-        api.saveBidTracker({ project_name: 'Depot A/B', client: 'Quayside', estimated_value: 500, bid_amount: 480, project_id: projectId }),
+        api.saveBidTracker({
+          project_name: 'Depot A/B',
+          client: 'Quayside',
+          estimated_value: 500,
+          bid_amount: 480,
+          addenda_count: 2,
+          project_id: projectId,
+        }),
       );
     },
     get project() {
@@ -257,7 +264,8 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   await screen().getByText('No CCDC contracts generated yet.').waitFor();
   await showModule(page, 'bid-management');
   await click('Generate client-facing proposal PDF');
-  expect((await savePdf('bid.pdf', 'Proposal-Depot A-B.pdf')).join(' ')).toContain('WorkSafeBC');
+  const offer = (await savePdf('bid.pdf', 'Proposal-Depot A-B.pdf')).join(' ');
+  for (const piece of ['WorkSafeBC', '2 acknowledged']) expect(offer).toContain(piece);
   await notice('Proposal created — $500.00 (HST/GST extra). Saved to Proposals tab.');
   expect(await read('getProposal', 2)).toMatchObject({ name: 'Bid: Depot A/B', total_amount: 500, status: 'Draft' });
   // It is for another client than the project's, and stays so.

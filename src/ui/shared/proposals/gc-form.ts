@@ -29,7 +29,7 @@ import {
   scopeOfWork,
   signatureBlocks,
 } from './sections.ts';
-import { renderContractTime, renderProgressBilling, renderWarrantyInsurance } from './terms.ts';
+import { ADDENDA_BLANK, renderContractTime, renderProgressBilling, renderWarrantyInsurance } from './terms.ts';
 
 function letterBody({ company, project, projectAddress, options }: ProposalContext): Html[] {
   const summary = options.executiveSummary.trim();
@@ -57,7 +57,7 @@ function coverLetter(context: ProposalContext): Html {
 ${renderLabelGrid([
   ['To (Client)', client || 'Client'],
   ...particulars(context),
-  ['Addenda', options.addendaCount > 0 ? `${options.addendaCount} acknowledged` : 'None'],
+  ['Addenda', options.addendaCount > 0 ? `${options.addendaCount} acknowledged` : ADDENDA_BLANK],
 ])}
 ${bidPrice(context)}
 <p class="letter-meta">RE: Proposal for <b>${project.name || 'Project'}</b> &nbsp;|&nbsp; <span class="nowrap">Bid No. ${proposalNo}</span></p>

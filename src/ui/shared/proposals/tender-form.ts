@@ -24,7 +24,7 @@ import { cleanScopeLabel } from './scope-of-work.ts';
 import { allocateByScope, divisionLines } from './scopes.ts';
 import { proposalDocument, registrationNumbers } from './sections.ts';
 import { MUTED, RULE } from './styles.ts';
-import { addendaNames, weeksOrBlank } from './terms.ts';
+import { ADDENDA_BLANK, addendaNames, weeksOrBlank } from './terms.ts';
 
 const TENDER_FORM_CSS = `
 @page { margin: 14mm 14mm 12mm; }
@@ -54,7 +54,7 @@ function taxOf({ estimate, options, includeTax, tax, price }: ProposalContext): 
 
 function bidDocuments({ drawingDate, options }: ProposalContext): Clause {
   const named = addendaNames(options.addendaList) || (options.addendaCount > 0 && plural(options.addendaCount, 'addendum', 'addenda'));
-  const addenda = named ? html`<b>${named}</b>` : html`Nos. ${fillBlank(40)} to ${fillBlank(40)} inclusive`;
+  const addenda = named ? html`<b>${named}</b>` : ADDENDA_BLANK;
   return {
     heading: 'Bid Documents',
     body: html`<p>Having examined the Bid Documents, including the Drawings dated ${valueOrBlank(drawingDate, 70)}, the Specifications, and Addenda ${addenda}, and having visited the Place of the Work, the undersigned Bidder offers to perform the Work for the Stipulated Price below.</p>`,

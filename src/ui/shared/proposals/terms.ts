@@ -55,6 +55,9 @@ export function renderProgressBilling({ province, paymentTerms }: { province: st
 }
 
 export const addendaNames = (addenda: readonly Addendum[]): string =>
+/** Where nobody counted the addenda, their numbers are filled in by hand. */
+export const ADDENDA_BLANK = html`Nos. ${fillBlank(40)} to ${fillBlank(40)} inclusive`;
+
   addenda.map(addendum => (typeof addendum === 'string' ? addendum : (addendum.number ?? addendum.name ?? ''))).join(', ');
 
 interface BasisOfPrice {
@@ -67,8 +70,7 @@ interface BasisOfPrice {
 }
 
 export function renderBasisOfPrice({ drawingDate, addendaList, addendaCount, specSections, drawingList }: BasisOfPrice): Html {
-  const addenda =
-    addendaNames(addendaList) || (addendaCount > 0 ? `${addendaCount} acknowledged` : html`None issued / Nos. ${fillBlank(40)}`);
+  const addenda = addendaNames(addendaList) || (addendaCount > 0 ? `${addendaCount} acknowledged` : ADDENDA_BLANK);
   return block.section(
     'Basis of Price',
     bulletList([

@@ -43,7 +43,7 @@ export async function proposeBid(bid: Bid): Promise<void> {
     project: { name: bid.project_name, client_name: bid.client, address: bid.location },
     estimate: { subtotal: price, total: price, assumptions: bid.notes },
     company: { ...company, name: company.name || '[Your Company Name — set in Settings]' },
-    options: { bidNumber: proposal_no },
+    options: { bidNumber: proposal_no, addendaCount: num(bid.addenda_count) },
     defaultProvince: settings['default_province'],
   });
   const printed = await act(() => exportProposalPdf(html, bid.project_name || 'bid'), {
