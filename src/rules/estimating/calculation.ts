@@ -172,7 +172,8 @@ function summarize(estimate: Estimate, scopes: readonly TradeTotals[], overheadO
     bondPct: num(estimate.bond_pct),
     province: estimate.province || 'ON',
     includeContingency: estimate.include_contingency !== 0,
-    includeTax: estimate.include_tax === 1,
+    // A state's sales tax is in the bid only at a rate of its own. A price "with tax" would leave the contractor to pay it.
+    includeTax: estimate.include_tax === 1 && !(isState(estimate.province) && num(estimate.tax_override_pct) === 0),
     taxOverridePct: num(estimate.tax_override_pct, null),
     pstHandling: estimate.pst_handling || 'mark_up',
   });

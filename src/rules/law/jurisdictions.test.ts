@@ -50,7 +50,7 @@ test('an unknown jurisdiction code gets the fallback of each lookup', () => {
   expect(getProvinceHoldbackProfile('TX', now)).toMatchObject({ province: 'TX', audit: { province: 'TX', statuteCitation: null } });
   // Ontario's whole record
   expect(lienLawProfile('tx')).toMatchObject({ code: 'TX', isON: false, lienDays: 60, promptDays: 28, subDays: 7, disputeDays: 14 });
-  expect(provinceTermFacts('TX')).toMatchObject({ province: 'Ontario', ownerDays: 28, wcb: 'the provincial workers’ compensation board' });
+  expect(provinceTermFacts('ZZ')).toMatchObject({ province: 'Ontario', ownerDays: 28, wcb: 'the provincial workers’ compensation board' });
   expect(getUsRetainageRule('ZZ')).toEqual(getUsRetainageRule('TX'));
 });
 

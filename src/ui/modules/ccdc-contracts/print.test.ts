@@ -9,7 +9,10 @@ it.each([
   [{ province: 'on' }, ['Value Added Taxes — HST 13% | $13,000.00', '$113,000.00', 'due within 28 days of receipt', '8 | Execution']],
   [{ province: 'QC' }, ['GST 5% + QST 9.975% | $14,975.00', '$114,975.00', 'not in force in Québec']],
   [{ province: 'BC' }, ['Value Added Taxes — GST 5% | $5,000.00']],
-  [{ province: 'TX' }, ['Ontario (TX)', 'in Canadian funds | 1 | Standard Form']],
+  [
+    { province: 'TX' },
+    ['Texas (TX)', 'in Canadian funds | 1 | Standard Form', 'due within 35 days of receipt. 10% holdback', '30-day lien'],
+  ],
   [{ ccdc_type: 'CCDC 5A' }, ['2 | Services', "in addition to the construction manager's fee."]],
   [{ ccdc_type: 'CCDC 14' }, ["Owner's Statement of Requirements: ___", "Owner's Consultant |"]],
   [{ ccdc_type: 'CCDC 18' }, ['complete CCDC 2 – 2020']],

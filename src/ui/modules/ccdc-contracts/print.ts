@@ -1,6 +1,6 @@
 /** The sheet of particulars that completes a licensed CCDC standard form, without reproducing any of its text. */
 import { CCDC_ADDRESS, type CcdcForm } from '../../../data/contracts/ccdc-forms.ts';
-import { provinceTermFacts } from '../../../rules/law/jurisdictions.ts';
+import { provinceTermFacts, type TermFacts } from '../../../rules/law/jurisdictions.ts';
 import { addressOf } from '../../../rules/projects/projects.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import type { Project } from '../../kit/data/app-context.ts';
@@ -48,9 +48,9 @@ function priceBox(form: CcdcForm, price: number, province: string, currency?: st
   });
 }
 
-function payment(form: CcdcForm, facts: ReturnType<typeof provinceTermFacts>): Clause {
+function payment(form: CcdcForm, facts: TermFacts): Clause {
   const due = facts.ownerDays
-    ? `Payment of a proper invoice is due within ${facts.ownerDays} days of receipt, under the prompt-payment provisions of the ${facts.statute}.`
+    ? `Payment of a proper invoice is due within ${facts.ownerDays} days of receipt${facts.promptStatute ? `, under the prompt-payment provisions of the ${facts.promptStatute}` : ''}.`
     : `Prompt-payment legislation is not in force in ${facts.province}; payment is due within the period set in the standard form, as amended by the Supplementary Conditions.`;
   return {
     heading: 'Payment',

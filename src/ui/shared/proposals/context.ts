@@ -1,4 +1,5 @@
 /** Everything that the three forms of proposal print, worked out once from the input. */
+import { isState } from '../../../rules/law/tax.ts';
 import { addressOf, clientOf } from '../../../rules/projects/projects.ts';
 import { addDaysIso, longDate } from '../../../rules/values/dates.ts';
 import { roundCents } from '../../../rules/values/money.ts';
@@ -36,6 +37,8 @@ export const proposalBidNumber = (project: ProposalProject, estimate: { estimate
 /** Whom the document names, empty when nobody: an estimate may be for another client than its project. */
 export const proposalClient = (estimate: Pick<ProposalEstimate, 'client_name'>, project: ProposalProject): string =>
   estimate.client_name?.trim() || clientOf(project);
+
+export const proposalTaxName = (province: string | null | undefined): string => (isState(province) ? 'State Sales Tax' : 'HST/GST');
 
 function markupOf({ engine_summary: summary }: ProposalEstimate, subtotal: number, options: ProposalOptions) {
   if (summary) {
@@ -122,6 +125,7 @@ export function proposalContext(input: ProposalInput, now: Date) {
     company,
     options,
     ...prices,
+    taxName: proposalTaxName(options.province),
     ...qualificationsOf(estimate, lineItems, options),
     groupedLines,
     scopeBreakdown: scopeBreakdownOf(estimate, groupedLines),

@@ -65,21 +65,21 @@ ${bidPrice(context)}
 ${signer(context)}`;
 }
 
-function lumpSums({ groupedLines, estimate, price, tax, total, includeTax }: ProposalContext): Html {
+function lumpSums({ groupedLines, estimate, price, tax, taxName, total, includeTax }: ProposalContext): Html {
   if (groupedLines.length === 0) {
-    const label = includeTax ? 'Total Proposal Price' : 'Total Price (excl. HST/GST)';
+    const label = includeTax ? 'Total Proposal Price' : `Total Price (excl. ${taxName})`;
     return html`<div class="price-box"><span class="lbl">${label}</span> <span class="val">${formatCadCents(total)}</span></div>`;
   }
   const lines = divisionLines(groupedLines, lumpSumsByScope(groupedLines, estimate.scope_bids, price));
   const taxRows = includeTax
-    ? [sumRow('sub-row', 'Subtotal', price, 2), sumRow('row', 'Tax (HST/GST)', tax, 2)]
-    : [html`<tr><td colspan="3"><i>HST/GST is extra at the prevailing rate and will be invoiced separately.</i></td></tr>`];
+    ? [sumRow('sub-row', 'Subtotal', price, 2), sumRow('row', `Tax (${taxName})`, tax, 2)]
+    : [html`<tr><td colspan="3"><i>${taxName} is extra at the prevailing rate and will be invoiced separately.</i></td></tr>`];
   return renderTable(
     [{ label: 'Div.', width: 8 }, { label: 'Scope / Trade' }, { label: 'Lump Sum', figures: true }],
     [
       ...lines.map(({ code, scope, amount }) => [cell(code), cell(scope), amountCell(amount)]),
       ...taxRows,
-      sumRow('grand-row', includeTax ? 'Total Proposal Price' : 'Total Proposal Price (excl. HST/GST)', total, 2),
+      sumRow('grand-row', includeTax ? 'Total Proposal Price' : `Total Proposal Price (excl. ${taxName})`, total, 2),
     ],
     { keep: true },
   );

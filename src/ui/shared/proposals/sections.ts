@@ -91,8 +91,13 @@ export function milestoneTable({ options }: ProposalContext): Html | false {
   return rows.length > 0 && renderTable([{ label: 'Milestone' }, { label: 'Target Date', width: 30 }], rows);
 }
 
-export const acceptBox = ({ total, includeTax, validUntil }: ProposalContext, label: string, number: string, dated: string): Html =>
-  html`<div class="accept-box"><b>${label} ${formatCadCents(total)}</b> ${includeTax ? '(incl. HST/GST)' : '(plus applicable HST/GST)'}
+export const acceptBox = (
+  { total, includeTax, taxName, validUntil }: ProposalContext,
+  label: string,
+  number: string,
+  dated: string,
+): Html =>
+  html`<div class="accept-box"><b>${label} ${formatCadCents(total)}</b> (${includeTax ? 'incl.' : 'plus applicable'} ${taxName})
 <div class="tiny">${number} &nbsp;·&nbsp; ${dated} &nbsp;·&nbsp; Valid until ${validUntil}</div></div>`;
 
 /** Two table rows, so that the lines stay level when one name wraps. */

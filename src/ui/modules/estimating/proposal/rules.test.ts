@@ -140,6 +140,15 @@ it('a scope keeps its share of the price when only its equipment has one', () =>
   expect(text).toMatch(/Scaffolding Scope equipment.*Scaffolding \| \$500\.00.*Painting \| \$1,000\.00/);
 });
 
+it("in the United States a price without sales tax never reads as if it held it, and the terms follow the state's law", () => {
+  const tree = treeWith({ ...NO_MARKUP, province: 'TX' }, [[{ name: 'Painting' }, [{ name: 'Walls' }, work('Paint', 100)]]]);
+  const { text } = propose(tree, { includeTax: true });
+  expect(text).toContain('Final Bid Price (excl. tax) | $100.00');
+  expect(text).toContain('$100.00 (plus applicable State Sales Tax)');
+  expect(text).toContain('due within 35 days of a proper invoice. 10% statutory holdback retained.');
+  expect(text).not.toMatch(/Ontario|HST/);
+});
+
 it('work that is not in the price is not promised, and a tax-exempt tender shows no tax', () => {
   const scope: ScopeFields = [
     { name: 'Roofing' },
