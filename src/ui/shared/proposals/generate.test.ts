@@ -135,7 +135,7 @@ it.each([
   ],
   [
     'a quotation without lines',
-    { estimate: { subtotal: 10_000, total: 10_000.5 }, options: { proposalType: 'sub' } },
+    { estimate: { subtotal: 10_000, total: 10_000.5 }, options: { proposalType: 'sub', showMarkupBreakdown: true } },
     ['Labour & Supervision | $4,000.00 | 40.0%', 'Other Direct Costs | $1,000.00 | 10.0%', 'Other | $0.50'],
   ],
   [
@@ -167,6 +167,12 @@ it.each([
 ] as [string, ProposalInput, string[]][])('prints %s', (_name, input, expected) => {
   const text = textOf(input);
   for (const piece of expected) expect(text).toContain(piece);
+});
+
+it('a lump-sum quotation shows neither cost nor markup', () => {
+  const text = textOf({ estimate: { subtotal: 1000, include_tax: 1 }, options: { proposalType: 'sub', profitPct: 10 } });
+  expect(text).toContain('Amount (CAD) | HST/GST | $143.00 | Total Subcontract Price | $1,243.00');
+  expect(text).not.toMatch(/\$1,000\.00|Direct Cost|Profit/);
 });
 
 it('payment terms keep their lines', () => {

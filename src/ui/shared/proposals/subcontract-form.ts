@@ -5,7 +5,18 @@ import { sumOf } from '../../../rules/values/values.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import type { PrintDocument } from '../../kit/print/page.ts';
 import type { ProposalContext } from './context.ts';
-import { amountCell, bulletList, cell, dollarsOf, numberedList, renderDocHead, renderLabelGrid, renderTable, sumRow } from './parts.ts';
+import {
+  amountCell,
+  bulletList,
+  cell,
+  dollarsOf,
+  numberedList,
+  renderDocHead,
+  renderLabelGrid,
+  renderTable,
+  sumRow,
+  type TableColumn,
+} from './parts.ts';
 import { classifyDivision } from './scopes.ts';
 import {
   acceptance,
@@ -45,32 +56,45 @@ function directCosts({ classBreakdown, subtotal }: ProposalContext) {
   return { ...costs, rest: 0 };
 }
 
-function pricingBreakdown(context: ProposalContext): Html {
-  const { subtotal, price, tax, total, includeTax } = context;
+const costRow = (label: string, amount: number, percent = '—') => [cell(label), amountCell(amount), html`<td class="num">${percent}</td>`];
+
+/** From the direct cost to the price before tax. */
+function costRows(context: ProposalContext) {
+  const { subtotal, price } = context;
   const { labour, material, equipment, rest } = directCosts(context);
-  const dollars = dollarsOf(context.company.currency);
   const additions = additionsToCost(context, 'Overhead & General Conditions');
   const other = roundCents(price - subtotal - sumOf(additions, ([, amount]) => amount));
-  const row = (label: string, amount: number, percent = '—') => [cell(label), amountCell(amount), html`<td class="num">${percent}</td>`];
-  const cost = (label: string, amount: number) => row(label, amount, subtotal > 0 ? `${((amount / subtotal) * 100).toFixed(1)}%` : '—');
-  const table = renderTable(
-    [{ label: 'Cost Component' }, { label: `Amount (${dollars.code})`, figures: true }, { label: '% of Cost', width: 18, figures: true }],
-    [
-      cost('Labour & Supervision', labour),
-      cost('Material & Supplies', material),
-      equipment !== 0 && cost('Equipment & Rentals', equipment),
-      rest !== 0 && cost('Mobilization & Other Direct Costs', rest),
-      sumRow('sub-row', 'Direct Cost Subtotal', subtotal, 2),
-      ...additions.map(([label, amount]) => row(label, amount)),
-      Math.abs(other) >= 0.5 && row('Other', other),
-      includeTax && row('HST/GST', tax),
-      sumRow('grand-row', includeTax ? 'Total Subcontract Price' : 'Total Subcontract Price (excl. HST/GST)', total, 2),
-    ],
-    { keep: true },
-  );
+  const cost = (label: string, amount: number) =>
+    costRow(label, amount, subtotal > 0 ? `${((amount / subtotal) * 100).toFixed(1)}%` : undefined);
+  return [
+    cost('Labour & Supervision', labour),
+    cost('Material & Supplies', material),
+    equipment !== 0 && cost('Equipment & Rentals', equipment),
+    rest !== 0 && cost('Mobilization & Other Direct Costs', rest),
+    sumRow('sub-row', 'Direct Cost Subtotal', subtotal, 2),
+    ...additions.map(([label, amount]) => costRow(label, amount)),
+    Math.abs(other) >= 0.5 && costRow('Other', other),
+  ];
+}
+
+/** A lump-sum offer shows the general contractor the tax and the total, but no cost and no markup. */
+function pricingBreakdown(context: ProposalContext): Html {
+  const { tax, taxName, total, includeTax, options } = context;
+  const dollars = dollarsOf(context.company.currency);
+  const amount: TableColumn = { label: `Amount (${dollars.code})`, figures: true };
+  const totalLabel = includeTax ? 'Total Subcontract Price' : `Total Subcontract Price (excl. ${taxName})`;
+  const table = options.showMarkupBreakdown
+    ? renderTable(
+        [{ label: 'Cost Component' }, amount, { label: '% of Cost', width: 18, figures: true }],
+        [...costRows(context), includeTax && costRow(taxName, tax), sumRow('grand-row', totalLabel, total, 2)],
+        { keep: true },
+      )
+    : renderTable([{ label: 'Price' }, amount], [includeTax && sumRow('row', taxName, tax, 1), sumRow('grand-row', totalLabel, total, 1)], {
+        keep: true,
+      });
   return html`<h1>Pricing Breakdown</h1>
-<p>All amounts in ${dollars.country} dollars. ${includeTax ? 'HST/GST included.' : 'HST/GST extra at the prevailing rate.'}</p>
-${table}${!includeTax && html`<p class="tiny">HST/GST will be added to invoices at the applicable prevailing rate.</p>`}`;
+<p>All amounts in ${dollars.country} dollars. ${taxName} ${includeTax ? 'included' : 'extra at the prevailing rate'}.</p>
+${table}${!includeTax && html`<p class="tiny">${taxName} will be added to invoices at the applicable prevailing rate.</p>`}`;
 }
 
 const qualifications = ({ inclusions, exclusions, clarifications, assumptions, options }: ProposalContext) =>

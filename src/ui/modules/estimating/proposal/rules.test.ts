@@ -88,7 +88,7 @@ it('on any estimate the printed scopes add up to the price before tax, their lin
     expect(total(lumpSums)).toBe(price);
     expect(total(centsIn(between(gc.text, 'Direct cost', 'Bid price')))).toBe(price);
     expect(total(centsIn(between(tender, 'Schedule A', 'Stipulated Price (excl. tax)')))).toBe(price);
-    const quotation = propose(tree, { ...options, proposalType: 'sub' }).text;
+    const quotation = propose(tree, { ...options, proposalType: 'sub', showMarkupBreakdown: true }).text;
     const [directCost, ...additions] = centsIn(between(quotation, 'Direct Cost Subtotal', 'Total Subcontract Price'));
     expect(total(centsIn(between(quotation, 'Cost Component', 'Direct Cost Subtotal')))).toBe(directCost);
     expect(directCost! + total(additions)).toBe(Math.round(gc.summary.finalTotal * 100));
