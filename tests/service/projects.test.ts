@@ -91,6 +91,24 @@ describe('project records', () => {
     expect(value('select file_path from permits')).toBe(moved);
   });
 
+  it('leaves the paths of files on other computers as they are when it moves the folder', async () => {
+    const root = join(service.userData, 'Documents', 'Harbrook');
+    const { id } = await create({ name: 'Tower' });
+    const [his, hers] = ['his.pdf', 'hers.pdf'].map(name => join(root, 'Tower', name));
+    mkdirSync(join(root, 'Tower'), { recursive: true });
+    writeFileSync(his!, '');
+    for (const file_path of [his, hers]) insertRow('documents', { project_id: id, title: 'x', file_path });
+    const paths = () => rows<{ path: string }>('select file_path as path from documents order by id').map(({ path }) => path);
+
+    await data(service.api.updateProject(id, { name: 'Mill' }));
+    expect(paths()).toEqual([join(root, 'Mill', 'his.pdf'), hers]);
+    // The old name would now give a file of his the path of one of hers.
+    writeFileSync(join(root, 'Mill', 'hers.pdf'), '');
+    insertRow('documents', { project_id: id, title: 'x', file_path: join(root, 'Mill', 'hers.pdf') });
+    await data(service.api.updateProject(id, { name: 'Tower' }));
+    expect(paths()).toEqual([join(root, 'Mill', 'his.pdf'), hers, join(root, 'Mill', 'hers.pdf')]);
+  });
+
   it('moves the folder back when the new name cannot be stored', async () => {
     const file = join(service.userData, 'Documents', 'Harbrook', 'Mill', 'plan.pdf');
     const { id } = await create({ name: 'Mill' });

@@ -7,6 +7,22 @@ import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
 import { projectFolder } from '../files/project-folder.ts';
 
+const pathColumns = () =>
+  belongingTables.flatMap(table => {
+    const known = columns(table);
+    return filePathsOf(table).flatMap(column => (known.has(column) ? [{ table, column }] : []));
+  });
+
+/** The paths into a folder that rows hold, also those of a project that once had the same name. */
+const storedPathsIn = (folder: string): string[] => {
+  const found = pathColumns().flatMap(({ table, column }) =>
+    rows<{ path: string }>(`select distinct ${column} as path from ${table} where substr(${column}, 1, length(@start)) = @start`, {
+      start: folder + sep,
+    }),
+  );
+  return [...new Set(found.map(({ path }) => path))];
+};
+
 /**
  * If the folder cannot be moved, it and all stored paths stay as they are. The project is still renamed. Otherwise returns what moves it
  * back: call that when the caller's transaction fails, since the paths are then stored as they were.
@@ -18,19 +34,16 @@ export function moveProjectFolder(before: Project, after: Project): (() => void)
     if (!existsSync(from) || existsSync(to)) return undefined;
     // Projects of one name share a folder, which stays while another one needs it.
     if (rows<Pick<Project, 'id' | 'name'>>('select id, name from projects').some(other => projectFolder(other) === from)) return undefined;
+    // Other computers that share the company may have a folder of this name too. Theirs keeps it, and so do the paths of its files.
+    const moving = storedPathsIn(from).filter(existsSync);
+    const theirs = new Set(storedPathsIn(to));
+    if (moving.some(path => theirs.has(to + path.slice(from.length)))) return undefined;
     inTransaction(() => {
-      for (const table of belongingTables) {
-        const known = columns(table);
-        // Rows of a project that once had the same name may also point into the folder.
-        for (const column of filePathsOf(table).filter(name => known.has(name))) {
-          run(
-            `update ${table} set ${column} = @to || substr(${column}, length(@from) + 1) where substr(${column}, 1, length(@from)) = @from`,
-            {
-              from: from + sep,
-              to: to + sep,
-            },
-          );
-        }
+      for (const { table, column } of pathColumns()) {
+        run(
+          `update ${table} set ${column} = @to || substr(${column}, length(@from) + 1) where ${column} in (select value from json_each(@moving))`,
+          { from, to, moving: JSON.stringify(moving) },
+        );
       }
       renameSync(from, to);
     });
