@@ -18,6 +18,7 @@ import { database, run, value } from '../../src/service/core/database.ts';
 import { desktop } from '../../src/service/core/desktop.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { usableRelativePath } from '../../src/service/files/paths.ts';
+import { setSetting } from '../../src/service/settings/store.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
 
@@ -144,6 +145,15 @@ describe('project folders', () => {
     expect(await copied(quote)).toBe(his.replace('quote.pdf', 'quote (2).pdf'));
     writeFileSync(his, 'hers, put there by hand');
     expect(await copied(his)).toBe(his.replace('quote.pdf', 'quote (3).pdf'));
+  });
+
+  it.each(['/dev/null/Jobs', 'D:\\Jobs'])('names the root folder %s, which only another computer has', async root => {
+    setSetting('root_folder', root);
+    expect(await service.api.copyToProject(file('plan.pdf'), 1, 'Drawings')).toEqual(
+      refused(
+        `This computer does not have the folder for project documents, ${root}. Connect its disk, or choose another folder in Settings → File Storage.`,
+      ),
+    );
   });
 
   it('keeps the old root when a new one is refused', async () => {

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
 import type { files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { settings } from '../../contract/settings.ts';
@@ -22,6 +22,18 @@ export function projectFolderName(project: { id?: unknown; name?: string | null 
 }
 export const projectFolder = (project: { id?: unknown; name?: string | null }) => join(resolve(rootFolder()), projectFolderName(project));
 
+/** The setting holds for every computer of the company, but not each has that disk. */
+function makeRootFolder(): void {
+  const root = rootFolder();
+  try {
+    if (!isAbsolute(root)) throw new Error('The path is one of another operating system');
+    mkdirSync(root, { recursive: true });
+  } catch (cause) {
+    const advice = 'Connect its disk, or choose another folder in Settings → File Storage.';
+    throw new Error(`This computer does not have the folder for project documents, ${root}. ${advice}`, { cause });
+  }
+}
+
 export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRootFolder' | 'resetRootFolder'> &
   Handlers<typeof files, 'copyToProject'> = {
   getRootFolder: rootFolder,
@@ -40,7 +52,8 @@ export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRoo
   async copyToProject(sourcePath, project, module) {
     const source = pickedFile(sourcePath, 'source file not found or not a file');
     const own = projectFolder(row<{ id: number; name: string }>('select id, name from projects where id = ?', project) ?? { id: project });
-    const folder = join(own, usableRelativePath(module || 'General') ?? module);
-    return copyInto(assertInside(folder, own), source);
+    const folder = assertInside(join(own, usableRelativePath(module || 'General') ?? module), own);
+    makeRootFolder();
+    return copyInto(folder, source);
   },
 };
