@@ -21,7 +21,9 @@ export type BundleCheck =
   | { ok: false; error: 'FILE_NOT_FOUND' | 'NOT_A_VALID_PROJECT_BUNDLE' | 'IMPORT_FAILED'; message?: string };
 
 export type BundleExport =
-  { success: true; path: string; size: number; file_count: number; file_bytes: number } | { success: false; error: string };
+  /** `files_missing`: how many files of the project's records are on another computer or in another folder. */
+  | { success: true; path: string; size: number; file_count: number; file_bytes: number; files_missing?: number }
+  | { success: false; error: string };
 export type BundleImport =
   /**
    * `files_missing`: the project was imported, but some of its files could not be unpacked. `rows_left_out`: rows skipped because

@@ -129,12 +129,13 @@ async function exportTower(): Promise<string> {
   insertRow('documents', { project_id: id, title: 'Plan', file_path: file_path.data });
   insertRow('documents', { project_id: id, title: 'Secret', file_path: join(userData, 'harbrook.db') });
   await api.addProjectAttachment({ projectId: id, sourcePath: plan });
+  insertRow('project_attachments', { project_id: id, filename: 'x.pdf', file_path: 'C:\\Users\\ann\\projects\\1\\x.pdf' });
   insertRow('permits', { project_id: id, file_path: write(join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit') });
   insertRow('site_photos', { project_id: id, photo_path: `data:image/png;base64,${'A'.repeat(300_000)}` });
 
   const path = join(folder, 'tower.hbkx');
   window.choose(path);
-  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 1, file_bytes: 28 });
+  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 1, file_bytes: 28, files_missing: 2 });
   service.close();
   return path;
 }
@@ -210,7 +211,7 @@ it('carries a project to another office that has one of the same name', async ()
   expect(plan!.file_path).toBe(join(root, 'Drawings', 'plan (2).pdf'));
   expect(readFileSync(plan!.file_path, 'utf8')).toBe('plan of the exporting office');
   expect(existsSync(secret!.file_path)).toBe(false);
-  const attached = value<string>('select file_path from project_attachments')!;
+  const attached = value<string>('select file_path from project_attachments order by id')!;
   expect([attached, readFileSync(attached, 'utf8')]).toEqual([join(userData, 'projects', '2', 'plan.pdf'), 'plan of the exporting office']);
   const permit = value<string>('select file_path from permits')!;
   expect([permit, readFileSync(permit, 'utf8')]).toEqual([join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit']);

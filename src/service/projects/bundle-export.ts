@@ -5,12 +5,13 @@ import { Readable } from 'node:stream';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { belongingTables, belongs, filePathsOf, referencesOf } from '../../schema/belonging.ts';
-import type { TableName } from '../../schema/tables.ts';
+import type { Row, TableName } from '../../schema/tables.ts';
 import { caller } from '../core/caller.ts';
 import { isDatabaseOpen, rowById, rows, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
+import { attachedFile } from '../files/attachments.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside, isProgramFile } from '../files/paths.ts';
 import { projectFolder, projectFolderName } from '../files/project-folder.ts';
@@ -68,20 +69,27 @@ interface Carried {
   entry: string;
 }
 
-/** The files that the project's rows refer to, limited to the application's own folders: a row could point at any file. */
-function storedFiles(found: ProjectRows, project: number): Map<string, Carried> {
+/**
+ * The files that the project's rows refer to, limited to the application's own folders: a row could point at any file. Also returns how
+ * many others they refer to that are not `inFolder` either.
+ */
+function storedFiles(found: ProjectRows, project: number, inFolder: Set<string>): { carried: Map<string, Carried>; missing: number } {
   const carried = new Map<string, Carried>();
+  const missing = new Set<string>();
   for (const [table, own] of Object.entries(found)) {
     for (const column of filePathsOf(table as TableName)) {
-      for (const { [column]: stored } of own) {
+      for (const record of own) {
+        const stored = record[column];
         if (!namesFile(stored) || carried.has(stored)) continue;
-        const path = resolve(desktop().folders.userData, stored);
+        const local = table === 'project_attachments' ? attachedFile('project', project, record as Row<'project_attachments'>) : stored;
+        const path = resolve(desktop().folders.userData, local);
         const home = Object.entries(ownFolders(project)).find(([, folder]) => isInside(path, folder));
         if (home && isFile(path)) carried.set(stored, { path, entry: `${home[0]}/${relative(home[1], path).split(sep).join('/')}` });
+        else if (!inFolder.has(path)) missing.add(stored);
       }
     }
   }
-  return carried;
+  return { carried, missing: missing.size };
 }
 
 async function filesBelow(folder: string): Promise<{ path: string; bytes: number }[]> {
@@ -112,7 +120,7 @@ export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
     const hasFiles = existsSync(folder);
     const files = hasFiles ? (await filesBelow(folder)).filter(file => file.path !== target) : [];
     const { rows: found, longTexts } = rowsOf(project.id);
-    const stored = storedFiles(found, project.id);
+    const { carried, missing } = storedFiles(found, project.id, new Set(files.map(({ path }) => path)));
     const vendors = vendorsNamedIn(found);
     const document: BundleDocument = {
       version: 3,
@@ -124,13 +132,13 @@ export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
       file_count: files.length,
       ...found,
       ...(vendors.length > 0 && { vendors }),
-      ...(stored.size > 0 && { stored_files: Object.fromEntries([...stored].map(([path, { entry }]) => [path, entry])) }),
+      ...(carried.size > 0 && { stored_files: Object.fromEntries([...carried].map(([path, { entry }]) => [path, entry])) }),
     };
 
     await writeZip(target, zip => {
       zip.addBuffer(Buffer.from(JSON.stringify(document, null, 2)), DOCUMENT);
       for (const { path } of files) zip.addFile(path, `files/${relative(folder, path).split(sep).join('/')}`);
-      for (const { path, entry } of stored.values()) zip.addFile(path, entry);
+      for (const { path, entry } of carried.values()) zip.addFile(path, entry);
       for (const { entry, read } of longTexts) zip.addReadStreamLazy(entry, hand => hand(null, Readable.from([Buffer.from(read())])));
     }).catch(couldNotBe('saved', target));
     return {
@@ -139,6 +147,7 @@ export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
       size: (await stat(target)).size,
       file_count: files.length,
       file_bytes: files.reduce((sum, file) => sum + file.bytes, 0),
+      ...(missing > 0 && { files_missing: missing }),
     };
   },
 };

@@ -71,7 +71,12 @@ export async function exportProject(): Promise<void> {
   if (!project) return void toast.error('Select a project first');
   const outcome = await act(() => api.exportProject(project), { busy: 'Packaging project…', failed: 'Export failed' });
   if (!outcome.ok) return;
-  const { size, file_count, path } = outcome.value;
+  const { size, file_count, path, files_missing } = outcome.value;
+  if (files_missing) {
+    const are = files_missing === 1 ? 'is' : 'are';
+    toast.error(`Exported, but ${files_missing} of its files ${are} on another computer or in another folder`, { duration: 10_000 });
+    return;
+  }
   const count = Number(file_count) || 0;
   const files = count > 0 ? ` + ${count} ${count === 1 ? 'file' : 'files'}` : '';
   toast.success(`Exported ${megabytes(size)}${files} → ${lastPart(path)}`, { duration: 6000 });
