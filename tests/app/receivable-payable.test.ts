@@ -243,6 +243,13 @@ test('a bill without tax stays so when its amount is corrected, and the next one
   await dialog('Edit Invoice').getByLabel('Amount ($)').fill('1000.50');
   await press('Save Changes', dialog('Edit Invoice'));
   await row(/PERMIT-1.*\$1,000\.50\$0\.00\$1,000\.50/).waitFor();
+
+  await row('PERMIT-1').getByRole('combobox').selectOption('paid');
+  await figure('Total Paid', '$1,000.50');
+  await press('Delete', row('PERMIT-1'));
+  const question = dialog('Delete this invoice?');
+  await question.getByText('the $1,000.50 that was paid leaves Bank').waitFor();
+  await press('Cancel', question);
   await press('New Invoice');
   await dialog('New Invoice').getByLabel('Net Amount ($)').waitFor();
   await press('Cancel', dialog('New Invoice'));

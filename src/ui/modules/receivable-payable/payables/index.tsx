@@ -1,5 +1,6 @@
 import { Check, Download, HandCoins, Paperclip, Printer, X } from 'lucide-react';
 import { useState } from 'react';
+import { entriesOf, invoiceSettlement, type SettlementEntry } from '../../../../rules/billing/settlement.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
@@ -52,6 +53,15 @@ function InvoiceDocument({ value, onChange }: OwnProps<Bill>) {
       )}
     </div>
   );
+}
+
+/** Recorded payments stay in the ledger without their bill. That of a bill which was only marked as paid goes with it. */
+function paymentLost(bill: Bill, payments: readonly SettlementEntry[] = [], creditNotes: readonly SettlementEntry[] = []): string {
+  const { paid } = invoiceSettlement(withTotal(bill), payments, creditNotes);
+  const isRecorded = entriesOf('invoice', bill, payments).length > 0;
+  return paid > 0 && !isRecorded
+    ? ` No payment is recorded for it, so the ${companyMoney(paid)} that was paid leaves Bank in the ledger, too.`
+    : '';
 }
 
 const amount = { align: 'right', as: companyMoney } as const;
@@ -203,7 +213,11 @@ const Bills = register(
       notDeleted: 'Delete failed',
       empty: "No invoices yet. Click 'New Invoice' to add one.",
       noMatch: 'No invoices match your filters.',
-      remove: { title: 'Delete this invoice?', message: 'The AP invoice will be permanently removed.', danger: true },
+      remove: (bill, { settlements: { payments, creditNotes } }) => ({
+        title: 'Delete this invoice?',
+        message: `The AP invoice will be permanently removed.${paymentLost(bill, payments, creditNotes)}`,
+        danger: true,
+      }),
     },
   },
 );
