@@ -2,6 +2,7 @@ import { PackageCheck, ReceiptText } from 'lucide-react';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { nextInSeries, ordersOfYear } from '../../../rules/values/numbering.ts';
 import { plural } from '../../../rules/values/text.ts';
+import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import {
   act,
@@ -26,9 +27,16 @@ import { ReceiptDialog } from './receipt-dialog.tsx';
 import { awaitsGoods, isOpenOrder, isPoOverdue, isReceived, orderTotal, type PurchaseOrder, purchaseTax } from './rules.ts';
 import { MATCH_TOLERANCE } from './three-way-match.ts';
 
+/** The bill is for the whole order, also where the recorded deliveries come to another amount. */
+function draftNotice({ amount, received_amount }: PurchaseOrder): string {
+  const notice = 'PO received — draft AP invoice created for review in Accounts Payable';
+  const differs = num(received_amount) !== 0 && received_amount !== amount;
+  return differs ? `${notice} (${companyMoney(received_amount)} of ${companyMoney(amount)} recorded as received)` : notice;
+}
+
 const changeStatus = (order: PurchaseOrder, status: string) =>
   act(() => api.savePurchaseOrder({ id: order.id, project_id: order.project_id, status }), {
-    done: ({ apDrafted }) => (apDrafted ? 'PO received — draft AP invoice created for review in Accounts Payable' : ''),
+    done: ({ apDrafted }) => (apDrafted ? draftNotice(order) : ''),
     failed: 'Status update failed',
   });
 
