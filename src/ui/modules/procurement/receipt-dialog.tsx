@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { api } from '../../api.ts';
 import { act, companyMoney, Details, type Field, Fields, FormDialog, money, useForm } from '../../kit/index.ts';
 import { type PurchaseOrder, remainingValue } from './rules.ts';
@@ -16,7 +17,15 @@ const FIELDS: Field<Receipt, PurchaseOrder>[] = [
   }),
 ];
 
+/** The focus would return to the button, and another Enter would record the rest as received, which cannot be taken back. */
+function focusRowOf(button: Element | null): void {
+  const row = button?.closest('tr');
+  row?.setAttribute('tabindex', '-1');
+  row?.focus({ preventScroll: true });
+}
+
 export function ReceiptDialog({ order, onClose }: { order: PurchaseOrder; onClose: () => void }) {
+  const [button] = useState(() => document.activeElement);
   const form = useForm<Receipt, PurchaseOrder>(
     { amount: remainingValue(order) || null },
     {
@@ -28,7 +37,9 @@ export function ReceiptDialog({ order, onClose }: { order: PurchaseOrder; onClos
           done: receipt => `Recorded ${companyMoney(receipt.amount)} received on ${order.po_number}`,
           failed: 'Receipt failed',
         });
-        return received.ok ? { ok: true, value: { id: received.value.goods_receipt_id } } : received;
+        if (!received.ok) return received;
+        focusRowOf(button);
+        return { ok: true, value: { id: received.value.goods_receipt_id } };
       },
     },
   );
