@@ -53,11 +53,17 @@ it('an order is raised, received in two parts, billed and matched', async () => 
   await receipt.fill('600');
   await page.keyboard.press('Enter');
   await expect.poll(() => row('Sealed units').getByRole('combobox').inputValue()).toBe('partial');
+  // Another Enter would otherwise open the next receipt, and a third record it.
+  expect(await row('Sealed units').evaluate(line => line === document.activeElement)).toBe(true);
   await click('Record goods receipt');
   expect(await receipt.inputValue()).toBe('400.00');
   await page.keyboard.press('Enter');
   await click('Draft AP invoice from this PO');
   await page.getByText(/^Drafted AP invoice #\d+$/).waitFor();
+
+  await click('Print');
+  await dialog('Print Preview').frameLocator('iframe').first().getByText('$1,000.00').waitFor();
+  await page.keyboard.press('Escape');
 
   await screen()
     .getByRole('button', { name: /^Three-Way Match/ })

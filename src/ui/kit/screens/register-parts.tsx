@@ -4,9 +4,11 @@ import { todayIso } from '../../../rules/values/dates.ts';
 import { useAppContext } from '../data/app-context.ts';
 import type { Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
+import { companyMoney, orDash } from '../data/formats.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { isTyping, useKeys } from '../dialogs/keys.ts';
 import { toast } from '../dialogs/toast.tsx';
+import type { FieldKind } from '../form/fields.tsx';
 import { type CsvColumn, csvText, LIST_CSV } from '../import-export/csv.ts';
 import { downloadFile } from '../import-export/export.tsx';
 import { type Column, cellOf } from '../table/columns.ts';
@@ -44,7 +46,11 @@ interface PaperProps<Row, F> {
   list: RecordList<Row, F>;
 }
 
-const ticked = (value: unknown) => (Number(value) ? 'Yes' : '—');
+/** How paper writes the stored values of these fields. */
+const WRITTEN: { [Kind in FieldKind]?: (value: unknown) => string } = {
+  money: orDash(companyMoney),
+  flag: value => (Number(value) ? 'Yes' : '—'),
+};
 
 /** The columns for export and print: stored values with their labels. */
 function exportColumns<Row, F>(
@@ -60,7 +66,7 @@ function exportColumns<Row, F>(
     const field = options.fields?.find(candidate => candidate.key === column.key);
     const label = columns === 'stored' ? column.key! : (column.paper ?? column.label ?? field?.short ?? field?.label ?? column.key ?? '');
     const align = column.align ?? (field?.kind === 'money' || field?.kind === 'number' ? 'right' : undefined);
-    const as = column.as ?? (field?.kind === 'flag' ? ticked : undefined);
+    const as = column.as ?? (field && WRITTEN[field.kind]);
     return [{ label, value: (row: Row) => cellOf(column, row, context), column: { ...column, label, align, as } }];
   });
 }

@@ -50,12 +50,12 @@ const draftBill = (order: PurchaseOrder) =>
 const countOverdue = (orders: readonly PurchaseOrder[], now: Date) => orders.filter(order => isPoOverdue(order, now)).length;
 
 /** For the CSV file and the printout. They contain the net amount, the screen the amount with tax. */
-const EXPORT_COLUMNS: (keyof PurchaseOrder | Column<PurchaseOrder>)[] = [
+const exported = (amount: string): (keyof PurchaseOrder | Column<PurchaseOrder>)[] => [
   'po_number',
   'vendor_name',
   'description',
   'division_id',
-  'amount',
+  { key: 'amount', label: amount },
   'status',
   'issue_date',
   'delivery_date',
@@ -142,8 +142,8 @@ export const PurchaseOrders = register(
       const overdue = countOverdue(shown, new Date());
       return `${plural(shown.length, 'PO')}${overdue > 0 ? ` · ${overdue} overdue` : ''}`;
     },
-    csv: { name: 'purchase-orders', columns: EXPORT_COLUMNS },
-    print: { name: 'Purchase Orders', columns: EXPORT_COLUMNS },
+    csv: { name: 'purchase-orders', columns: exported('Amount') },
+    print: { name: 'Purchase Orders', columns: exported('Amount (before tax)') },
     below: list => <ThreeWayMatchPanel projectId={list.context.parent} />,
     texts: {
       add: 'New Purchase Order',

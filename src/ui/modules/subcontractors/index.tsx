@@ -138,7 +138,7 @@ export default register(
       {
         label: 'Contract + HST',
         value: (sub, { project }) => contractTax(sub, provinceOf(project)).total,
-        show: (sub, { project }) => companyMoney(contractTax(sub, provinceOf(project)).total),
+        as: companyMoney,
         align: 'right',
       },
       { key: 'contact_name', least: '64px' },
