@@ -177,10 +177,12 @@ describe('the scheduled report', () => {
     expect((await data(service.api.getReportSchedule())).lastSent).not.toBeNull();
   });
 
-  it('handles delays beyond the timer limit, continues after a failure, and stops when cleared', async () => {
+  const FAKED = ['Date', 'setInterval', 'clearInterval'] as const;
+
+  it('comes each month, also after a failure, and stops when cleared', async () => {
     addProjects();
     await service.api.saveSettings({ report_schedule: 'monthly', report_schedule_email: 'boss@x.example', smtp_pass: 'wrong' });
-    vi.useFakeTimers({ now: new Date('2027-01-01T06:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+    vi.useFakeTimers({ now: new Date('2027-01-01T06:00'), toFake: [...FAKED] });
     const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
     const advanceTo = (time: string) => vi.advanceTimersByTime(new Date(time).getTime() - Date.now());
     startReportSchedule();
@@ -197,10 +199,20 @@ describe('the scheduled report', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
+  it('comes soon after the computer wakes up, if it slept through the report time', async () => {
+    addProjects();
+    await service.api.saveSettings({ report_schedule: 'weekly', report_schedule_email: 'boss@x.example' });
+    vi.useFakeTimers({ now: new Date('2027-01-03T12:00'), toFake: [...FAKED] });
+    startReportSchedule();
+    vi.setSystemTime(new Date('2027-01-04T08:30'));
+    vi.advanceTimersByTime(2 * 60_000);
+    await vi.waitFor(() => expect(smtp.received).toHaveLength(1), 10_000);
+  });
+
   it('is not sent once another computer has turned it off', async () => {
     addProjects();
     await service.api.saveSettings({ report_schedule: 'weekly', report_schedule_email: 'boss@x.example' });
-    vi.useFakeTimers({ now: new Date('2027-01-03T12:00'), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+    vi.useFakeTimers({ now: new Date('2027-01-03T12:00'), toFake: [...FAKED] });
     startReportSchedule();
     await service.api.saveSettings({ report_schedule: 'none' });
     vi.advanceTimersByTime(24 * HOUR);
