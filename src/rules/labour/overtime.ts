@@ -1,3 +1,4 @@
+import { isState } from '../law/tax.ts';
 import { roundCents as roundHundredths } from '../values/money.ts';
 import { sumOf } from '../values/values.ts';
 
@@ -28,11 +29,18 @@ export const OVERTIME_RULES: Record<string, OvertimeRule> = {
   NT: EIGHT_AND_FORTY,
   NU: EIGHT_AND_FORTY,
   FED: EIGHT_AND_FORTY,
+  /** Federal law, for every state. */
+  US: weeklyOnly(40),
 };
 
-/** An unknown code, such as a state's, takes Ontario's rule. */
-export const overtimeRuleFor = (code: string | null | undefined): OvertimeRule =>
-  OVERTIME_RULES[(code ?? '').toUpperCase()] ?? OVERTIME_RULES.ON;
+/** The key in `OVERTIME_RULES` for a province or state; Ontario's for an unknown code. */
+export function overtimeCodeFor(place: string | null | undefined): string {
+  const code = (place ?? '').toUpperCase();
+  if (isState(code)) return 'US';
+  return Object.hasOwn(OVERTIME_RULES, code) ? code : 'ON';
+}
+
+export const overtimeRuleFor = (place: string | null | undefined): OvertimeRule => OVERTIME_RULES[overtimeCodeFor(place)]!;
 
 export function splitWeekHours(hoursByDay: readonly number[], { daily, weekly, mode }: OvertimeRule) {
   const total = sumOf(hoursByDay, hours => hours);

@@ -21,7 +21,8 @@ it.each([
   ['NT', [4, 10, 8, 14]],
   ['NU', [4, 10, 8, 14]],
   ['fed', [4, 10, 8, 14]],
-  ['TX', [0, 6, 4, 10]],
+  ['TX', [0, 10, 8, 14]],
+  ['', [0, 6, 4, 10]],
 ])('overtime hours in %s', (code, overtime) => {
   const weeks = WEEKS.map(week => splitWeekHours(week, overtimeRuleFor(code)));
   expect(weeks.map(week => week.overtime)).toEqual(overtime);

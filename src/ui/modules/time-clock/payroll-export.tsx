@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { Punch } from '../../../contract/labour.ts';
-import { OVERTIME_RULES, overtimeRuleFor } from '../../../rules/labour/overtime.ts';
+import { OVERTIME_RULES, overtimeCodeFor, overtimeRuleFor } from '../../../rules/labour/overtime.ts';
 import { buildPayrollPeriod, defaultPayPeriodStart, type PayrollPeriod, type WorkerHours } from '../../../rules/labour/payroll.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { sumOf } from '../../../rules/values/values.ts';
@@ -22,6 +22,7 @@ import {
 import { hoursText, payrollDetailCsv, payrollHoursCsv } from './payroll-files.ts';
 
 const USUAL_WEEK = 40;
+const RULE_NAMES: Record<string, string> = { FED: 'Federal', US: 'United States' };
 
 const COLUMNS: Column<WorkerHours & { id?: number }>[] = [
   {
@@ -83,7 +84,7 @@ export function PayrollExport({
 }) {
   const [periodStart, setPeriodStart] = useState(() => defaultPayPeriodStart(new Date()));
   const [periodDays, setPeriodDays] = useState(14);
-  const [limits, setLimits] = useState(() => thresholdsOf(province && Object.hasOwn(OVERTIME_RULES, province) ? province : 'ON'));
+  const [limits, setLimits] = useState(() => thresholdsOf(overtimeCodeFor(province)));
   const period = useMemo(() => {
     const threshold = (hours: number | null) => (hours && hours > 0 ? hours : null);
     const rule = {
@@ -133,7 +134,7 @@ export function PayrollExport({
             <Select value={limits.code} onChange={event => setLimits(thresholdsOf(event.target.value))}>
               {Object.keys(OVERTIME_RULES).map(code => (
                 <option key={code} value={code}>
-                  {code === 'FED' ? 'Federal' : code}
+                  {RULE_NAMES[code] ?? code}
                 </option>
               ))}
             </Select>
