@@ -55,6 +55,17 @@ test('all vendors are read, page after page', async () => {
   expect(await api.getVendors()).toEqual({ success: true, data: stored });
 });
 
+test('all projects are read, and each is listed once though a save between two pages has moved them', async () => {
+  const stored = Array.from({ length: 521 }, (_, id) => ({ id }));
+  const api = apiOver(async (_method, [page]) => {
+    const { limit, offset } = page as { limit: number; offset: number };
+    const data = stored.slice(offset, offset + limit);
+    if (offset === 0) stored.unshift(stored.pop()!);
+    return { success: true, data };
+  });
+  expect(await api.getProjects()).toEqual({ success: true, data: stored.slice(1) });
+});
+
 test('the cost entries of a large project are read to the last page, or not at all', async () => {
   const stored = Array.from({ length: 10_000 }, (_, id) => ({ id }));
   const refusal = { success: false, error: 'disk I/O error' };

@@ -96,7 +96,7 @@ async function readProjects() {
 export function ProjectProvider({ children }: { children: ReactNode }) {
   const { data: projects, loading, error } = useRead(readProjects);
   const { id, named } = useSelected();
-  // Read separately, because the list is capped and the active project may drop out of it.
+  // Read separately, so that the active project does not wait for a long list.
   const { data: read } = useRead(api.getProject, id);
   const found = (id && (read ?? projects?.find(project => project.id === id))) || null;
   // Deleted on another computer, it stays until what is being typed for it can be noted, and goes with the next module.

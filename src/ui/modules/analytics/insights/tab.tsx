@@ -71,7 +71,7 @@ function PortfolioRiskCard({ projects, today }: { projects: Project[]; today: st
 
 export function SmartInsightsTab() {
   const project = useAppContext(context => context.project);
-  const { data: projects, error } = useRead(api.getProjects, {});
+  const { data: projects, error } = useRead(api.getProjects);
   if (error) return <ReadFailure title="Failed to load portfolio data." error={error} />;
   if (!projects) return <ReportNote>Analysing portfolio…</ReportNote>;
   const today = todayIso();

@@ -20,7 +20,7 @@ async function changeOrdersWithSign(project: Id) {
 }
 
 async function projectsWithTrade() {
-  const answer = await api.getProjects({ limit: 1000 });
+  const answer = await api.getProjects();
   return answer.success ? { ...answer, data: answer.data.map(project => ({ ...project, type: tradeOf(project) })) } : answer;
 }
 
