@@ -44,7 +44,6 @@ export const documents = {
     remove: 'deleteActionItem',
     by: 'project_id',
     order: 'due_date',
-    limit: 500,
   }),
   ...records('contacts', {
     list: 'getContacts',

@@ -22,7 +22,7 @@ export const equipment = {
     save: 'saveDvir',
     by: 'equipment_id',
     order: '-inspection_date',
-    all: { limit: 200 },
+    all: { limit: 5000 },
   }),
   listEquipmentAllocations: read<(of?: { project_id?: Id | null; equipment_id?: Id | null }) => Row<'equipment_allocations'>[]>({
     channel: 'equipment-allocations:list',

@@ -42,7 +42,6 @@ export const purchasing = {
     list: 'getInventoryTransactions',
     by: 'item_id',
     order: '-txn_date, -id',
-    limit: 500,
     all: { limit: 500 },
   }),
   /** Moves the item's stock. */

@@ -14,7 +14,6 @@ const inspections = records('safety_inspections', {
   remove: 'deleteSafetyInspection',
   by: 'project_id',
   order: '-date',
-  limit: 500,
 });
 
 export const safety = {

@@ -27,7 +27,7 @@ export const sitePhotos: Handlers<typeof site, 'getSitePhotos' | 'getSitePhotoTh
   getSitePhotos: project =>
     rows(
       `select id, project_id, taken_at, is_360, gps_lat, gps_lon, scope, phase, tags, notes
-       from site_photos where project_id = ? order by taken_at desc, id desc limit 500`,
+       from site_photos where project_id = ? order by taken_at desc, id desc`,
       project,
     ),
 
