@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { Bid } from '../../../contract/bids.ts';
 import type { Answer, Id } from '../../../contract/operation.ts';
 import { api } from '../../api.ts';
@@ -18,12 +18,18 @@ export const useActiveBid = () => useContext(ActiveBidContext);
 
 const NO_BIDS: Bid[] = [];
 
+/** Outlives the module, which is unmounted after visits to several others: quotes typed then must not go to another bid. */
+let lastActive: Id | undefined;
+
 export function ActiveBidProvider({ children }: { children: ReactNode }) {
   const { data: bids = NO_BIDS } = useRead(api.getBidTracker);
-  const [selectedId, select] = useState<Id>();
+  const [selectedId, select] = useState(lastActive);
   const bid = bids.find(({ id }) => id === selectedId) ?? bids[0];
   // The first bid is remembered by its id, or one added with an earlier due date would take its place.
   if (bid && bid.id !== selectedId) select(bid.id);
+  useEffect(() => {
+    if (bid) lastActive = bid.id;
+  }, [bid]);
   const value = useMemo(() => ({ bids, bid, select }), [bids, bid]);
   return <ActiveBidContext value={value}>{children}</ActiveBidContext>;
 }
