@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import ExcelJS from 'exceljs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { pdfPages } from '../support/pdf.ts';
@@ -252,4 +253,24 @@ it('a double click on "Mark as Won" makes one project', async () => {
     .dblclick();
   await page.getByText(/created with contract value \$900$/).waitFor();
   expect(await projectsNamed('Mill Street Clinic')).toHaveLength(1);
+});
+
+it('a window left open counts the days down, and keeps the active bid through visits to many screens', async () => {
+  await read('saveBidTracker', { project_name: 'Elm School', bid_due_date: addDaysIso(todayIso(), 12), estimated_value: 700 });
+  await page.clock.install();
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  await showModule(page, 'bid-management');
+  await row('Elm School').getByText('12d left').waitFor();
+  await page.clock.fastForward(72 * 3_600_000);
+  await row('Elm School').getByText('9d left').waitFor();
+
+  await openTab('Tender Packages');
+  await chooseBid('Elm School · $700');
+  const others = ['landing', 'project-setup', 'settings', 'analytics', 'vendors', 'price-library', 'proposals', 'team', 'integrations'];
+  for (const id of others) await showModule(page, id);
+  expect(await page.locator('[data-module="bid-management"]').count()).toBe(0);
+  await showModule(page, 'bid-management');
+  await openTab('Tender Packages');
+  await expect.poll(() => screen().getByLabel('Active bid').locator('option:checked').textContent()).toBe('Elm School · $700');
 });

@@ -1,5 +1,6 @@
 import { createContext } from 'react';
 import { create } from 'zustand';
+import { todayIso } from '../../../rules/values/dates.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Outcome } from './outcome.ts';
 
@@ -9,6 +10,8 @@ export type Settings = Record<string, string | null | undefined>;
 /** The context available to every screen. The shell updates it with `setAppContext`. */
 export interface AppContext {
   project?: Project;
+  /** Changes at midnight, when all data is read again. */
+  today: string;
   settings: Settings;
   /** Saves these keys and tells the user when it failed. */
   saveSettings: (changes: Record<string, unknown>) => Promise<Outcome<unknown>>;
@@ -21,6 +24,7 @@ export interface AppContext {
 }
 
 export const useAppContext = create<AppContext>(() => ({
+  today: todayIso(),
   settings: {},
   saveSettings: async () => ({ ok: false }),
   mayWrite: true,

@@ -1,14 +1,27 @@
 import { QueryClient, replaceEqualDeep, useQueries, useQuery } from '@tanstack/react-query';
 import { useContext } from 'react';
 import { api, onNotice, useConnection } from '../../api.ts';
-import { ModuleVisible } from './app-context.ts';
+import { appContext, ModuleVisible } from './app-context.ts';
 import { outcomeOf, type ValueOf } from './outcome.ts';
 
 const LONGEST_COMPARED_LIST = 3000;
 
-/** Rows that did not change stay the same objects and are not drawn again. Comparing a very long list costs more than that saves. */
-const structuralSharing = (before: unknown, answer: unknown) =>
-  Array.isArray(answer) && answer.length > LONGEST_COMPARED_LIST ? answer : replaceEqualDeep(before, answer);
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+/** The day on which each answer was read. */
+const readOn = new WeakMap<object, string>();
+
+/**
+ * Rows that did not change stay the same objects and are not drawn again, except on a new day, when what they show may count its days.
+ * Comparing a very long list costs more than that saves.
+ */
+function structuralSharing(before: unknown, answer: unknown): unknown {
+  const { today } = appContext();
+  const isCompared = isObject(before) && readOn.get(before) === today && !(Array.isArray(answer) && answer.length > LONGEST_COMPARED_LIST);
+  const kept = isCompared ? replaceEqualDeep(before, answer) : answer;
+  if (isObject(kept)) readOn.set(kept, today);
+  return kept;
+}
 
 /** The window's query cache. It is invalidated by writes from any window, never by time. */
 export const queries = new QueryClient({

@@ -1,10 +1,10 @@
 import { Gavel, ListTodo, RefreshCw, Sunrise } from 'lucide-react';
-import { useCallback, useEffect, useMemo, useState } from 'react';
-import { todayIso, weekdayAndDate } from '../../../rules/values/dates.ts';
+import { useCallback, useMemo, useState } from 'react';
+import { weekdayAndDate } from '../../../rules/values/dates.ts';
 import './landing.css';
 import './day-planner.css';
 import { api } from '../../api.ts';
-import { ActionButton, confirm, type Project, readAgain, useRead } from '../../kit/index.ts';
+import { ActionButton, confirm, type Project, readAgain, useAppContext, useRead } from '../../kit/index.ts';
 import { openModule, useModuleRequest, useProjects } from '../../shell/index.ts';
 import type { Target } from './alerts.ts';
 import { buildBriefingItems } from './briefing.ts';
@@ -19,30 +19,10 @@ import { Trend } from './trend.tsx';
 import { WeatherChip } from './weather-chip.tsx';
 import { useNarrowWindow } from './window-width.ts';
 
-/** Today's date. At midnight all data is refetched, since due dates have moved. */
-function useToday(): string {
-  const [today, setToday] = useState(todayIso);
-  useEffect(() => {
-    const look = () => {
-      const now = todayIso();
-      if (now === today) return;
-      setToday(now);
-      void readAgain();
-    };
-    const timer = setInterval(look, 60_000);
-    window.addEventListener('focus', look);
-    return () => {
-      clearInterval(timer);
-      window.removeEventListener('focus', look);
-    };
-  }, [today]);
-  return today;
-}
-
 const fewer = (count: number) => (count > 9 ? '9+' : count);
 
 export default function PortfolioDashboard() {
-  const today = useToday();
+  const today = useAppContext(context => context.today);
   const { projects, loading, error, selectProject, updateProject } = useProjects();
   const summary = useRead(api.getDashboardSummary);
   const bidTracker = useRead(api.getBidTracker);

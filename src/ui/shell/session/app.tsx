@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useReducer } from 'react';
-import { timeAgo } from '../../../rules/values/dates.ts';
+import { timeAgo, todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
-import { type Settings, setAppContext } from '../../kit/data/app-context.ts';
+import { appContext, type Settings, setAppContext } from '../../kit/data/app-context.ts';
 import type { Outcome } from '../../kit/data/outcome.ts';
-import { useRead } from '../../kit/data/read.ts';
+import { readAgain, useRead } from '../../kit/data/read.ts';
 import { act } from '../../kit/dialogs/act.tsx';
 import { sendEvent } from '../navigation/events.ts';
 import type { ModuleId } from '../navigation/registry.ts';
@@ -43,9 +43,32 @@ setAppContext({ saveSettings });
 
 const NONE: Settings = {};
 
+/** What may come first after a night, or after the computer has slept: it must already find the new day. */
+const SIGNS_OF_LIFE = ['focus', 'pointerdown', 'keydown'];
+
+function lookAtCalendar(): void {
+  const today = todayIso();
+  if (today === appContext().today) return;
+  setAppContext({ today });
+  void readAgain();
+}
+
+function useCalendar(): void {
+  useEffect(() => {
+    lookAtCalendar();
+    const timer = setInterval(lookAtCalendar, 15_000);
+    for (const event of SIGNS_OF_LIFE) window.addEventListener(event, lookAtCalendar, true);
+    return () => {
+      clearInterval(timer);
+      for (const event of SIGNS_OF_LIFE) window.removeEventListener(event, lookAtCalendar, true);
+    };
+  }, []);
+}
+
 export function AppProvider({ children }: { children: ReactNode }) {
   const { data: settings = NONE, loading, error } = useRead(api.getSettings);
   const { activeModule, searchOpen, savedAt } = useWindowState();
+  useCalendar();
   const [beat, nextBeat] = useReducer((count: number) => count + 1, 0);
 
   useEffect(() => {
