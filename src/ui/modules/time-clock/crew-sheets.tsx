@@ -76,19 +76,26 @@ const COLUMNS: Column<Sheet>[] = [
     show: sheet => (sheet.cost_entry_id ? <Badge tone="green">Pushed</Badge> : <Badge tone="yellow">Pending</Badge>),
   },
 ];
+
+const deleteSheet = ({ id, cost_entry_id, total_cost }: Sheet) =>
+  act(() => api.deleteCrewTimeSheet(id), {
+    ask: cost_entry_id
+      ? {
+          title: 'Delete this time sheet?',
+          message: `Its cost of ${dollars(total_cost)} stays in Cost Control. Delete it there too.`,
+          danger: true,
+        }
+      : undefined,
+    failed: 'Delete failed',
+  });
+
 const EDITOR_COLUMNS: Column<Sheet>[] = [
   ...COLUMNS,
   {
     align: 'right',
-    show: ({ id }) => (
+    show: sheet => (
       <span className="row-actions">
-        <ActionButton
-          iconOnly
-          tone="danger"
-          label="Delete"
-          icon={<Trash2 />}
-          run={() => act(() => api.deleteCrewTimeSheet(id), { failed: 'Delete failed' })}
-        />
+        <ActionButton iconOnly tone="danger" label="Delete" icon={<Trash2 />} run={() => deleteSheet(sheet)} />
       </span>
     ),
   },
