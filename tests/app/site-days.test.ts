@@ -178,8 +178,8 @@ async function standAt(position: typeof SITE): Promise<void> {
   await showModule(page, 'time-clock');
 }
 
-/** Clocks in, and dates the clock-in two hours back. */
-async function workTwoHours(name: string, rate = 40): Promise<void> {
+/** Clocks in, and dates the clock-in back. */
+async function workHours(hours: number, name: string, rate = 40): Promise<void> {
   await ui.field('Worker Name').fill(name);
   await ui.field('Hourly Rate ($/h)').fill(String(rate));
   await ui.tab('Crew Time Sheets');
@@ -187,8 +187,8 @@ async function workTwoHours(name: string, rate = 40): Promise<void> {
   await ui.button('Clock In').dblclick();
   await ui.shows('CLOCKED IN');
   const [open] = (await callService<{ data: Punch[] }>(page, 'getTimeClock')).data;
-  await callService(page, 'saveTimeClock', { put: [{ ...open, clock_in: new Date(Date.now() - 120 * 60_000).toISOString() }] });
-  await ui.shows('2h 0m elapsed');
+  await callService(page, 'saveTimeClock', { put: [{ ...open, clock_in: new Date(Date.now() - hours * 3_600_000).toISOString() }] });
+  await ui.shows(`${hours}h 0m elapsed`);
 }
 
 it('a punch inside the fence costs once, one outside is flagged and costs nothing', async () => {
@@ -196,14 +196,14 @@ it('a punch inside the fence costs once, one outside is flagged and costs nothin
   await ui.button('Set Geofence').click();
   await page.keyboard.press('Enter');
   await ui.shows('Geofence active · 200m radius');
-  await workTwoHours('Luc');
+  await workHours(2, 'Luc');
   await ui.button('Break').click();
   await ui.button('Resume').click();
   await ui.button('Clock Out').click();
   await ui.shows('Labour cost posted to AC: $80.00');
 
   await standAt({ ...SITE, latitude: 43.66 });
-  await workTwoHours('Ben', 29);
+  await workHours(2, 'Ben', 29);
   await ui.shows('Outside geofence (1112m from site)');
   await ui.tab('Crew Time Sheets');
   await ui.tab('Live Clock');
@@ -212,6 +212,19 @@ it('a punch inside the fence costs once, one outside is flagged and costs nothin
   await ui.row('Ben').getByText('Flagged').waitFor();
   await ui.row('Luc').getByText('Completed').waitFor();
   expect(costs().slice(1)).toEqual([{ amount: 80, description: 'Labour — Luc (Laborer) — 2.00 h' }]);
+});
+
+it('a clock-out that was forgotten for days costs nothing before the user has agreed', async () => {
+  await standAt(SITE);
+  await workHours(72, 'Zoe');
+  await ui.button('Clock Out').click();
+  const question = ui.dialog('Clock out with 72h 0m?');
+  await question.getByText('$2,880.00').waitFor();
+  await ui.button('Cancel', question).click();
+  await ui.button('Delete', ui.row('Zoe')).click();
+  await ui.button('Delete', ui.dialog('Delete Entry?')).click();
+  await ui.button('Clock In').waitFor();
+  expect(costs()).toHaveLength(2);
 });
 
 it('payroll is exported by the rules of the province', async () => {

@@ -1,12 +1,22 @@
 import type { Punch } from '../../../contract/labour.ts';
-import { checkGeofence, DEFAULT_RADIUS, isOpenPunch, radiusOf } from '../../../rules/labour/punches.ts';
+import {
+  checkGeofence,
+  closePunch,
+  DEFAULT_RADIUS,
+  formatDuration,
+  isOpenPunch,
+  punchCostEntry,
+  radiusOf,
+} from '../../../rules/labour/punches.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, confirm, devicePosition, type Project, readAgain, stored, toast } from '../../kit/index.ts';
+import { act, confirm, devicePosition, type Project, type Question, readAgain, stored, toast } from '../../kit/index.ts';
 import { isStrictGeofence, LAST_RATE, LAST_WORKER, NOT_SAVED, readStore } from './store.ts';
 
 const LONG_NOTICE = { duration: 5000 };
+/** In minutes. */
+const LONGEST_SHIFT = 16 * 60;
 const OVER_LIMIT = 'This punch is saved. The time clock now holds more than 20 MB of punches: it keeps every one, but answers more slowly.';
 
 export type ClockInForm = Required<Pick<Punch, 'worker_name' | 'trade' | 'scope' | 'hourly_rate'>>;
@@ -82,7 +92,23 @@ export async function changeOpenPunch(id: number, change: (punch: Punch, now: Da
   else refuse('This punch is no longer open');
 }
 
+/** Asked before a punch is closed that has run for longer than anybody works: its clock-out was forgotten. */
+function forgottenClockOut(open: Punch): Question | undefined {
+  const closed = closePunch(open, null, undefined, new Date());
+  const minutes = num(closed.duration_mins);
+  if (minutes <= LONGEST_SHIFT) return undefined;
+  const cost = punchCostEntry(closed, open.hourly_rate)?.amount;
+  return {
+    title: `Clock out with ${formatDuration(minutes)}?`,
+    message: `${open.worker_name} would be recorded with ${formatDuration(minutes)}${cost ? `, and ${formatLedgerCad(cost)} posted to Cost Control` : ''}. If the clock-out was forgotten, cancel, delete this entry in the list below, and type the hours into Crew Time Sheets.`,
+    confirmLabel: 'Clock Out',
+    defaultNo: true,
+  };
+}
+
 export async function clockOut(open: Punch, project: Project | undefined): Promise<void> {
+  const question = forgottenClockOut(open);
+  if (question && !(await confirm(question))) return;
   const position = await readPosition();
   const closed = await act(() => api.clockOut({ id: open.id, position, projectId: project?.id }), NOT_SAVED);
   if (!closed.ok) return readAgain();
@@ -111,8 +137,11 @@ export function setGeofence(project: Project, radius: number | null) {
   );
 }
 
-export const deletePunch = ({ id }: Punch) =>
+/** A punch does not know whether it has posted a cost. */
+const KEEPS_COST = ' If it has posted a labour cost, that stays in Cost Control. Delete it there too.';
+
+export const deletePunch = ({ id, status }: Punch) =>
   act(() => api.saveTimeClock({ key: 'entries', remove: [id] }), {
-    ask: { title: 'Delete Entry?', message: 'Remove this time clock record?', danger: true },
+    ask: { title: 'Delete Entry?', message: `Remove this time clock record?${status === 'completed' ? KEEPS_COST : ''}`, danger: true },
     ...NOT_SAVED,
   });
