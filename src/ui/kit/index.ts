@@ -61,6 +61,7 @@ export { type Autosaved, useAutosave } from './form/autosave.ts';
 export { DocumentUpload, uploadDocument } from './form/document-upload.tsx';
 export * from './form/fields.tsx';
 export * from './form/form.tsx';
+export { useNewDay } from './form/new-day.ts';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
 export { ColumnMapper, type ColumnMapping, findColumns } from './import-export/column-mapping.tsx';
 export * from './import-export/export.tsx';

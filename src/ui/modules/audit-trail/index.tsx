@@ -23,6 +23,7 @@ import {
   Switch,
   Table,
   useAppContext,
+  useNewDay,
   useRead,
 } from '../../kit/index.ts';
 import { type AuditFilters, cut, type Entry, filterEntries, newestFirst, PAGE, PAPER, startFilters, timeText } from './rules.ts';
@@ -89,6 +90,8 @@ function Trail({ project }: { project: number }) {
   const [filters, setFilters] = useState(() => startFilters(todayIso()));
   const [most, setMost] = useState(PAGE);
   const { data, loading, error } = useRead(readEntries, scope === SCOPES[0] ? project : 'all');
+
+  useNewDay((today, before) => filters.to === before && setFilters({ ...filters, to: today }));
 
   const entries = useMemo(() => newestFirst(data ?? []), [data]);
   const kept = useMemo(() => filterEntries(entries, filters), [entries, filters]);

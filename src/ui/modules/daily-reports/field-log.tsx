@@ -17,6 +17,7 @@ import {
   Textarea,
   useAppContext,
   useAutosave,
+  useNewDay,
   useRead,
 } from '../../kit/index.ts';
 import { FieldEntries } from '../../shared/site/field-entries.tsx';
@@ -91,6 +92,7 @@ export function FieldLog() {
   const dayKey = `${project?.id} ${date}`;
   const log = useAutosave(dayKey, stored.data, saveFieldDay);
 
+  useNewDay((today, before) => date === before && setDate(today));
   const show = async (next: string) => (await log.mayLeave()) && setDate(next);
   const past = (days.data ?? []).filter(day => day.date).slice(0, PAST_ENTRIES);
   return (

@@ -25,6 +25,7 @@ import {
   Table,
   text,
   useMayWrite,
+  useNewDay,
 } from '../../kit/index.ts';
 import { deleteAllocation, migrateLegacyAllocations, saveAllocation } from './actions.ts';
 
@@ -91,7 +92,7 @@ function Summaries({ lists }: { lists: Lists }) {
   );
 }
 
-/** Moves old allocations into the database, and every five minutes sets a cleared month filter to the current month. */
+/** Moves old allocations into the database, and keeps the month filter current: a cleared one is set again every five minutes. */
 function Upkeep({ list }: { list: RecordList<Allocation> }) {
   const mayWrite = useMayWrite();
   useEffect(() => void (mayWrite && migrateLegacyAllocations()), [mayWrite]);
@@ -99,6 +100,7 @@ function Upkeep({ list }: { list: RecordList<Allocation> }) {
     const timer = setInterval(() => list.picked('date') || list.pick('date', thisMonth()), 5 * 60_000);
     return () => clearInterval(timer);
   }, [list]);
+  useNewDay((today, before) => list.picked('date') === monthKey(before) && list.pick('date', monthKey(today)));
   return null;
 }
 

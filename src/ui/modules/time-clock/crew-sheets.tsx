@@ -27,6 +27,7 @@ import {
   text,
   useAppContext,
   useForm,
+  useNewDay,
   useRead,
 } from '../../kit/index.ts';
 
@@ -48,8 +49,8 @@ const FIELDS: Field<Sheet>[] = [
 ];
 
 /** Defaults for the crew's next worker, copied from the last line. */
-const nextLine = (last?: Sheet): Partial<Sheet> => ({
-  work_date: last?.work_date ?? todayIso(),
+const nextLine = (work_date: string, last?: Sheet): Partial<Sheet> => ({
+  work_date,
   worker_role: 'journeyman',
   trade: last?.trade ?? '',
   regular_hours: 8,
@@ -111,8 +112,15 @@ function sheetFigures(sheets: readonly Sheet[]): Figure[] {
   ];
 }
 
-function AddEntry({ project, last, onAdded }: { project: number; last?: Sheet; onAdded: (sheet: Sheet) => void }) {
-  const [start] = useState(() => nextLine(last));
+interface AddEntryProps {
+  project: number;
+  day: string;
+  last?: Sheet;
+  onAdded: (sheet: Sheet) => void;
+}
+
+function AddEntry({ project, day, last, onAdded }: AddEntryProps) {
+  const [start] = useState(() => nextLine(day, last));
   const form = useForm<Sheet>(start, {
     fields: FIELDS,
     save: sheet => act(() => api.saveCrewTimeSheet({ ...sheet, project_id: project }), { done: 'Time sheet added', failed: 'Save failed' }),
@@ -145,13 +153,19 @@ function ProjectSheets({ projectId }: { projectId: number }) {
   const { mayWrite } = useAppContext();
   const [fromDate, setFromDate] = useState(() => addDaysIso(new Date(), -14)!);
   const [toDate, setToDate] = useState(todayIso);
+  const [workDay, setWorkDay] = useState(todayIso);
   const [last, setLast] = useState<Sheet>();
+  useNewDay((today, before) => {
+    if (toDate === before) setToDate(today);
+    if (workDay === before) setWorkDay(today);
+  });
   const period = { projectId, fromDate, toDate };
   const { data: sheets, error } = useRead(api.listCrewTimeSheets, period);
   /** The period grows with the line: one that does not show would be typed again, and is not pushed. */
   const added = (sheet: Sheet) => {
-    setLast(sheet);
     const day = sheet.work_date!;
+    setLast(sheet);
+    setWorkDay(day);
     if (day < fromDate) setFromDate(day);
     if (toDate && day > toDate) setToDate(day);
   };
@@ -168,7 +182,7 @@ function ProjectSheets({ projectId }: { projectId: number }) {
         <Input type="date" aria-label="To" value={toDate} onChange={event => setToDate(event.target.value)} />
         {mayWrite && <ActionButton label="Push to Cost" icon={<Send />} run={push} />}
       </Heading>
-      {mayWrite && <AddEntry key={last?.id} project={projectId} last={last} onAdded={added} />}
+      {mayWrite && <AddEntry key={`${last?.id} ${workDay}`} project={projectId} day={workDay} last={last} onAdded={added} />}
       <Figures of={sheetFigures(sheets ?? [])} />
       <ReadFailure error={error} text="Failed to load time sheets" />
       {sheets && (

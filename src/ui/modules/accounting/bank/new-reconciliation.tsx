@@ -24,6 +24,7 @@ import {
   refuseIncompleteDate,
   useBusy,
   useMayWrite,
+  useNewDay,
   useUnsaved,
 } from '../../../kit/index.ts';
 import { Candidates } from './candidates.tsx';
@@ -53,6 +54,11 @@ export function NewReconciliation({ project, lines, completed, draft, lockedThro
   const [entry, setEntry] = useState(() => entryOf(draft));
   const [savedEntry, setSavedEntry] = useState(entry);
   useUnsaved(mayWrite && entry !== savedEntry);
+  const startAnew = (next: Entry) => {
+    setEntry(next);
+    setSavedEntry(next);
+  };
+  useNewDay((today, before) => !draft && entry.date === before && startAnew({ ...entry, date: today }));
   const change = (changes: Partial<Entry>) => setEntry(current => ({ ...current, ...changes }));
 
   const period = useMemo(() => statementPeriod(lines, completed, entry.date), [lines, completed, entry.date]);
@@ -73,9 +79,7 @@ export function NewReconciliation({ project, lines, completed, draft, lockedThro
     const done = status === 'draft' ? 'Draft saved' : `Reconciled through ${entry.date}`;
     if (!(await act(() => api.saveBankRec(reconciliation), { done, failed: 'Failed' })).ok) return;
     if (status === 'draft') return setSavedEntry(entry);
-    const next = { ...entry, ending: null, ticked: new Set<string>() };
-    setEntry(next);
-    setSavedEntry(next);
+    startAnew({ ...entry, ending: null, ticked: new Set<string>() });
   });
   const cannotSave = saving || !complete || entry.ending === null || dateError !== undefined;
 
