@@ -206,7 +206,6 @@ it('shows the GST/HST return of a period and saves the T5018 return', async () =
   await expectFigure('Tax Collected', '$1,300.00');
   await ui.field('From').fill('2025-01-01');
   await ui.field('To').fill('2025-01-31');
-  await ui.button('Reload').click();
   await ui.row('1 claim · 1 cost').waitFor();
   expect(await downloadedText(page, () => ui.button('CSV').click())).toEqual({
     name: 'gst-hst-reconciliation-2025-01-01-to-2025-01-31.csv',

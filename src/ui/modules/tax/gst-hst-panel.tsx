@@ -1,10 +1,9 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { flushSync } from 'react-dom';
-import type { GstHstFigures, GstHstPeriod } from '../../../contract/accounting.ts';
+import type { GstHstFigures, GstHstPeriod, GstHstReconciliation as GstHstResult } from '../../../contract/accounting.ts';
 import { quarterStart, todayIso } from '../../../rules/values/dates.ts';
 import { dollars as money } from '../../../rules/values/money.ts';
-import { plural } from '../../../rules/values/text.ts';
+import { companyRegion, plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -19,7 +18,9 @@ import {
   Select,
   Table,
   toast,
+  useAppContext,
   useBusy,
+  useNewDay,
   useRead,
 } from '../../kit/index.ts';
 import { gstHstCsv } from './rules.ts';
@@ -51,28 +52,38 @@ const COLUMNS: Column<Month, GstHstFigures>[] = [
   },
 ];
 
-function thisQuarter(): GstHstPeriod {
-  const today = todayIso();
-  return { fromDate: quarterStart(today)!, toDate: today, accountingBasis: 'accrual' };
+const quarterUntil = (day: string) => ({ fromDate: quarterStart(day)!, toDate: day });
+
+/** Revenu Québec collects the QST, and from companies in Québec the GST as well. */
+function QstNote() {
+  const isOfQuebec = useAppContext(({ settings }) => companyRegion(settings) === 'QC');
+  const { data: projects = [] } = useRead(api.getProjects);
+  if (!isOfQuebec && !projects.some(({ province }) => province === 'QC')) return null;
+  return (
+    <p>
+      <strong>QST is not included.</strong> File {isOfQuebec ? 'GST and QST' : 'it'} with Revenu Québec.
+    </p>
+  );
 }
 
 export function GstHstReconciliation() {
-  const [fields, setFields] = useState(thisQuarter);
-  const [asked, setAsked] = useState(fields);
-  const { data, loading, error } = useRead(api.getGstHstReconciliation, asked);
-  const result = useLatest(data);
+  const [fields, setFields] = useState<GstHstPeriod>(() => ({ ...quarterUntil(todayIso()), accountingBasis: 'accrual' }));
+  const { data, loading, error } = useRead(api.getGstHstReconciliation, fields);
+  const latest = useLatest(data);
+  // Never the figures of another period, except for the moment in which the new ones are worked out.
+  const result = loading ? latest : data;
   useEffect(() => {
     if (error !== undefined) toast.error(`Failed to load reconciliation: ${error || 'unknown'}`);
   }, [error]);
 
   const change = (changes: GstHstPeriod) => setFields({ ...fields, ...changes });
-  const [reload, reloading] = useBusy(async () => {
-    if (refuseIncompleteDate()) return;
-    // Renders the new period first, or the service would also calculate the previous one again.
-    flushSync(() => setAsked(fields));
-    await readAgainOnly(api.getGstHstReconciliation);
+  useNewDay((today, before) => {
+    const proposed = quarterUntil(before);
+    if (fields.fromDate === proposed.fromDate && fields.toDate === proposed.toDate) change(quarterUntil(today));
   });
-  const fileName = `gst-hst-reconciliation-${fields.fromDate}-to-${fields.toDate}.csv`;
+  const [reload, reloading] = useBusy(async () => refuseIncompleteDate() || readAgainOnly(api.getGstHstReconciliation));
+  const saveCsv = ({ fromDate, toDate, ...figures }: GstHstResult) =>
+    refuseIncompleteDate() || downloadFile(gstHstCsv(figures), `gst-hst-reconciliation-${fromDate}-to-${toDate}.csv`, 'text/csv');
 
   return (
     <section className="card padded stack" aria-label="GST / HST Filing Reconciliation">
@@ -98,12 +109,7 @@ export function GstHstReconciliation() {
           </Select>
         </FormField>
         <ActionButton label="Reload" icon={<RefreshCw className={loading || reloading ? 'turning' : undefined} />} run={reload} />
-        <ActionButton
-          label="CSV"
-          icon={<Download />}
-          disabled={!result}
-          run={() => downloadFile(gstHstCsv(result!), fileName, 'text/csv')}
-        />
+        <ActionButton label="CSV" icon={<Download />} disabled={!data} run={() => saveCsv(data!)} />
       </div>
       {!result && <p className="quiet">{error ?? 'Loading…'}</p>}
       {result?.months.length === 0 && (
@@ -123,6 +129,7 @@ export function GstHstReconciliation() {
           />
         </Card>
       )}
+      <QstNote />
       <p className="quiet small">
         <strong>How to file:</strong> Take the bottom row totals and enter into CRA MyAccount &gt; File a Return. Line 101 = Sales. Line 105
         = Output Tax. Line 108 = Input ITC. Line 109 = Net (positive = pay CRA, negative = refund). This report is an aid, not a substitute
