@@ -24,6 +24,8 @@ test.each([
   [{ terms_days: 30 }, 'ON', null],
 ])('%j in %s is due on %s', (claim, province, due) => expect(claimDueDate(claim, province)).toBe(due));
 
+// Submitted by mistake and set back to draft. 2026-11-15 is today.
+const draft = { status: 'draft', submitted_date: '2026-09-01', approved_date: '2026-09-02', due_date: '2026-10-02' };
 const paid = { status: 'paid', submitted_date: '2026-09-01', approved_date: '2026-09-02', due_date: '2026-10-02', paid_date: '2026-09-28' };
 
 test.each([
@@ -34,6 +36,13 @@ test.each([
   ['paid again, after its receipt', { ...paid, status: 'approved' }, { status: 'paid' }, { paid_date: '2026-11-03' }, '2026-11-03'],
   ['payable in 45 days', { payment_terms: 'Net 45', terms_days: 30 }, { status: 'submitted', terms_days: 30 }, { due_date: '2026-12-30' }],
   ['payable at once', undefined, { status: 'approved', payment_terms: 'Due on Receipt' }, { due_date: '2026-11-15' }],
+  [
+    'reused for a later invoice',
+    draft,
+    { status: 'submitted', invoice_date: '2026-11-12' },
+    { submitted_date: '2026-11-12', approved_date: null, due_date: '2026-12-12' },
+  ],
+  ['set to draft and back', { ...draft, invoice_date: '2026-09-01' }, { status: 'submitted' }, { due_date: '2026-10-02' }],
   ['with days of its own', undefined, { status: 'approved', payment_terms: 'Net 45', terms_days: 10 }, { due_date: '2026-11-25' }],
 ])('the dates of a claim: %s', (_name, stored, incoming, dates, lastReceipt?: string) =>
   expect(claimDates(stored, incoming, '2026-11-15', lastReceipt)).toMatchObject(dates),

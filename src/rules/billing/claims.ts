@@ -1,5 +1,5 @@
 import { getProvinceRules, isPromptPaymentInForce } from '../law/jurisdictions.ts';
-import { addDaysIso } from '../values/dates.ts';
+import { addDaysIso, daysBetween } from '../values/dates.ts';
 import { roundCents } from '../values/money.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
 
@@ -61,25 +61,32 @@ const STAGES = [
 ] as const;
 
 type ClaimDates = Partial<Record<(typeof STAGES)[number][1] | 'due_date', string | null>>;
-type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_terms?: string | null };
+type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_terms?: string | null; invoice_date?: string | null };
 
 /**
  * The dates to write with a claim: today for each stage that it has reached for the first time, and the due date, which
  * is worked out once. A stored date is kept when the record sends none, but a claim has a paid date only while it is
  * paid: that of its latest receipt, if it has one.
+ *
+ * A draft with an invoice date after its earlier submission was reused for another bill, and its dates start again from
+ * that invoice date. Today would put off an overdue claim that was invoiced ahead and only set to draft by mistake.
  */
 export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string, lastReceipt?: string | null): ClaimDates {
   const before = normalized(stored?.status);
   const status = normalized(incoming.status ?? before);
-  const reachedOn = status === before ? null : today;
   const reached = STAGES.findIndex(([stage]) => stage === status);
+  const invoiced = incoming.invoice_date ?? stored?.invoice_date;
+  const reused = before === 'draft' && reached >= 0 && num(daysBetween(stored?.submitted_date, invoiced)) > 0;
+  const kept: ClaimDates | undefined = reused ? {} : stored;
+  const reachedOn = reused ? invoiced : status === before ? null : today;
   const stages = STAGES.slice(0, reached + 1).map(([, field]) => field);
-  const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || stored?.[field] || reachedOn]));
+  const dates: ClaimDates = Object.fromEntries(stages.map(field => [field, incoming[field] || kept?.[field] || reachedOn]));
+  if (reused) dates.approved_date ??= null;
   if (status !== before) dates.paid_date = status === 'paid' ? incoming.paid_date || lastReceipt || today : null;
   const claim = { ...incoming, ...dates };
-  const base = claim.approved_date || claim.submitted_date || stored?.approved_date || stored?.submitted_date;
+  const base = claim.approved_date || claim.submitted_date || kept?.approved_date || kept?.submitted_date;
   const days = Math.trunc(num(incoming.terms_days)) || DEFAULT_TERMS_DAYS;
   const terms = days === DEFAULT_TERMS_DAYS ? paymentTermsDays(incoming.payment_terms ?? stored?.payment_terms) : days;
-  const due_date = incoming.due_date || stored?.due_date || addDaysIso(base, terms);
+  const due_date = incoming.due_date || kept?.due_date || addDaysIso(base, terms);
   return due_date ? { ...dates, due_date } : dates;
 }
