@@ -298,6 +298,19 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   await claimRow(1).waitFor();
   const saved = await call<Row<'schedule_of_values'>[]>('getSOV', projects['BC']);
   expect(saved.filter(line => line.co_id).map(line => line.description)).toEqual(['CO-6: Canopy', 'CO-7: Canopy']);
+
+  // A line with earlier billing goes only after a question, one without at once.
+  await press('New Claim');
+  const line = (description: string) => screen().locator(`tr:has(input[value="${description}"])`);
+  await press('Remove line', line('Membrane'));
+  await line('Membrane').waitFor({ state: 'detached' });
+  await press('Remove line', line('Footings'));
+  const removal = dialog('Remove "Footings"?');
+  await removal.getByText('$1,100.00 of it was billed on earlier claims').waitFor();
+  await press('Remove line', removal);
+  await line('Footings').waitFor({ state: 'detached' });
+  await press('Cancel');
+  await press('Discard changes', dialog('Discard your changes?'));
 }, 60_000);
 
 test('a claim left open never moves to another project', async () => {

@@ -10,6 +10,7 @@ import {
   type Column,
   Combobox,
   companyMoney,
+  confirm,
   Input,
   mergeCustomOptions,
   numberColumn,
@@ -24,6 +25,16 @@ interface Editing {
   change: (line: EditedLine, changes: SovLine) => void;
   remove: (line: EditedLine) => void;
 }
+
+/** The amount billed before is on the line alone: typed in again, the line would start at 0 and could be billed once more. */
+const mayRemove = ({ prev_billed, description, scope }: EditedLine) =>
+  !num(prev_billed) ||
+  confirm({
+    title: `Remove "${description || scope || 'Line'}"?`,
+    message: `${companyMoney(prev_billed)} of it was billed on earlier claims. If you add the line again, it starts at ${companyMoney(0)} billed.`,
+    confirmLabel: 'Remove line',
+    danger: true,
+  });
 
 const totalsOf = (line: EditedLine, { holdbackPct }: Editing) => claimTotals(num(line.this_period), holdbackPct, 0);
 const amountColumn = (key: 'scheduled_value' | 'this_period', label: string, more?: Column<EditedLine, Editing>) =>
@@ -92,7 +103,7 @@ const COLUMNS: Column<EditedLine, Editing>[] = [
     align: 'right',
     show: (line, { remove }) => (
       <span className="row-actions">
-        <ActionButton iconOnly tone="danger" label="Remove line" icon={<X />} run={() => remove(line)} />
+        <ActionButton iconOnly tone="danger" label="Remove line" icon={<X />} run={async () => (await mayRemove(line)) && remove(line)} />
       </span>
     ),
   },
