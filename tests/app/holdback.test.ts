@@ -130,7 +130,9 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await address.fill('payables@northgate.example');
   await address.press('Enter');
   await waiver.getByText('SENT').waitFor();
-  expect(smtp.received).toMatchObject([{ recipients: ['payables@northgate.example'] }]);
+  expect(smtp.received).toMatchObject([
+    { recipients: ['payables@northgate.example'], attachments: [{ filename: 'UNCONDITIONAL LIEN WAIVER.pdf' }] },
+  ]);
   expect(smtp.received[0]!.text).toMatch(
     /^Please find the attached lien waiver for review and signature.\n\nThe undersigned, Beaver Builders,/,
   );

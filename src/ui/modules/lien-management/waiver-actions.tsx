@@ -8,6 +8,7 @@ import {
   type Field,
   Fields,
   FormDialog,
+  pdfAttachment,
   sendMail,
   showDialog,
   text,
@@ -101,13 +102,18 @@ export async function sendWaiver(waiver: LienWaiver): Promise<void> {
   const paper = printed(waiver);
   const to = await addressOf(waiver);
   if (!to) return;
+  const document = lienWaiverDocument(paper);
   const message = {
     to,
     subject: `Lien Waiver — ${paper.project.name} — ${waiverAmount(waiver)}`,
     text: `Please find the attached lien waiver for review and signature.\n\n${waiverText(paper)}`,
-    html: lienWaiverDocument(paper),
+    html: document,
   };
-  const sent = await sendMail(message, { done: `Sent to ${to}`, failed: 'Email failed — configure SMTP in Settings' });
+  const sent = await sendMail(message, {
+    attach: () => pdfAttachment(document),
+    done: `Sent to ${to}`,
+    failed: 'Email failed — configure SMTP in Settings',
+  });
   if (sent.ok) await markWaiver(waiver, 'sent');
 }
 
