@@ -141,7 +141,7 @@ it('an approved selection makes one change order, which a note does not take bac
 });
 
 it('a change order goes to the client by mail, and the approval is signed', async () => {
-  await callService(page, 'saveSettings', smtp.settings);
+  await callService(page, 'saveSettings', { ...smtp.settings, company_name: 'Beaver Builders' });
   await ui.tab('CO Approval');
   await ui.button('Send for Approval').click();
   await ui.field('Change Order').selectOption('1');
@@ -149,7 +149,7 @@ it('a change order goes to the client by mail, and the approval is signed', asyn
   await page.keyboard.press('Enter');
   await ui.shows('Email sent to owner@client.example.');
   const [{ token }] = ui.rows('select token from client_co_approvals') as { token: string }[];
-  expect(smtp.received).toMatchObject([{ text: expect.stringContaining(`Your approval token: ${token}`) }]);
+  expect(smtp.received[0]!.text).toMatch(new RegExp(`A change order for Tower requires .* reply .* ${token}\\n.*Beaver Builders`, 's'));
   await ui.button('Mark approved').click();
   await ui.dialog('Client Signature').getByPlaceholder('Full name').fill(' Amélie Roy ');
   await page.keyboard.press('Enter');

@@ -7,6 +7,7 @@ import { api } from '../../api.ts';
 import {
   ActionButton,
   act,
+  appContext,
   choice,
   choices,
   copyToClipboard,
@@ -61,7 +62,8 @@ function SignatureDialog({ request, onClose }: { request: Request; onClose: () =
 
 async function mailRequest({ client_email, client_name, token }: Request, changeOrder: Partial<ChangeOrder> = {}): Promise<void> {
   void copyToClipboard(token);
-  const mail = { to: client_email!, ...approvalMail(changeOrder, client_name, token!) };
+  const { project, settings } = appContext();
+  const mail = { to: client_email!, ...approvalMail({ client_name, token, changeOrder, project, company: settings['company_name'] }) };
   const sent = await api.sendEmail(mail).catch((error: Error) => ({ success: false as const, error: error.message }));
   if (sent.success) toast.success(`Approval link copied. Email sent to ${client_email}.`);
   else

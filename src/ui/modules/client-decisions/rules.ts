@@ -53,15 +53,21 @@ export function bridgeToChangeOrder(
   return { linkedId: linked?.id, changeOrder };
 }
 
-export function approvalMail(changeOrder: Partial<ChangeOrder>, clientName: string | null | undefined, token: string) {
-  return {
-    subject: `Change Order ${changeOrder.co_number ?? ''} — approval needed`,
-    text: [
-      `${clientName || 'Hi'},`,
-      'A change order requires your review and approval:',
-      `${changeOrder.description ?? ''}\nAmount: ${amountText(coValue(changeOrder))}`,
-      `Your approval token: ${token}`,
-      'Thank you.',
-    ].join('\n\n'),
-  };
+interface ApprovalRequest {
+  client_name: string | null;
+  token: string | null;
+  changeOrder: Partial<ChangeOrder>;
+  project?: { name: string | null };
+  company: string | null | undefined;
 }
+
+export const approvalMail = ({ client_name, token, changeOrder, project, company }: ApprovalRequest) => ({
+  subject: `Change Order ${changeOrder.co_number ?? ''} — approval needed`,
+  text: [
+    `${client_name || 'Hi'},`,
+    `A change order for ${project?.name || 'your project'} requires your review and approval:`,
+    `${changeOrder.description ?? ''}\nAmount: ${amountText(coValue(changeOrder))}`,
+    `Please reply to this email to say whether you approve it. Reference: ${token}`,
+    ['Thank you.', company].filter(Boolean).join('\n'),
+  ].join('\n\n'),
+});
