@@ -45,6 +45,11 @@ it.each<[string, RfiRecord, RegExp]>([
     /REFERENCES Drawing: A-301 · Location: Level 3 QUESTION .* Which\? RESPONSE/,
   ],
   [
+    'a subject that is longer than its column',
+    { subject: 'Conflict between the curtain wall anchors on A-501 and the slab edge on S-201, Level 3' },
+    /SUBJECT Conflict between .* Level 3/,
+  ],
+  [
     'the overall question and answer around its items',
     { question: 'Which?', response: 'The first.', items_json: '[{"drawing_reference":"A-301"},{"question":"Why?"}]' },
     /REQUESTED Which\? ITEMS .* 2\. Why\? RESPONSE BY .* RESPONSE BY .* The first\./,

@@ -55,14 +55,19 @@ function header(sheet: PdfSheet, { rfi, project, settings }: RfiSources): void {
   ];
   const valueStyle: TextStyle = { size: 9, color: ink, bold: true };
   for (const row of rows) {
-    sheet.needRoom(30);
-    for (const [column, [label, value]] of Object.entries(row).entries()) {
+    const cells = Object.entries(row).map(([label, value]) => ({
+      label,
+      lines: sheet.wrap(value || '—', HEADER_COLUMN_WIDTH, valueStyle),
+    }));
+    const height = 11 * Math.max(...cells.map(({ lines }) => lines.length));
+    sheet.needRoom(height + 19);
+    for (const [column, { label, lines }] of cells.entries()) {
       const x = HEADER_COLUMNS[column]!;
       sheet.text(label.toUpperCase(), x, sheet.y, { size: 6.5, color: muted, bold: true });
-      sheet.text(sheet.wrap(value || '—', HEADER_COLUMN_WIDTH, valueStyle)[0]!, x, sheet.y - 11, valueStyle);
-      sheet.rule(x, sheet.y - 15, HEADER_COLUMN_WIDTH, 0.5);
+      for (const [index, line] of lines.entries()) sheet.text(line, x, sheet.y - 11 * (index + 1), valueStyle);
+      sheet.rule(x, sheet.y - height - 4, HEADER_COLUMN_WIDTH, 0.5);
     }
-    sheet.y -= 30;
+    sheet.y -= height + 19;
   }
   sheet.y -= 4;
 }
