@@ -33,7 +33,10 @@ export const submittals = register(
     ],
     search: ['submittal_number', 'description', 'spec_section'],
     csv: { name: 'submittals', columns: 'stored' },
-    print: { name: 'Submittal Log', columns: ['submittal_number', 'description', 'spec_section', 'type', 'submitted_date', 'status'] },
+    print: {
+      name: 'Submittal Log',
+      columns: ['submittal_number', 'revision', 'description', 'spec_section', 'type', 'submitted_date', 'status'],
+    },
     texts: {
       ...TEXTS,
       add: 'New Submittal',
