@@ -50,14 +50,16 @@ interface Tab {
   Content: ComponentType<TabProps>;
   /** The sheet that the print dialog offers first. */
   sheet?: Section;
+  /** What "Export CSV" saves. */
+  records?: 'budget' | 'changeOrders';
 }
 
-const BUDGET: Tab = { title: 'MasterFormat Budget', Content: BudgetTab, sheet: 'budget' };
+const BUDGET: Tab = { title: 'MasterFormat Budget', Content: BudgetTab, sheet: 'budget', records: 'budget' };
 const ENTRIES: Tab = { title: 'Cost Entries & AC', Content: CostEntriesTab, sheet: 'budget' };
 const TABS: Tab[] = [
   BUDGET,
   ENTRIES,
-  { title: 'Change Orders', Content: ChangeOrdersTab, sheet: 'budget' },
+  { title: 'Change Orders', Content: ChangeOrdersTab, sheet: 'budget', records: 'changeOrders' },
   { title: '% Complete', Content: PercentCompleteTab },
   { title: 'Forecast & EAC', Content: ForecastTab, sheet: 'forecast' },
   { title: 'Committed', Content: CommittedCostsTab, sheet: 'committed' },
@@ -168,7 +170,7 @@ function OpenDialog({ dialog, financials, tab, ...props }: DialogProps & { dialo
 function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; setTab: (tab: Tab) => void }) {
   const { settings, mayWrite } = useAppContext();
   const financials = useProjectFinancials();
-  const { budget, costEntries, loading, error } = financials;
+  const { budget, loading, error } = financials;
   const [dialog, setDialog] = useState<Dialog>();
   const unsaved = useUnsavedPart();
   const commands = useMemo<Commands>(
@@ -203,7 +205,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
           disabled={!hasFigures}
           run={() => commands.open({ kind: 'print' })}
         />
-        <ExportButton data={tab === BUDGET ? budget : costEntries} filename="cost-control" />
+        <ExportButton data={financials[tab.records ?? 'costEntries']} filename="cost-control" />
         {mayWrite && tab === BUDGET && <BudgetButtons project={project} open={commands.open} />}
         {mayWrite && tab === ENTRIES && <EntryButtons {...commands} />}
       </Heading>
