@@ -17,7 +17,8 @@ const VISIT_PURPOSES = choices([
 ]);
 
 const now = () => new Date();
-const wallClock = () => `${toIsoDate(now())}T${now().toTimeString().slice(0, 5)}`;
+/** As the sign-in is stored: local time, to the minute. */
+const wallClock = (moment: Date) => `${toIsoDate(moment)}T${moment.toTimeString().slice(0, 5)}`;
 
 export default register(
   { list: api.getSiteVisitors, save: api.saveSiteVisitor, remove: api.deleteSiteVisitor },
@@ -35,7 +36,7 @@ export default register(
       dateTime('check_in', 'Check In Time', { short: 'Check In' }),
       text('notes', 'Notes', { wide: true }),
     ],
-    blank: () => ({ purpose: 'Site inspection', check_in: wallClock() }),
+    blank: () => ({ purpose: 'Site inspection', check_in: wallClock(now()) }),
     columns: [
       'visitor_name',
       'company',
@@ -67,7 +68,7 @@ export default register(
         'host',
         'phone',
         'check_in',
-        { key: 'check_out', label: 'Check Out' },
+        { label: 'Check Out', value: visit => visit.check_out && wallClock(new Date(visit.check_out)) },
         { label: 'Duration', value: timeOnSite },
         'notes',
       ],
