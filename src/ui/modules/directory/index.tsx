@@ -1,8 +1,10 @@
+import { defaultRegion } from '../../../rules/projects/regions.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { searchable } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { Banner, choice, date, EmailLink, flag, heading, type Key, PhoneLink, register, text } from '../../kit/index.ts';
+import { appContext, Banner, choice, date, EmailLink, flag, heading, type Key, PhoneLink, register, text } from '../../kit/index.ts';
+import { regionField } from '../../shared/projects/regions.ts';
 import { CONSENT_METHODS, CONTACT_ROLES, PROVINCES } from './choices.ts';
 import { ContactCards, ContactDetailsPanel, Initials, NO_CONTACTS, NO_MATCH } from './contact-views.tsx';
 import { type Contact, cityLine, displayName, searchText } from './rules.ts';
@@ -29,7 +31,7 @@ export default register(
       text('website', 'Website', { wide: true, placeholder: 'https://…' }),
       text('address', 'Street Address', { wide: true }),
       text('city', 'City'),
-      choice('province', 'Province', PROVINCES),
+      regionField('province', PROVINCES),
       text('postal_code', 'Postal Code', { placeholder: 'M5V 3A8' }),
       flag('is_primary', 'Primary contact for this role'),
       text('notes', 'Notes', { rows: 2 }),
@@ -48,7 +50,7 @@ export default register(
       ) : (
         <Banner tone="yellow">No consent — do not send notifications to this contact until consent is captured.</Banner>
       ),
-    blank: { role: 'Subcontractor', province: 'ON', is_primary: 0 },
+    blank: () => ({ role: 'Subcontractor', province: defaultRegion(appContext().settings), is_primary: 0 }),
     checks: [[contact => contact.first_name || contact.company, 'First name or company required']],
     columns: [
       {

@@ -1,8 +1,6 @@
-import { US_STATES } from '../../../data/us-states.ts';
 import { choices, option } from '../../kit/index.ts';
 
 export const SETTINGS_PROVINCES = choices(['ON', 'BC', 'AB', 'QC', 'MB', 'SK', 'NS', 'NB', 'NL', 'PE', 'NT', 'NU', 'YT']);
-export const SETTINGS_US_STATES = choices([...Object.keys(US_STATES).filter(code => code !== 'DC'), 'DC']);
 
 export const COMPANY_ROLES = choices({
   gc: 'General Contractor (we hire subs)',

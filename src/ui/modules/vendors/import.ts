@@ -23,11 +23,11 @@ const ALIASES = {
   notes: ['notes', 'comments', 'memo'],
 };
 
-/** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. */
-export function readVendors(text: string): VendorFile {
+/** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. A vendor without a province gets `region`. */
+export function readVendors(text: string, region: string): VendorFile {
   const file: VendorFile = { vendors: [], errors: [] };
   for (const [row, record] of csvRecords(text, ALIASES)) {
-    if (record['name']) file.vendors.push({ ...record, province: record['province']?.toUpperCase() || 'ON' });
+    if (record['name']) file.vendors.push({ ...record, province: record['province']?.toUpperCase() || region });
     else file.errors.push({ row, field: 'name', message: 'Company name is required' });
   }
   return file;

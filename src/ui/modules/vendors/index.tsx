@@ -1,7 +1,9 @@
 import { FileDown, Upload } from 'lucide-react';
+import { defaultRegion } from '../../../rules/projects/regions.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import {
+  appContext,
   Badge,
   type Column,
   choice,
@@ -19,6 +21,7 @@ import {
   showDialog,
   text,
 } from '../../kit/index.ts';
+import { regionField } from '../../shared/projects/regions.ts';
 import { RECIPIENT_TYPES, VENDOR_PROVINCES, VENDOR_TYPES } from './choices.ts';
 import { IMPORT_COLUMNS, importVendors, readVendors, TEMPLATE } from './import.ts';
 import { TradeChips, VendorDetails } from './vendor-details.tsx';
@@ -41,7 +44,7 @@ const PAPER: (keyof Vendor | Column<Vendor>)[] = [
 async function openImport() {
   const chosen = await chooseTextFile('.csv');
   if (chosen === undefined) return;
-  const { vendors, errors } = readVendors(chosen);
+  const { vendors, errors } = readVendors(chosen, defaultRegion(appContext().settings));
   await showDialog(close => (
     <ImportPreview noun="vendor" columns={IMPORT_COLUMNS} rows={vendors} errors={errors} run={importVendors} onClose={close} />
   ));
@@ -72,7 +75,7 @@ export default register(
       text('email', 'Email', { type: 'email' }),
       text('address', 'Street Address', { wide: true }),
       text('city', 'City'),
-      choice('province', 'Province', VENDOR_PROVINCES, { short: 'Prov' }),
+      regionField('province', VENDOR_PROVINCES, { short: 'Prov' }),
       text('postal', 'Postal Code', { placeholder: 'M5V 3A8' }),
       text('gst_number', 'GST/HST #', { placeholder: '123456789RT0001' }),
       heading('Compensation and insurance'),
@@ -88,7 +91,7 @@ export default register(
       text('sin', 'SIN', { placeholder: '000-000-000', when: vendor => vendor.recipient_type === '1' }),
       text('notes', 'Notes', { rows: 2, placeholder: 'Any notes about this vendor…' }),
     ],
-    blank: { type: 'Supplier', province: 'ON', cor_certified: 0, rating: 0 },
+    blank: () => ({ type: 'Supplier', province: defaultRegion(appContext().settings), cor_certified: 0, rating: 0 }),
     columns: [
       'name',
       { key: 'type', value: vendor => vendor.type || 'Supplier' },

@@ -12,11 +12,10 @@ import {
   text,
   toast,
 } from '../../../kit/index.ts';
-import { COMPANY_ROLES, SETTINGS_PROVINCES, SETTINGS_US_STATES } from '../choices.ts';
+import { regionField } from '../../../shared/projects/regions.ts';
+import { COMPANY_ROLES, SETTINGS_PROVINCES } from '../choices.ts';
 import { coordinatesText, readCoordinates } from '../rules.ts';
 import { LogoField, SignatureField } from './pictures.tsx';
-
-const inUnitedStates = () => appContext().settings['market'] === 'US';
 
 const WeatherCityField = ({ id, value, onChange, form }: OwnProps<SettingValues>) => (
   <Input
@@ -81,9 +80,7 @@ export const CompanyProfilePanel = settingsForm('Company Profile', {
     text('company_tagline', 'Tagline / Slogan', { placeholder: "Canada's Premier Cladding Specialists" }),
     text('company_address', 'Address', { rows: 2, placeholder: '123 Main St, Suite 100' }),
     text('company_city', 'City', { placeholder: 'Ottawa' }),
-    choice('company_province', 'Province', () => (inUnitedStates() ? SETTINGS_US_STATES : SETTINGS_PROVINCES).options, {
-      caption: () => (inUnitedStates() ? 'State' : 'Province'),
-    }),
+    regionField('company_province', SETTINGS_PROVINCES),
     text('company_postal', 'Postal Code', { placeholder: 'K1A 0A6' }),
     text('company_phone', 'Phone', { type: 'tel', placeholder: '613-555-0100' }),
     text('company_email', 'Email', { type: 'email', placeholder: 'info@yourcompany.example' }),

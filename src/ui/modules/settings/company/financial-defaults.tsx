@@ -1,5 +1,6 @@
 import { choice, number, type SettingValues, settingsForm, text } from '../../../kit/index.ts';
-import { CURRENCIES_WITH_SYMBOL, MARKETS, SETTINGS_PROVINCES, SETTINGS_US_STATES } from '../choices.ts';
+import { US_STATE_CHOICES } from '../../../shared/projects/regions.ts';
+import { CURRENCIES_WITH_SYMBOL, MARKETS, SETTINGS_PROVINCES } from '../choices.ts';
 
 const inUnitedStates = (settings: Partial<SettingValues>) => settings['market'] === 'US';
 const inCanada = (settings: Partial<SettingValues>) => !inUnitedStates(settings);
@@ -31,7 +32,7 @@ export const FinancialDefaults = settingsForm('Financial Defaults', {
 
     text('ein_number', 'EIN (Employer ID Number)', { when: inUnitedStates, wide: true, placeholder: '12-3456789' }),
     text('contractor_license', 'State Contractor License #', { when: inUnitedStates, placeholder: 'CA-B-12345' }),
-    choice('default_state', 'Default State', SETTINGS_US_STATES, { when: inUnitedStates }),
+    choice('default_state', 'Default State', US_STATE_CHOICES, { when: inUnitedStates }),
     number('tax_rate_override_pct', 'State Sales Tax Override (%)', {
       when: inUnitedStates,
       wide: true,
