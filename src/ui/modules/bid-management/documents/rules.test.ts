@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest';
-import { type BidDocument, BLANK_DOCUMENT, prefilledDocument, readDocument, recipientPool, storedContent } from './rules.ts';
+import {
+  type BidDocument,
+  BLANK_DOCUMENT,
+  prefilledDocument,
+  readDocument,
+  recipientPool,
+  storedContent,
+  unfilledPlaces,
+} from './rules.ts';
 
 const textOf = (document: BidDocument, section: string) => document.sections.find(({ id }) => id === section)!.content;
 
@@ -28,9 +36,15 @@ it('opens what was stored, with the default text where it is missing or damaged'
   for (const damaged of ['not JSON', '{}', '']) expect(open(damaged)).toEqual(BLANK_DOCUMENT.sections);
 });
 
+it('counts the places left to the sender, and neither tick boxes nor what the bidder fills in', () => {
+  const sections = BLANK_DOCUMENT.sections.filter(({ id }) => ['bid_form', 'scope', 'terms', 'appendix'].includes(id));
+  expect(unfilledPlaces({ ...BLANK_DOCUMENT, sections })).toEqual([{ title: 'Scope of Work', count: 6 }]);
+});
+
+const invited = (contact_email: string, sub_company: string) => ({ contact_email, sub_company, contact_name: '' });
+const listed = (email: string | null, company_name: string) => ({ email, company_name, contact_name: '' });
+
 it('pools each address once, the invited first', () => {
-  const invited = (contact_email: string, sub_company: string) => ({ contact_email, sub_company, contact_name: '' });
-  const listed = (email: string | null, company_name: string) => ({ email, company_name, contact_name: '' });
   const pool = recipientPool(
     [invited('z@x.ca', 'Zed'), invited('', 'Mute'), invited('z@x.ca', 'Zed Ltd')],
     [listed('a@x.ca', 'Apex'), listed(null, 'Mute'), listed('z@x.ca', 'Z')],
@@ -39,4 +53,14 @@ it('pools each address once, the invited first', () => {
     ['Zed Ltd', true, true],
     ['Apex', false, true],
   ]);
+});
+
+it.each([
+  ['was corrected', [listed('new@x.ca', 'Zed')], ['new@x.ca']],
+  ['is still there', [listed('new@x.ca', 'Zed'), listed('old@x.ca', 'Zed')], ['old@x.ca']],
+  ['gave way to several', [listed('new@x.ca', 'Zed'), listed('other@x.ca', 'Zed')], ['old@x.ca']],
+  ['is gone with its company', [listed('a@x.ca', 'Apex')], ['old@x.ca']],
+])('asks an invited bidder whose address %s', (_name, registry, expected) => {
+  const pool = recipientPool([invited('old@x.ca', 'Zed')], registry);
+  expect(pool.filter(recipient => recipient.invited).map(({ email }) => email)).toEqual(expected);
 });

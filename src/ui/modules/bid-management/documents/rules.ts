@@ -1,6 +1,6 @@
 import { BID_DOCUMENT_SECTIONS, BID_SECURITY_SENTENCE, type BidDocumentSection } from '../../../../data/bids/bid-document-sections.ts';
 import { longDate } from '../../../../rules/values/dates.ts';
-import { safeJsonParse } from '../../../../rules/values/values.ts';
+import { normalized, safeJsonParse } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
 export interface BidDocument {
@@ -59,6 +59,18 @@ export function prefilledDocument(details: Partial<KeyDetails>): BidDocument {
   return { title, projectName, sections: BID_DOCUMENT_SECTIONS.map(section => ({ ...section, content: fill(section.content) })) };
 }
 
+/** The sections that the bidder fills in. */
+const FOR_BIDDER = new Set(['bid_form', 'appendix']);
+/** A text in square brackets, but for the tick boxes "[ ]" and "[X]". */
+const PLACE = /\[(?!\s*x?\s*\])[^\]\n]+\]/gi;
+
+/** The sections with places that the sender has yet to fill in. */
+export const unfilledPlaces = ({ sections }: BidDocument): { title: string; count: number }[] =>
+  sections
+    .filter(({ id }) => !FOR_BIDDER.has(id))
+    .map(({ title, content }) => ({ title, count: content.match(PLACE)?.length ?? 0 }))
+    .filter(({ count }) => count > 0);
+
 export interface Recipient {
   id: number;
   email: string;
@@ -71,11 +83,22 @@ export interface Recipient {
 type Invitation = Pick<Row<'sub_portal_invites'>, 'contact_email' | 'sub_company' | 'contact_name'>;
 type Bidder = Pick<Row<'bidder_registry'>, 'email' | 'company_name' | 'contact_name'>;
 
+/**
+ * Whom an invitation goes to now. An address that was corrected in the registry gives way to the new one, unless the registry has
+ * several addresses of that company.
+ */
+function invitedBidder({ contact_email: email, sub_company: company_name, contact_name }: Invitation, registry: readonly Bidder[]): Bidder {
+  const ofCompany = registry.filter(bidder => bidder.email && normalized(bidder.company_name) === normalized(company_name));
+  const isCorrected = !registry.some(bidder => bidder.email === email) && new Set(ofCompany.map(bidder => bidder.email)).size === 1;
+  return isCorrected ? ofCompany[0]! : { email, company_name, contact_name };
+}
+
 /** Every known address once: those invited to the bid first, then the rest of the registry. */
 export function recipientPool(invitations: readonly Invitation[], registry: readonly Bidder[]): Recipient[] {
   const pool = new Map<string, Omit<Recipient, 'id'>>();
-  for (const { contact_email: email, sub_company, contact_name } of invitations) {
-    if (email) pool.set(email, { email, company_name: sub_company, contact_name, invited: true, registered: false });
+  for (const invitation of invitations) {
+    const { email, company_name, contact_name } = invitedBidder(invitation, registry);
+    if (email) pool.set(email, { email, company_name, contact_name, invited: true, registered: false });
   }
   for (const { email, company_name, contact_name } of registry) {
     if (email) pool.set(email, { email, company_name, contact_name, invited: false, ...pool.get(email), registered: true });

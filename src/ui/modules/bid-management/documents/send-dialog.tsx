@@ -1,12 +1,13 @@
 import { type KeyboardEvent, useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { isEmail, plural } from '../../../../rules/values/text.ts';
-import { searchable } from '../../../../rules/values/values.ts';
+import { searchable, sumOf } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
   act,
   Badge,
+  Banner,
   type Column,
   cleanFileName,
   FormField,
@@ -20,7 +21,7 @@ import {
 } from '../../../kit/index.ts';
 import { PickList, toggled } from '../pick-list.tsx';
 import { mailedDocument } from './print.ts';
-import { type BidDocument, type Recipient, recipientPool } from './rules.ts';
+import { type BidDocument, type Recipient, recipientPool, unfilledPlaces } from './rules.ts';
 
 const COVER_NOTE = 'Please find the bidding documents attached. Submissions are due as specified in the cover letter.\n\nThank you.';
 
@@ -90,6 +91,7 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
     if (selected.length === 0) return toast.error('Select at least one recipient');
     if (await sendToEach(selected, subject, mailedDocument(document, coverNote), document.title)) onClose();
   });
+  const unfilled = unfilledPlaces(document);
   const hasTypedAddress = typedAddress.trim() !== '' || adHoc.length > 0;
   // Closing the window would stop the messages that are left.
   const mayDiscard = useUnsaved(sending || hasTypedAddress || subject !== defaultSubject || coverNote !== COVER_NOTE);
@@ -112,6 +114,12 @@ export function SendToBiddersDialog({ bidId, document, onClose }: { bidId: Id; d
       }
     >
       <div className="bid-management stack">
+        {unfilled.length > 0 && (
+          <Banner tone="yellow" role="status">
+            {sumOf(unfilled, ({ count }) => count)} field(s) still unfilled:{' '}
+            {unfilled.map(({ title, count }) => `${title} (${count})`).join(', ')}
+          </Banner>
+        )}
         <FormField label="Subject">
           <Input value={subject} onChange={event => setSubject(event.target.value)} />
         </FormField>
