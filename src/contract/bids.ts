@@ -36,7 +36,8 @@ export interface LevelingBidder {
 }
 
 export interface LeveledBids {
-  bidders: (LevelingBidder & { items: QuoteItem[] })[];
+  /** `leftOut` names the sums and taxes of the quote. */
+  bidders: (LevelingBidder & { items: QuoteItem[]; leftOut?: string })[];
   /** `bids` holds each bidder's amount by the bidder's id. */
   rows: { desc: string; bids: Record<number, number | null> }[];
 }

@@ -188,6 +188,27 @@ describe('an invoice as a spreadsheet', () => {
     expect(extractInvoiceFromRows(['Description', 'Amount'], rows)).toMatchObject({ amount: 200.01, taxAmount: 29.95 });
   });
 
+  it('names the sums and payments that it leaves out', () => {
+    const rows = [
+      ['Door', 100],
+      ['HST', 13],
+      ['Total', 113],
+      ['Deposit on windows', 50],
+      ['Paint', 20],
+      ['Total', 183],
+      ['Deposit', 50],
+    ].map(([Description, Amount]) => ({ Description: Description!, Amount: Amount! }));
+    expect(extractInvoiceFromRows(['Description', 'Amount'], rows)).toMatchObject({
+      amount: 170,
+      leftOut: 'Left out: Total $113.00, Total $183.00, Deposit $50.00',
+    });
+  });
+
+  it('takes no row for a sum that has a number of its own', () => {
+    const rows = [500, 500, 1000].map((Amount, index) => ({ 'Invoice #': 101 + index, Amount }));
+    expect(extractInvoiceFromRows(['Invoice #', 'Amount'], rows).amount).toBe(2000);
+  });
+
   it.each<SheetRow[]>([
     [{ HST: 13, Total: 113 }],
     [{ Amount: 100, HST: 13, Total: 113 }],
@@ -218,9 +239,9 @@ describe('an invoice as a spreadsheet', () => {
       { Description: 'GST/HST (123456789 RT0001)', Amount: 13, Tax: '' },
     ],
     [
-      { Description: 'Door', Amount: 100, HST: 13 },
-      { Description: '', Amount: 100, HST: 13 },
-      { Description: 'Total incl. HST', Amount: 113, HST: '' },
+      { Description: 'Door', 'Unit Price': 100, Amount: 100, HST: 13 },
+      { Description: '', 'Unit Price': '', Amount: 100, HST: 13 },
+      { Description: 'Total incl. HST', 'Unit Price': '', Amount: 113, HST: '' },
     ],
     [
       { Description: 'Door', Qty: 1, 'Unit Price': 100, Amount: 100 },
@@ -260,6 +281,7 @@ test.each([
   ['Total avant TPS 1 000,00 $\nTPS 50,00 $\nTVQ 99,75 $\nSolde dû 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Sous-total 1 000,00\nT.P.S. (5 %) 50,00\nT.V.Q. (9,975 %) 99,75\nTotal 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Subtotal $1,000.00\nGST $50.00\nRST $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
+  ['Goods and Services Tax $50.00\nProvincial Sales Tax $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
   ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: null }],
   ['Labour $1,000.00\nPermit $100.00\nHST 13% $0.00\nTotal $1,100.00', { amount: 1100, taxAmount: 0 }],

@@ -16,6 +16,8 @@ export interface ExtractedInvoice {
   description: string;
   /** Only spreadsheets have them. */
   lineItems: InvoiceLine[];
+  /** Names to the user the sums and payments among them. */
+  leftOut?: string;
 }
 
 /** A list of several invoices names them line by line. */

@@ -2,6 +2,8 @@
 export const TAXES = ['HST|TVH', 'GST|TPS', 'PST|RST', 'QST|TVQ'];
 export const TAX_NAME = TAXES.join('|');
 
-/** "T.P.S." is TPS. */
+/** "T.P.S." is TPS, and "Harmonized Sales Tax" is HST. */
 export const withPlainTaxNames = (text: string): string =>
-  text.replace(/\b(?:[GHPQR]\.\s?S\.\s?T|T\.\s?P\.\s?S|T\.\s?V\.\s?[HQ])\b\.?/gi, name => name.replace(/[.\s]/g, ''));
+  text
+    .replace(/\b(?:[GHPQR]\.\s?S\.\s?T|T\.\s?P\.\s?S|T\.\s?V\.\s?[HQ])\b\.?/gi, name => name.replace(/[.\s]/g, ''))
+    .replace(/\b([ghpqr])(?:armoni[sz]ed|oods (?:and|&)|rovincial|u[eé]bec|etail) (?:sales|services) tax\b/gi, '$1ST');

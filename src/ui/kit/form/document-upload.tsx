@@ -90,6 +90,7 @@ function Review({ file, read: { invoice, blank }, close }: { file: File; read: R
             <Table columns={LINES} data={invoice.lineItems} />
           </section>
         )}
+        {invoice.leftOut && <p className="quiet">{invoice.leftOut}</p>}
       </div>
     </Modal>
   );

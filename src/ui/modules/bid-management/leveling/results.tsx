@@ -46,6 +46,14 @@ export const LeveledComparison = memo(function LeveledComparison({ leveled, byLo
         <Badge tone="red">Scope gap (not included)</Badge>
       </header>
       <Table label="Leveled Comparison" sortable={false} columns={columns} data={rows} totalLabel="TOTAL" />
+      {leveled.bidders.map(
+        ({ id, name, leftOut }) =>
+          leftOut && (
+            <p key={id} className="quiet">
+              <strong>{name || 'Bidder'}</strong> — {leftOut}
+            </p>
+          ),
+      )}
     </section>
   );
 });

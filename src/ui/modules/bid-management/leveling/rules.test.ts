@@ -33,6 +33,12 @@ it.each([
   ['Doors\t(2)', 'Doors\t(2)', null],
   ['12 500,00 $', '$12 500,00', 12_500],
   ['Coffrage 1.500,00 $', 'Coffrage 1.500,00 $', null],
+  ['Lump sum price: $109,900.00 plus applicable taxes', 'Lump sum price:', 109_900],
+  ['Electrical 22 000,00 $ (plus 13% HST)', 'Electrical', 22_000],
+  ['Doors, 4 days, HST extra', 'Doors, 4 days, HST extra', null],
+  ['Less early-payment discount $4,500.00', 'Less early-payment discount', -4_500],
+  ['Delete corridor ceilings: deduct $8,200.00', 'Delete corridor ceilings: deduct', -8_200],
+  ['Crédit pour portes -$500', 'Crédit pour portes', -500],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
 it.each([
@@ -59,7 +65,7 @@ it('knows the totals of sections and with tax by their amounts', () =>
 
 it.each([
   ['As per drawings\nSubtotal $100\nHST $13\nTotal $113', [null, 100]],
-  ['Total price $100\nAlternate: tiles $7', [7, 100]],
+  ['Total price $100\nAlternate: tiles $7', [100, 7]],
   ['Total price $113\nFraming $60\nBoard $40\nHST $13', [60, 40]],
 ])('takes a total for the price when nothing is priced above it, unless its breakdown follows: %j', (quote, amounts) =>
   expect(parseQuoteText(quote).map(item => item.amount)).toEqual(amounts),
@@ -97,7 +103,8 @@ it('assigns an item to the best matching row, the earlier one on a tie', () => {
 
 it('marks the lowest of two prices and the lowest total above zero', () => {
   expect(level('HST $5', '')).toBeUndefined();
-  const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20', '')!;
+  const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20\nHST $2.60', '')!;
+  expect(leveled.bidders.map(({ leftOut }) => leftOut)).toEqual([undefined, 'Left out: Total $20.00, HST $2.60', undefined]);
   expect(bidderTotals(leveled)).toEqual([
     { total: 35, low: false },
     { total: 20, low: true },

@@ -1,0 +1,101 @@
+import { expect, it } from 'vitest';
+import { kindsOfRows, namedBy } from './sums-and-taxes.ts';
+
+it.each([
+  ['Total price (excl. HST)', 'sum'],
+  ['Total plus HST', 'sum'],
+  ['Net', 'sum'],
+  ['Plus 13% Harmonized Sales Tax', 'tax'],
+  ['GST/HST (123456789 RT0001)', 'tax'],
+  ['Total tax', 'tax'],
+  ['HST included', 'note on tax'],
+  ['Lump sum price, plus HST', undefined],
+  ['Safety net', undefined],
+  ['A1', undefined],
+])('%j names a %s', (text, expected) => expect(namedBy(text)).toBe(expected));
+
+type Row = [name: string, amount: number, unitPrice?: number];
+it.each<[string, Row[], string]>([
+  [
+    'days that are named once',
+    [
+      ['Pump', 1800],
+      ['', 1800],
+      ['Operator', 600],
+      ['Subtotal', 4200],
+      ['HST', 546],
+    ],
+    'line line line sum tax',
+  ],
+  [
+    'months that are named once',
+    [
+      ['Trailer', 450],
+      ['', 450],
+      ['', 450],
+    ],
+    'line line line',
+  ],
+  [
+    'equal prices',
+    [
+      ['Scaffold', 500],
+      ['Safety net', 500],
+      ['Total station survey', 500],
+      ['Crane', 1000],
+    ],
+    'line line line line',
+  ],
+  [
+    'equal invoices',
+    [
+      ['Door', 100],
+      ['HST', 13],
+      ['Total', 113],
+      ['Door', 100],
+      ['HST', 13],
+    ],
+    'line tax sum line tax',
+  ],
+  [
+    'equal taxes',
+    [
+      ['Door', 100],
+      ['GST', 5],
+      ['PST', 5],
+      ['Total tax', 10],
+      ['Please pay', 110],
+    ],
+    'line tax tax sum sum',
+  ],
+  [
+    'a sum without a name',
+    [
+      ['Door', 100],
+      ['Frame', 50],
+      ['', 150],
+    ],
+    'line line sum',
+  ],
+  [
+    'a sum of one priced line',
+    [
+      ['Door', 100, 100],
+      ['', 100],
+    ],
+    'line sum',
+  ],
+  [
+    'sections',
+    [
+      ['Door', 100],
+      ['Door total', 100],
+      ['Paint', 33.333],
+      ['Putty', 33.333],
+      ['Finishes, total', 66.67],
+    ],
+    'line sum line line sum',
+  ],
+])('tells the lines of %s', (_name, rows, kinds) =>
+  expect(kindsOfRows(rows.map(([name, amount, unitPrice]) => ({ name, amount, hasUnitPrice: !!unitPrice }))).join(' ')).toBe(kinds),
+);

@@ -1,0 +1,118 @@
+/** Tells the lines of a bill, a quote or a list of quantities from the rows that add them up and from their taxes. */
+import { searchable } from '../values/values.ts';
+import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
+
+const words = (...lists: string[]) => new Set(lists.flatMap(list => list.toLowerCase().split(/[ |]/)));
+const TAXES = words(TAX_NAME, 'tax taxes taxe');
+const OF_TAXES = words('sales applicable additional extra all number', 'vente quebec applicables sus');
+/** They tell whether a price holds its tax: "HST included", "before tax". */
+const NOTES = words(
+  'plus add and before after with without not excl excluded excluding exclusive incl included including includes inclusive',
+  'avant hors avec excluant incluant incluses',
+);
+const SUMS = words('total totals subtotal net due owing', 'totaux payer');
+/** Only beside one of the above: a lump sum price is a line. */
+const OF_SUMS = words(
+  'sub grand lump sum price prices cost costs amount balance invoice bill bid quote quotation tender contract this the cad',
+  'sous general partiel montant prix cout solde facture soumission contrat',
+);
+
+/** What a text names that has no other words. Those of one or two letters, as in "HST (ON)", say nothing. */
+export function namedBy(text: string): 'sum' | 'tax' | 'note on tax' | undefined {
+  const name =
+    searchable(withPlainTaxNames(text))
+      .match(/[a-z]{3,}/g)
+      ?.join(' ') ?? '';
+  const has = (list: ReadonlySet<string>) => name.split(' ').some(word => list.has(word));
+  const isOnly = (part: string, ...lists: ReadonlySet<string>[]) => part.split(' ').every(word => lists.some(list => list.has(word)));
+  if (name === 'tax rate') return 'sum';
+  if (!has(TAXES)) return has(SUMS) && isOnly(name, SUMS, OF_SUMS) ? 'sum' : undefined;
+  // "Plus HST", "Total tax" and "Tax amount", but not "Total plus HST"
+  if (isOnly(name.replace(/^(plus|add|total) | (amount|total)$/g, ''), TAXES, OF_TAXES)) return 'tax';
+  if (has(SUMS)) return isOnly(name, SUMS, OF_SUMS, TAXES, OF_TAXES, NOTES) ? 'sum' : undefined;
+  return isOnly(name, TAXES, OF_TAXES, NOTES) ? 'note on tax' : undefined;
+}
+
+export interface ListedRow {
+  /** Empty if it has none. */
+  name: string;
+  /** The price or quantity that sums add up. */
+  amount: number;
+  hasUnitPrice?: boolean;
+}
+
+class Sum {
+  amount = 0;
+  rows = 0;
+  add(amount: number): void {
+    this.amount += amount;
+    this.rows += amount === 0 ? 0 : 1;
+  }
+  /** Within a cent for each row, since a workbook adds up amounts that are not rounded. */
+  equals(amount: number, leastRows: number): boolean {
+    return amount !== 0 && this.rows >= leastRows && Math.abs(this.amount - amount) < 0.01 * this.rows + 0.001;
+  }
+}
+
+/** The rows of a section, or of the whole list. */
+class Section {
+  lines = new Sum();
+  linesAndTaxes = new Sum();
+}
+
+/**
+ * What each row is: by its name, else by its amount. In doubt it is a line. A line too many is seen and removed; one too few costs money.
+ */
+export function kindsOfRows(rows: readonly ListedRow[]): ('line' | 'sum' | 'tax')[] {
+  const kinds: ('line' | 'sum' | 'tax')[] = [];
+  const all = new Section();
+  let section = new Section();
+  let taxesBelowLine = new Sum();
+  let isLinePriced = false;
+  let price: ListedRow | undefined;
+  for (const row of rows) {
+    const { name, amount, hasUnitPrice = false } = row;
+    const named = namedBy(name);
+    const isTotal = /\b(sub|sous)?totals?\b(?! station)|^sub\W*$/i.test(name);
+    const leastLines = isTotal || (!name && isLinePriced) ? 1 : name ? Infinity : 2;
+    const isSumOf = ({ lines, linesAndTaxes }: Section) =>
+      lines.equals(amount, leastLines) || (lines.rows > 0 && linesAndTaxes.equals(amount, lines.rows + 1));
+    let kind: (typeof kinds)[number] = 'line';
+    if (named === 'tax' || (named === 'note on tax' && kinds.at(-1) === 'sum')) {
+      // "Total tax" and "HST included" can repeat the taxes above them.
+      kind = taxesBelowLine.equals(amount, named === 'tax' && !isTotal ? 2 : 1) ? 'sum' : 'tax';
+    } else if (named === 'sum' && amount !== 0 && all.lines.rows === 0) {
+      price = row;
+    } else if (named === 'sum' || (!hasUnitPrice && (isSumOf(all) || isSumOf(section)))) {
+      kind = 'sum';
+    }
+    kinds.push(kind);
+    if (kind !== 'sum') {
+      for (const { lines, linesAndTaxes } of [all, section]) {
+        linesAndTaxes.add(amount);
+        if (kind === 'line') lines.add(amount);
+      }
+    }
+    if (kind === 'tax') taxesBelowLine.add(amount);
+    else if (kind === 'line' && amount !== 0) [taxesBelowLine, isLinePriced] = [new Sum(), hasUnitPrice];
+    if (named === 'sum' || kind === 'sum') section = new Section();
+  }
+  // A total with nothing above it is the price itself, unless its breakdown follows.
+  if (price && [all.lines, all.linesAndTaxes].some(sum => sum.equals(2 * price.amount, 2))) kinds[rows.indexOf(price)] = 'sum';
+  return kinds;
+}
+
+/** Parts the lines of a list from its sums and taxes. */
+export function linesOf<Row>(rows: readonly Row[], listed: (row: Row) => ListedRow): { lines: Row[]; leftOut: ListedRow[] } {
+  const kinds = kindsOfRows(rows.map(listed));
+  return {
+    lines: rows.filter((_, index) => kinds[index] === 'line'),
+    leftOut: rows.filter((_, index) => kinds[index] !== 'line').map(listed),
+  };
+}
+
+/** Names to the user the rows that were left out; none if they have no amounts. */
+export function leftOutText(rows: readonly ListedRow[], write: (amount: number) => string): string | undefined {
+  const named = rows.filter(({ amount }) => amount !== 0).map(({ name, amount }) => `${name.trim() || '(no name)'} ${write(amount)}`);
+  return named.length > 0 ? `Left out: ${named.join(', ')}` : undefined;
+}
