@@ -88,7 +88,7 @@ describe('a list of quantities', () => {
     ]),
   );
 
-  it('leaves out its totals, but no price of that name', () => {
+  it('leaves out its totals and rows without a name, and names them', () => {
     const lines = [
       'Studs,10',
       'Track,20.5',
@@ -98,12 +98,24 @@ describe('a list of quantities', () => {
       'Total station,2',
       'TOTAL,72.5',
       'Sous-total,72.5',
-      'Total,1',
+      ',5',
     ];
     const { rows, leftOut } = readQuantityText(['Name,Qty', ...lines].join('\n'));
-    expect(rows.map(row => row.name)).toEqual(['Studs', 'Track', 'Board', 'Total station', 'Total']);
-    expect(leftOut).toBe('Left out as totals: Subtotal:, Sub-total, TOTAL, Sous-total');
+    expect(rows.map(row => row.name)).toEqual(['Studs', 'Track', 'Board', 'Total station']);
+    expect(leftOut).toBe('Left out: Subtotal: 30.5, Sub-total 40, TOTAL 72.5, Sous-total 72.5, (no name) 5');
   });
+
+  it.each([
+    ['Labour Hours,Labour Rate,Material Total,Material Rate', '2,85,3000,300', 85, 300],
+    ['Material,Material Price,Total Labour,Labour', 'Steel,300,850,85', 85, 300],
+    ['Labour Hours,Material Total', '2,300', 0, 300],
+    ['Labour & Material', '385', 0, 385],
+  ])('takes the rates from the headings %s', (headings, cells, labour_rate, material_rate) =>
+    expect(readQuantityText(`Name,Qty,${headings}\nDoor,10,${cells}`).rows).toMatchObject([{ labour_rate, material_rate }]),
+  );
+
+  it('reads lengths in feet and inches', () =>
+    expect(readQuantityText(`Name\tQty\nRail\t12'-6"\nRail\t7' 11"\nCap\t3 pcs`).rows.map(row => row.qty)).toEqual([12.5, 7.9167, 3]));
 
   it('counts a merged quantity once, and gives a merged unit to each row', async () => {
     const rows = [[], ['Name', 'Qty', 'Unit'], ['Track', 40, 'LF'], ['Clips']];

@@ -1,16 +1,24 @@
 /** Reads a list of quantities and rates from a workbook or CSV text. */
+import { leftOutText, linesOf } from '../../../../rules/billing/sums-and-taxes.ts';
+import { formatQuantity } from '../../../../rules/values/money.ts';
 import { cellNumber } from '../../../../rules/values/read-number.ts';
-import { normalized } from '../../../../rules/values/values.ts';
+import { normalized, num } from '../../../../rules/values/values.ts';
 import { decodeText, findColumns, openFirstSheet, readCsv, separatorOf, sheetLines, withDecimalPoints } from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
+import { feetIn } from './walls.ts';
+
+const HOURS = '(?<!(/|per) ?)\\b(hours?|hrs?)\\b';
+/** The price of one unit. Best is a heading that says so, then any other; a total only when nothing else fits, and hours never. */
+const rateOf = (kind: string) =>
+  ['(?=.*\\b(rate|price))(?!.*total)', `(?!.*(total|${HOURS}))`, `(?!.*${HOURS})`].map(also => new RegExp(`^${also}.*${kind}`));
 
 const COLUMNS = {
   name: { patterns: [/^(name|description|component)$/] },
   qty: { patterns: [/^(qty|quantity)$/] },
   unit: { patterns: [/^unit$/] },
-  labour: { patterns: [/labou?r|^lab$/] },
+  labour: { patterns: rateOf('(labou?r|^lab$)') },
   // At the start of a word: "Estimated Cost" has these letters too.
-  material: { patterns: [/(^|[^a-z])mat|material/] },
+  material: { patterns: rateOf('((^|[^a-z])mat|material)') },
   subcategory: { patterns: [/subcategory|^category$|^subcat$/] },
 };
 
@@ -22,52 +30,33 @@ export interface QuantityList {
   text?: string;
 }
 
+/** 12'-6" in a list from a takeoff program is 12.5 ft. */
+const quantityIn = (cell: unknown) => (/\d\s*['’′]/.test(String(cell)) ? feetIn(String(cell)) : cellNumber(cell));
+
 const refusal = (error: string): QuantityList => ({ rows: [], error });
-
-const TOTAL = /^((sub|sous|grand)[\s-]*)?totals?( général)?\W*$/i;
-
-/**
- * Leaves out the rows that only add up the quantities above them, or those of their section: they would be priced a second time.
- * `leftOut` names them to the user.
- */
-export function withoutTotals<Row>(rows: readonly Row[], nameOf: (row: Row) => string, quantityOf: (row: Row) => number) {
-  let [sum, sectionSum] = [0, 0];
-  const totals = new Set<string>();
-  const kept = rows.filter(row => {
-    const quantity = quantityOf(row);
-    const isSum = quantity !== 0 && [sum, sectionSum].some(above => Math.abs(above - quantity) < 0.01);
-    if (isSum && TOTAL.test(nameOf(row).trim())) {
-      totals.add(nameOf(row).trim());
-      sectionSum = 0;
-      return false;
-    }
-    sum += quantity;
-    sectionSum += quantity;
-    return true;
-  });
-  return { kept, leftOut: totals.size > 0 ? `Left out as totals: ${[...totals].join(', ')}` : undefined };
-}
 
 function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityList {
   if (lines.length === 0) return refusal('Need at least a header row and one data row');
   const column = findColumns(header, COLUMNS);
   if (column.name < 0) return refusal('Sheet must have a "Name" column');
-  const named = lines
-    .map(cells => ({
-      name: String(cells[column.name] ?? '').trim(),
-      qty: cellNumber(cells[column.qty]),
-      unit: normalized(cells[column.unit]) || 'sqft',
-      labour_rate: cellNumber(cells[column.labour]),
-      material_rate: cellNumber(cells[column.material]),
-      subcategory: String(cells[column.subcategory] ?? ''),
-    }))
-    .filter(row => row.name);
-  const { kept: rows, leftOut } = withoutTotals(
-    named,
-    row => row.name,
-    row => row.qty,
-  );
-  return rows.length > 0 ? { rows, leftOut } : refusal('No valid rows found');
+  const all = lines.map(cells => ({
+    name: String(cells[column.name] ?? '').trim(),
+    qty: quantityIn(cells[column.qty]),
+    unit: normalized(cells[column.unit]) || 'sqft',
+    // "Labour & Material" is one price.
+    labour_rate: column.labour === column.material ? 0 : cellNumber(cells[column.labour]),
+    material_rate: cellNumber(cells[column.material]),
+    subcategory: String(cells[column.subcategory] ?? ''),
+  }));
+  const listed = ({ name, qty, labour_rate, material_rate }: QuantityRow) => ({
+    name,
+    amount: num(qty),
+    hasUnitPrice: Boolean(labour_rate || material_rate),
+  });
+  const [named, unnamed] = [all.filter(row => row.name), all.filter(row => !row.name)];
+  const { lines: rows, leftOut } = linesOf(named, listed);
+  if (rows.length === 0) return refusal('No valid rows found');
+  return { rows, leftOut: leftOutText([...leftOut, ...unnamed.map(listed)], formatQuantity) };
 }
 
 export function readQuantityText(text: string): QuantityList {

@@ -1,6 +1,7 @@
 import { FileUp } from 'lucide-react';
 import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
 import type { Id } from '../../../../contract/operation.ts';
+import { leftOutText, linesOf } from '../../../../rules/billing/sums-and-taxes.ts';
 import type { Trade } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -29,7 +30,6 @@ import {
 } from '../../../kit/index.ts';
 import { addAssemblies } from '../edits.ts';
 import { useEditor } from '../store.ts';
-import { withoutTotals } from './quantities.ts';
 import { type TemplateHead, templatesOfTrade } from './templates.ts';
 import { feetIn, TAKEOFF_COLUMNS, type TakeoffField, type TakeoffRow, takeoffRow, takeoffWall, templateOfType } from './walls.ts';
 
@@ -96,17 +96,14 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     if (!file || !canImport) return;
     if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
     const measured = rows.filter(row => feetIn(row.lf) > 0);
-    const { kept: walls, leftOut } = withoutTotals(
-      measured,
-      row => row.ptype,
-      row => feetIn(row.lf),
-    );
+    const { lines: walls, leftOut } = linesOf(measured, row => ({ name: row.ptype, amount: feetIn(row.lf) }));
+    const omitted = leftOutText(leftOut, formatQuantity);
     const heads = walls.map(templateOf);
     const read = await act(() => readTemplates(heads), { failed: error => `Import failed: ${error || 'unknown'}` });
     if (!read.ok) return;
     const assemblies = walls.map((row, index) => takeoffWall(row, read.value.get(heads[index])));
     if (assemblies.length > 0) editor.change(addAssemblies(trade.client_id, assemblies));
-    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}${leftOut ? `. ${leftOut}` : ''}`);
+    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}${omitted ? `. ${omitted}` : ''}`);
     onClose();
   });
 

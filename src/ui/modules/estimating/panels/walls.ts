@@ -43,7 +43,7 @@ export function templateOfType(type: string, templates: readonly TemplateHead[],
   );
 }
 
-const FEET_AND_INCHES = /^(?:([\d,]+)\s*['′]\s*-?\s*)?(\d+(?:\.\d+)?)(?:[ -](\d+)\/([1-9]\d*))?\s*(["″]|'')?$/;
+const FEET_AND_INCHES = /^(?:([\d,]+)\s*['’′]\s*-?\s*)?(\d+(?:\.\d+)?)(?:[ -](\d+)\/([1-9]\d*))?\s*(["”″]|'')?$/;
 
 /** A length in feet. Takeoff programs also write 9'-6 1/2" or 114", whose first number alone would be another wall. */
 export function feetIn(cell: string): number {
