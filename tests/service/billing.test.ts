@@ -4,6 +4,7 @@ import { calcEstimateTotals, preTaxBid, scopePrices } from '../../src/rules/esti
 import { newOhComponent } from '../../src/rules/estimating/tree.ts';
 import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { roundMoney } from '../../src/rules/values/money.ts';
+import type { Row } from '../../src/schema/tables.ts';
 import { rowById, rows, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
@@ -209,6 +210,22 @@ describe('payments', () => {
     await data(books.api.saveInvoice({ id: invoice_id, total: 226 }));
     await data(books.api.saveProgressClaim({ id: claim_id, net_amount: 60 }));
     expect([rowById('invoices', invoice_id)!.status, statusOf(claim_id)]).toEqual(['approved', 'approved']);
+  });
+
+  const note = { amount: 100, tax_amount: 13 };
+  it.each<[string, string, Partial<Row<'credit_notes'>> | null, (claim_id: number) => unknown]>([
+    ['after a credit note', 'paid', null, claim_id => credit({ claim_id, ...note })],
+    ['after it is raised', 'paid', null, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
+    ['after its credit note is corrected', 'paid', note, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
+    ['once a payment is recorded', 'approved', null, claim_id => pay({ claim_id, amount: 5 })],
+    ['once its credit note is taken away', 'approved', note, () => books.api.deleteCreditNote(1)],
+    ['credited in full, once it is raised', 'approved', { amount: 1000 }, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
+    ['credited in full, once that is corrected', 'approved', { amount: 1000 }, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
+  ])('a claim marked as paid, %s, is %s', async (_name, status, credited, change) => {
+    const claim_id = claim(1000, { status: 'paid', paid_date: '2026-03-10' });
+    if (credited) add('credit_notes', { kind: 'owner_credit', claim_id, ...credited });
+    await change(claim_id);
+    expect(rowById('progress_claims', claim_id)).toMatchObject({ status, paid_date: status === 'paid' ? '2026-03-10' : null });
   });
 
   it('pay a bill, and leave a draft a draft', async () => {

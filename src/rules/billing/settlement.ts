@@ -39,7 +39,7 @@ export interface SettlementState {
 export const DOCUMENT_LINKS = { claim: 'claim_id', invoice: 'invoice_id' } as const;
 
 /** A document that owes no more than this is settled. */
-const SETTLED = 0.005;
+export const SETTLED = 0.005;
 /** How far a payment may go beyond what is owing. */
 const OVERPAYMENT = 0.009;
 
@@ -133,14 +133,16 @@ export const paymentRoom = ({ owing }: Balance, alreadyCounted = 0): number => r
 export const exceedsRoom = (amount: number, room: number): boolean => amount > room + OVERPAYMENT;
 
 /**
- * The status that a document takes after its payments or credit notes changed; null when it keeps its own. A document
- * without any stays as it was marked by hand, unless its last one was just taken away. So does a credit.
+ * The status that a document takes after its amount, payments or credit notes changed; null when it keeps its own. `owedBefore` is what
+ * it owed before the change, or 0 when a payment or credit note was taken away. A document marked as paid that still owed something was
+ * not settled by its entries: it stays paid until a payment is recorded on it. So does a credit.
  */
-export function settledStatus(document: SettledDocument, balance: Balance, entryRemoved = false): 'paid' | 'approved' | null {
-  const hasMoney = balance.paid > 0 || balance.credited > 0;
+export function settledStatus(document: SettledDocument, balance: Balance, owedBefore: number): 'paid' | 'approved' | null {
   if (!isIssuedClaim(document) || balance.due < 0) return null;
-  if (normalized(document.status) === 'paid') return balance.owing > SETTLED && (hasMoney || entryRemoved) ? 'approved' : null;
-  return balance.owing <= SETTLED && hasMoney ? 'paid' : null;
+  if (normalized(document.status) === 'paid') {
+    return balance.owing > SETTLED && (balance.paid > 0 || owedBefore <= SETTLED) ? 'approved' : null;
+  }
+  return balance.owing <= SETTLED && (balance.paid > 0 || balance.credited > 0) ? 'paid' : null;
 }
 
 /** The aging bucket of so many days past due: 0 not yet due, then 1 to 4 for up to 30, 60, 90 days and more. */

@@ -48,7 +48,7 @@ const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
 
 /** The last day of the work that a claim bills. */
 const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
-/** A claim that went back to approved, because its receipt was deleted, keeps its paid date but is owed again. */
+/** Earlier versions kept the paid date of a claim that went back to approved because its receipt was deleted. */
 const hasPaidDate = (claim: BilledClaim) => Boolean(claim.paid_date) && normalized(claim.status) !== 'approved';
 const isPaid = (claim: BilledClaim) =>
   normalized(claim.status) === 'paid' || hasPaidDate(claim) || (Boolean(claim.settled) && claimOwed(claim) === 0);

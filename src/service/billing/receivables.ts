@@ -98,7 +98,7 @@ export const receivables: Handlers<typeof billing> = {
   },
 
   getGcPaymentScorecard() {
-    // A claim keeps its paid date when its receipt is deleted, so the date alone does not make it paid.
+    // Earlier versions kept the paid date of a claim whose receipt was deleted, so the date alone does not make it paid.
     const paid = outgoingClaims().filter(claim => claim.gc_vendor_id && claim.paid_date && claim.submitted_date && claim.outstanding === 0);
     const scorecards = [...groupBy(paid, claim => claim.gc_vendor_id!)].map(([vendor, claims]) => scorecard(vendor, claims));
     return { scorecards: scorecards.sort((a, b) => a.avgDaysToPay - b.avgDaysToPay) };

@@ -27,7 +27,7 @@ const KINDS: DocumentKind[] = ['claim', 'invoice'];
 
 type Document = Row<'progress_claims'> | Row<'invoices'>;
 /** A payment or a credit note. */
-type Entry = { project_id?: Id | null; claim_id?: Id | null; invoice_id?: Id | null };
+type Entry = { project_id?: Id | null; claim_id?: Id | null; invoice_id?: Id | null; amount?: number | null; tax_amount?: number | null };
 
 const linkOf = (entry: Entry | undefined, kind: DocumentKind): Id => Number(entry?.[DOCUMENT_LINKS[kind]] ?? 0);
 
@@ -45,28 +45,32 @@ function documentOf(kind: DocumentKind, entry: Entry): Document {
   return document;
 }
 
-function syncDocument(kind: DocumentKind, id: Id, entryRemoved: boolean): void {
+/** `raisedBy` is by how much the change raised what the document owes; undefined when a payment or credit note was taken away. */
+function syncDocument(kind: DocumentKind, id: Id, raisedBy?: number): void {
   const document = rowById(DOCUMENT_TABLES[kind], id);
   if (!document) return;
   const balance = balanceOf(kind, document);
-  const status = settledStatus(document, balance, entryRemoved);
+  const status = settledStatus(document, balance, raisedBy === undefined ? 0 : balance.owing - raisedBy);
   if (!status) return;
-  const paidDate = kind === 'claim' && status === 'paid' && balance.lastPaid ? { paid_date: balance.lastPaid } : {};
+  const paidDate = kind === 'claim' && { paid_date: (status === 'paid' && balance.lastPaid) || null };
   updateRow(DOCUMENT_TABLES[kind], id, { status, ...paidDate });
 }
+
+const amountOf = (entry: Entry | undefined) => num(entry?.amount) + num(entry?.tax_amount);
 
 /** Updates the status of the documents that an entry refers to, or referred to before it was moved or deleted. */
 function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined): void {
   for (const kind of KINDS) {
     const [now, before] = [linkOf(entry, kind), linkOf(previous, kind)];
-    if (now) syncDocument(kind, now, false);
-    if (before && before !== now) syncDocument(kind, before, true);
+    if (now) syncDocument(kind, now, (now === before ? amountOf(previous) : 0) - amountOf(entry));
+    if (before && before !== now) syncDocument(kind, before);
   }
 }
 
 /** A paid document whose amount is raised owes money again; one lowered to what was paid is settled. */
 export const syncAfterEdit = (kind: DocumentKind) => (saved: Document, stored?: Document) => {
-  if (stored && documentDue(kind, saved) !== documentDue(kind, stored)) syncDocument(kind, saved.id, false);
+  const raisedBy = stored ? documentDue(kind, saved) - documentDue(kind, stored) : 0;
+  if (raisedBy) syncDocument(kind, saved.id, raisedBy);
 };
 
 function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> | undefined): void {
