@@ -22,7 +22,7 @@ export type MonthCost = Pick<Row<'cost_entries'>, 'status' | 'category' | 'amoun
 /** A vendor bill, of any status, that no actual cost entry records. */
 export type UncostedBill = Pick<
   Row<'invoices'>,
-  'id' | 'invoice_number' | 'vendor_name' | 'invoice_date' | 'status' | 'amount' | 'tax_amount' | 'total'
+  'id' | 'invoice_number' | 'vendor_name' | 'invoice_date' | 'paid_date' | 'status' | 'amount' | 'tax_amount' | 'total'
 >;
 
 /** What the approved and paid bills of a project come to that no actual cost entry records, as one bill. */

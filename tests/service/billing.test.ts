@@ -228,6 +228,19 @@ describe('payments', () => {
     expect(rowById('progress_claims', claim_id)).toMatchObject({ status, paid_date: status === 'paid' ? '2026-03-10' : null });
   });
 
+  it('or being marked as paid give a bill its paid date', async () => {
+    const saved = async (fields: object) => rowById('invoices', (await data(books.api.saveInvoice(fields))).id)!;
+    const old = add('invoices', { total: 113, status: 'paid' });
+    expect((await saved({ id: old, status: 'paid', notes: 'Checked' })).paid_date).toBeNull();
+    // It may have been paid long before.
+    expect((await saved({ project_id: books.project, total: 113, status: 'paid' })).paid_date).toBeNull();
+    const id = add('invoices', { total: 113, status: 'approved' });
+    expect((await saved({ id, status: 'paid' })).paid_date).toBe(todayIso());
+    expect((await saved({ id, status: 'approved' })).paid_date).toBeNull();
+    await data(pay({ invoice_id: id, amount: 113, payment_date: '2026-03-10' }));
+    expect(rowById('invoices', id)!.paid_date).toBe('2026-03-10');
+  });
+
   it('pay a bill, and leave a draft a draft', async () => {
     const [invoice_id, claim_id] = [add('invoices', { total: 113 }), claim(50, { status: 'Draft' })];
     await data(pay({ invoice_id, amount: 113 }));

@@ -110,7 +110,7 @@ export function cashFlow(
       add(
         'outflow',
         bill,
-        ['invoice_date'],
+        ['paid_date', 'invoice_date'],
         lessCredit(
           bill.amount,
           sumOf(notes, note => num(note.amount)),

@@ -162,7 +162,7 @@ describe('cash flow', () => {
       { month: null, status: 'paid', category: null, amount: 9 },
     ],
     uncostedBills: [
-      { id: 5, status: 'paid', invoice_date: '2024-05-11', amount: 70 },
+      { id: 5, status: 'paid', invoice_date: '2024-04-11', paid_date: '2024-05-11', amount: 70 },
       { id: 6, status: 'approved', invoice_date: '2024-05-12', amount: 9 },
     ],
   };

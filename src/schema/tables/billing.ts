@@ -120,6 +120,7 @@ export const billing = {
       po_id: integer(),
       variance_amount: real(0),
       variance_reason: text(),
+      paid_date: date(),
     },
     {
       byProject: true,
@@ -166,6 +167,12 @@ export const billing = {
       reason: text(),
       created_at: text(now),
     },
-    { byProject: true },
+    {
+      byProject: true,
+      indexes: [
+        { name: 'idx_credit_notes_claim', on: 'claim_id' },
+        { name: 'idx_credit_notes_invoice', on: 'invoice_id' },
+      ],
+    },
   ),
 };

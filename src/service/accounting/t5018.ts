@@ -27,13 +27,13 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
     return (nameById.get(vendor_id) !== name && idByName.get(name)) || vendor_id || null;
   };
   // The tilde sorts after any time of day, and alone after any date.
-  const paid = rows<Row<'invoices'> & { payment: number | null; credited: number | null; paid_date: string | null }>(
+  const paid = rows<Row<'invoices'> & { payment: number | null; credited: number | null; paid_on: string | null }>(
     `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment, credited,
-       coalesce(nullif(p.payment_date, ''), i.invoice_date) as paid_date
+       coalesce(nullif(p.payment_date, ''), nullif(i.paid_date, ''), i.invoice_date) as paid_on
      from invoices i left join payments p on p.invoice_id = i.id
      left join (select invoice_id, sum(amount + coalesce(tax_amount, 0)) as credited from credit_notes group by invoice_id) c
        on c.invoice_id = i.id
-     where (p.id is not null or lower(trim(i.status)) = 'paid') and paid_date between @start and coalesce(@end, '') || '~'
+     where (p.id is not null or lower(trim(i.status)) = 'paid') and paid_on between @start and coalesce(@end, '') || '~'
      order by i.invoice_date desc, i.id desc`,
     { start, end },
   );
@@ -48,7 +48,7 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
       category: bill.category,
       paid_amount,
       paid_amount_excl_tax: due === 0 ? paid_amount : (paid_amount * (due - num(bill.tax_amount))) / due,
-      paid_date: bill.paid_date,
+      paid_date: bill.paid_on,
     };
   });
 }

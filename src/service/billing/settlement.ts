@@ -1,5 +1,5 @@
 import type { billing } from '../../contract/billing.ts';
-import type { Handlers, Id } from '../../contract/operation.ts';
+import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { taxPlaceOf } from '../../rules/billing/claim-amounts.ts';
 import {
   DOCUMENT_LINKS,
@@ -14,10 +14,10 @@ import { gstHstRate, hasPST, provinceOfTax } from '../../rules/law/tax.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { addMoney, roundCents, subtractMoney } from '../../rules/values/money.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
-import { num, strictNum } from '../../rules/values/values.ts';
+import { normalized, num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
-import { existing, row, rowById, rows, type Value } from '../core/database.ts';
+import { existing, row, rowById, rows, type Value, value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { updateRow } from '../core/writer.ts';
 import { setting } from '../settings/store.ts';
@@ -51,9 +51,7 @@ function syncDocument(kind: DocumentKind, id: Id, raisedBy?: number): void {
   if (!document) return;
   const balance = balanceOf(kind, document);
   const status = settledStatus(document, balance, raisedBy === undefined ? 0 : balance.owing - raisedBy);
-  if (!status) return;
-  const paidDate = kind === 'claim' && { paid_date: (status === 'paid' && balance.lastPaid) || null };
-  updateRow(DOCUMENT_TABLES[kind], id, { status, ...paidDate });
+  if (status) updateRow(DOCUMENT_TABLES[kind], id, { status, paid_date: (status === 'paid' && balance.lastPaid) || null });
 }
 
 const amountOf = (entry: Entry | undefined) => num(entry?.amount) + num(entry?.tax_amount);
@@ -72,6 +70,17 @@ export const syncAfterEdit = (kind: DocumentKind) => (saved: Document, stored?: 
   const raisedBy = stored ? documentDue(kind, saved) - documentDue(kind, stored) : 0;
   if (raisedBy) syncDocument(kind, saved.id, raisedBy);
 };
+
+/**
+ * A bill has a paid date while it is paid: that of its latest payment, else the day on which it was marked so. A bill that was typed as
+ * paid may have been paid long before, so it has none and goes by its invoice date.
+ */
+function withPaidDate(changes: Saved<'invoices'>, stored?: Row<'invoices'>): Saved<'invoices'> {
+  const status = normalized(changes.status ?? stored?.status);
+  if (!stored || status === normalized(stored.status)) return changes;
+  const lastPaid = () => value<string>('select max(payment_date) from payments where invoice_id = ?', stored.id);
+  return { ...changes, paid_date: status === 'paid' ? changes.paid_date || lastPaid() || todayIso() : null };
+}
 
 function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> | undefined): void {
   const [kind, second] = KINDS.filter(named => linkOf(payment, named));
@@ -120,7 +129,7 @@ const isNoteKind = (kind: unknown): kind is keyof typeof creditNotes => Object.h
 
 /** An update may carry only some fields: the checks see it completed from the stored row. */
 export const settlement: Handlers<typeof billing> = {
-  saveInvoice: saving('invoices', { after: syncAfterEdit('invoice') }),
+  saveInvoice: saving('invoices', { before: withPaidDate, after: syncAfterEdit('invoice') }),
   deleteInvoice: removing('invoices', { before: ({ id }) => assertNoneSettled('id = ?', id) }),
 
   getSettlements: project => ({

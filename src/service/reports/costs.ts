@@ -20,7 +20,7 @@ export const costsByMonth = (project: Id): MonthCost[] =>
 
 export function uncostedBillsOf(project: Id): UncostedBill[] {
   const bills = rows<UncostedBill>(
-    'select id, invoice_number, vendor_name, invoice_date, status, amount, tax_amount, total from invoices where project_id = ?',
+    'select id, invoice_number, vendor_name, invoice_date, paid_date, status, amount, tax_amount, total from invoices where project_id = ?',
     project,
   );
   if (bills.length === 0) return [];
