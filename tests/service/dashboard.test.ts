@@ -56,6 +56,7 @@ function smallCompany() {
     ['later', 'approved', -40],
     ['paid', 'Paid', -5],
     ['void', 'void', -5],
+    ['settled', 'approved', -5],
     ['today', 'pending', 0],
     ['in 14 days', 'approved', 14],
     ['in 15 days', 'approved', 15],
@@ -63,6 +64,7 @@ function smallCompany() {
     insertRow('invoices', { project_id: school, invoice_number, status, due_date: inDays(days), total: 100 });
   }
   insertRow('payments', { project_id: school, invoice_id: 1, amount: 40.1 });
+  insertRow('payments', { project_id: school, invoice_id: 5, amount: 100 });
   for (const status of ['Pending', 'draft', 'Approved', 'approved', 'rejected', null])
     insertRow('change_orders', { project_id: mill, status });
   for (const status of ['Open', 'In Review', 'Answered', 'Closed', 'Void', null]) insertRow('rfis', { project_id: mill, status });

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { DashboardSummary, projects } from '../../contract/projects.ts';
-import { claimOwed, leftToPay } from '../../rules/billing/claims.ts';
+import { claimOwed } from '../../rules/billing/claims.ts';
 import { holdbackReceivable } from '../../rules/holdback/holdback.ts';
 import { deadlineBands } from '../../rules/law/deadlines.ts';
 import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/projects/attention.ts';
@@ -39,15 +39,18 @@ function billedClaims(): ClaimSums[] {
   return [open, paid].flatMap(claims => rows<ClaimSums>(claims)).filter(isOutgoingClaim);
 }
 
-/** Bills of vendors that still have to be paid. */
-const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}`;
+/** What is left to pay on a bill: old ones were stored without their total. */
+const BILL_OWED = `round(coalesce(nullif(i.total, 0), i.amount + i.tax_amount) - (${settled('invoice_id', 'i')}), 2)`;
+/** Bills of vendors that still have to be paid, and their credits. */
+const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}
+  and (${BILL_OWED} > 0 or i.total < 0)`;
 const unpaidBills = (when: string, ...days: string[]): DashboardSummary['upcomingAP'] =>
-  rows<DashboardSummary['upcomingAP'][number] & { settled: number }>(
-    `select i.*, p.name as project_name, ${settled('invoice_id', 'i')} as settled
+  rows(
+    `select i.*, p.name as project_name, ${BILL_OWED} as owed
      from invoices i left join projects p on p.id = i.project_id
      where ${UNPAID_BILL} and i.due_date ${when} order by i.due_date limit 10`,
     ...days,
-  ).map(({ settled, ...bill }) => ({ ...bill, owed: leftToPay(num(bill.total), settled) }));
+  );
 
 /** Records of the last months, one row for each month and kind: all that the trend needs. */
 function monthlyRecords(since: string) {
