@@ -72,7 +72,7 @@ describe('the GST/HST return', () => {
   });
 
   it('subtracts credit notes, but only with the claim or bill that they reduce', async () => {
-    const sale = { gross_amount: 11_300, tax_amount: 1300, submitted_date: '2026-03-02' };
+    const sale = { gross_amount: 11_300, tax_amount: 1300, net_amount: 11_300, submitted_date: '2026-03-02' };
     const credit = (link: object) => add('credit_notes', { amount: 100, tax_amount: 13, note_date: '2026-03-10', ...link });
     credit({ claim_id: claim({ ...sale, status: 'paid', paid_date: '2026-04-02' }) });
     credit({ claim_id: claim({ ...sale, status: 'void' }) });
@@ -91,6 +91,24 @@ describe('the GST/HST return', () => {
     expect((await spring({ accountingBasis: 'cash' })).totals.outputTax).toBe(130);
     await books.api.deletePayment(id);
     expect((await spring({ accountingBasis: 'cash' })).months).toEqual([]);
+  });
+
+  it.each([
+    ['settled by a credit note after its payment', {}, ['2026-03-20', 913], ['2026-04-10', 200, 17], [0, 113]],
+    ['credited after it was settled', {}, ['2026-03-20', 1130], ['2026-04-10', 100, 13], [130, -13]],
+    ['credited after it was marked as paid', { status: 'paid', paid_date: '2026-03-20' }, null, ['2026-04-10', 1000, 130], [130, -130]],
+    ['marked as paid by an earlier version', { status: 'paid', invoice_date: '2026-03-20' }, null, null, [130, 0]],
+    ['marked as paid a cent short', { status: 'paid' }, ['2026-03-20', 1129.99], null, [130, 0]],
+    ['paid in part', {}, ['2026-03-20', 1129.99], null, [0, 0]],
+    ['paid, but not approved', { status: 'pending' }, ['2026-03-20', 1130], null, [0, 0]],
+  ] as const)('on the cash basis claims the tax of a bill that was %s once', async (_name, fields, paid, credited, [march, april]) => {
+    const bill = { amount: 1000, tax_amount: 130, total: 1130, invoice_date: '2026-02-10', status: 'approved' };
+    const invoice_id = add('invoices', { ...bill, ...fields });
+    if (paid) add('payments', { invoice_id, payment_date: paid[0], amount: paid[1] });
+    const [note_date, amount, tax_amount] = credited ?? [];
+    if (credited) add('credit_notes', { kind: 'vendor_credit', invoice_id, note_date, amount, tax_amount });
+    const { months } = await spring({ accountingBasis: 'cash' });
+    expect(['2026-03', '2026-04'].map(month => months.find(({ period }) => period === month)?.inputTax ?? 0)).toEqual([march, april]);
   });
 
   it('adds up all projects and the costs without one, to the end of the last day', async () => {
@@ -115,10 +133,17 @@ describe('the GST/HST return', () => {
     ['QC', 1347.75, 149.75, [450, 50]],
     // Charged on the whole of the work, it is not put off.
     ['ON', 1300, 0, [1300]],
-    ['TX', 0, 0, [0]],
+    // Typed, also as none.
+    ['ON', 650, 0, [650]],
+    ['ON', 0, 0, [0]],
+    // Charged in Ontario, before the project's province was corrected.
+    ['AB', 1170, 130, [1170, 130]],
+    ['QC', 1170, 130, [1170, 130]],
+    ['TX', 500, 0, [0]],
   ])('reports the tax on holdback when it is charged: %s, %d then %d', async (province, onClaim, onRelease, reported) => {
     run('update projects set province = ? where id = ?', province, books.project);
-    claim({ gross_amount: 10_000 + onClaim, tax_amount: onClaim, holdback_amount: 1000, submitted_date: '2026-03-10' });
+    const taxed = { tax_amount: onClaim, tax_override: onClaim };
+    claim({ gross_amount: 10_000 + onClaim, ...taxed, holdback_amount: 1000, submitted_date: '2026-03-10' });
     add('holdback_releases', { amount: 1000, tax_amount: onRelease, release_date: '2026-04-10' });
     add('holdback_releases', { amount: 500, tax_amount: 65, release_date: '2026-04-10', sub_id: 1 });
     const { months, totals } = await spring();
@@ -133,6 +158,22 @@ describe('the GST/HST return', () => {
       add('cost_entries', { ...cost, ...split });
     }
     expect((await spring()).totals).toMatchObject({ inputTax: 150, inputNetCost: 4000, costEntryCount: 4 });
+  });
+
+  it.each([
+    ['less its holdback', 900, 117, [117, 13]],
+    ['in part', 400, 52, [52, 78]],
+    ['without its tax', 1000, 0, [0, 130]],
+    ['with more tax', 1100, 143, [143]],
+  ])('on the cash basis leaves to a bill what its cost entry, %s, did not claim before', async (_name, amount, tax_amount, claimed) => {
+    const number = { invoice_number: 'A-1' };
+    add('cost_entries', { ...number, amount, tax_amount, entry_date: '2026-03-05' });
+    const bill = { ...number, amount: 1000, tax_amount: 130, total: 1130, invoice_date: '2026-02-20', status: 'paid' };
+    add('payments', { invoice_id: add('invoices', bill), amount: 1130, payment_date: '2026-04-09' });
+    const { months, totals } = await spring({ accountingBasis: 'cash' });
+    expect(months.map(month => month.inputTax)).toEqual(claimed);
+    expect(totals.inputNetCost).toBe(Math.max(1000, amount));
+    expect((await spring({ accountingBasis: 'cash', fromDate: '2026-04-01' })).totals.inputTax).toBe(claimed[1] ?? 0);
   });
 
   it('claims no provincial tax, and no bill twice', async () => {
@@ -162,7 +203,7 @@ describe('the T5018 return', () => {
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
     const [vendor_name, project_id] = ['joe roofer ', insertRow('projects', { name: 'Other' }).id];
-    add('invoices', { ...bill, total: 0, vendor_name, project_id });
+    add('invoices', { ...bill, total: 0, vendor_name, project_id, invoice_date: '2024-12-07', paid_date: '2025-01-04' });
     // The vendor was changed, the link was not.
     add('invoices', { ...bill, vendor_name: 'Joe Roofer', vendor_id: (await data(books.api.saveVendor({ name: 'Former' }))).id });
     add('payments', {

@@ -7,6 +7,7 @@ import { sumOf } from '../../src/rules/values/values.ts';
 import type { Row, TableName } from '../../src/schema/tables.ts';
 import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lock.ts';
 import { rowById, rows, value } from '../../src/service/core/database.ts';
+import { data } from '../support/answer.ts';
 import { freshBooks } from '../support/books.ts';
 import { randomNumbers } from '../support/random.ts';
 
@@ -33,6 +34,80 @@ const movedSql = (link: Link) => `select total(amount) from (
   select amount from payments where ${link} is not null union all
   select max(0, ${DOCUMENTS[link].owing}) from ${DOCUMENTS[link].table} d
   where status = 'paid' and not exists (select 1 from payments where ${link} = d.id))`;
+
+interface Settled {
+  id: number;
+  status: string;
+  owing: number;
+  payments: number;
+  entries: number;
+}
+const settledDocuments = () =>
+  Object.entries(DOCUMENTS).flatMap(([link, { table, owing }]) => {
+    const count = (entries: string) => `(select count(*) from ${entries} where ${link} = d.id)`;
+    return rows<Settled>(`select '${table} ' || id as id, status, ${owing} as owing, ${count('payments')} as payments,
+      ${count('payments')} + ${count('credit_notes')} as entries from ${table} d`);
+  });
+
+/** A document that was only marked as paid stays paid, and one that its payments and credit notes settled owes again without them. */
+function expectSoundStatuses(before: Settled[]): void {
+  const now = new Map(settledDocuments().map(document => [document.id, document]));
+  for (const { id, status, owing, entries } of before) {
+    const document = now.get(id);
+    if (!document || status !== 'paid' || document.owing <= 0 || document.owing === owing) continue;
+    const isReopened = document.payments > 0 || document.entries < entries || owing <= 0;
+    expect([id, document.status]).toEqual([id, isReopened ? 'approved' : 'paid']);
+  }
+}
+
+interface Entry {
+  day: string;
+  amount: number;
+  tax: number;
+}
+
+/** What the cash-basis return must report, worked out document by document: each counts on the day that settled it, its credit notes not before. */
+function settledTaxes(link: Link): Omit<Entry, 'amount'>[] {
+  const isClaim = link === 'claim_id';
+  const documents = rows<Entry & { id: number; status: string }>(
+    `select id, status, tax_amount as tax, paid_date as day, ${isClaim ? 'net_amount' : 'total'} as amount from ${DOCUMENTS[link].table}
+     where status ${isClaim ? `<> 'draft'` : `in ('approved', 'paid')`}`,
+  );
+  return documents.flatMap(({ id, status, ...document }) => {
+    const entries = (table: string, fields: string) => rows<Entry>(`select ${fields} from ${table} where ${link} = ? order by 1`, id);
+    const payments = entries('payments', 'payment_date as day, amount');
+    const notes = entries('credit_notes', 'note_date as day, amount + tax_amount as amount, -tax_amount as tax');
+    const marked = status === 'paid' && payments.length === 0 && document.day ? [document] : [];
+    let left = document.amount;
+    const settling = [...payments, ...notes, ...marked]
+      .sort((one, other) => one.day.localeCompare(other.day))
+      .find(({ amount }) => {
+        left -= amount;
+        return left < 0.005;
+      });
+    // Marked as paid although its payments fall short, it counts with the last of them.
+    const day = settling?.day ?? (status === 'paid' ? payments.at(-1)?.day : undefined);
+    return day ? [{ ...document, day }, ...notes].map(entry => ({ tax: entry.tax, day: entry.day > day ? entry.day : day })) : [];
+  });
+}
+
+async function expectSoundReturn(): Promise<void> {
+  const always = { fromDate: '2000-01-01', toDate: '2999-12-31', accountingBasis: 'cash' } as const;
+  const { months, totals } = await data(books.api.getGstHstReconciliation(always));
+  const releases = rows<Entry>('select release_date as day, tax_amount as tax from holdback_releases');
+  for (const [side, taxes] of [
+    ['outputTax', [...settledTaxes('claim_id'), ...releases]],
+    ['inputTax', settledTaxes('invoice_id')],
+  ] as const) {
+    const inMonth = (month: string) =>
+      sumOf(
+        taxes.filter(({ day }) => day.startsWith(month)),
+        ({ tax }) => tax,
+      );
+    for (const month of months) expect(month[side], `${side} of ${month.period}`).toBeCloseTo(inMonth(month.period), 2);
+    expect(totals[side], side).toBeCloseTo(inMonth(''), 2);
+  }
+}
 
 /** Every guarded amount dated in closed books. The memos of change orders move no money and are not guarded. */
 const closedRows = (lock: string) =>
@@ -95,7 +170,9 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     const changed = [pick(loaded), pick(loaded)];
     const billed = loaded.map(line => (changed.includes(line) ? { ...line, this_period: amount(2000) } : line));
     const work = linesWork(billed);
-    const amounts = { id: edited?.id, project_id, gross_amount: work, net_amount: work };
+    // A tax that was typed, which may be none.
+    const tax = pick([0, amount(200)]);
+    const amounts = { id: edited?.id, project_id, tax_override: tax, tax_amount: tax, gross_amount: work + tax, net_amount: work + tax };
     const started = edited ? {} : { status: pick(['draft', 'submitted', 'approved']), invoice_date: date() };
     return api.saveProgressClaim({ ...amounts, ...started }, { rows: billed, loaded });
   }
@@ -125,7 +202,8 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     credit() {
       const { link, id } = document();
       const kind = link === 'claim_id' ? 'owner_credit' : 'vendor_credit';
-      return api.saveCreditNote({ project_id, kind, [link]: id, amount: amount(2000), tax_amount: amount(200), note_date: date() });
+      const credited = pick([{ amount: amount(2000), tax_amount: amount(200) }, { amount: owingOn(link, id) ?? 0 }]);
+      return api.saveCreditNote({ project_id, kind, [link]: id, ...credited, note_date: date() });
     },
     'delete a credit': () => api.deleteCreditNote(any('credit_notes')),
     'correct a status'() {
@@ -135,9 +213,14 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
         ? api.saveProgressClaim({ id, status: pick(['draft', 'submitted', 'approved', 'paid', 'disputed']) })
         : api.saveInvoice({ id, status: pick(['pending', 'approved', 'paid', 'disputed']) });
     },
+    'correct a bill'() {
+      const [net, tax] = [amount(4000), pick([0, amount(500)])];
+      return api.saveInvoice({ id: any('invoices'), amount: net, tax_amount: tax, total: net + tax });
+    },
     'delete a bill': () => api.deleteInvoice(any('invoices')),
     'release holdback': () => api.saveHoldbackRelease({ project_id, amount: amount(900), tax_amount: amount(90), release_date: date() }),
-    order: () => api.savePurchaseOrder({ project_id, po_number: `PO-${random()}`, amount: amount(4000), status: 'issued' }),
+    order: () =>
+      api.savePurchaseOrder({ project_id, po_number: `PO-${random()}`, amount: amount(4000), tax_amount: amount(500), status: 'issued' }),
     receive: () => api.wiring.receivePO(any('purchase_orders'), { amount: amount(2500) }),
     'mark an order received': () => api.savePurchaseOrder({ id: any('purchase_orders'), status: 'received' }),
     bill: () => api.wiring.apFromPO(any('purchase_orders')),
@@ -217,12 +300,14 @@ test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeo
   for (let count = 1; count <= STEPS; count++) {
     const [name, step] = steps[Math.floor(random() * steps.length)];
     const lock = booksLockedThrough();
-    const [closed, before] = [closedRows(lock), everything()];
+    const [closed, before, documents] = [closedRows(lock), everything(), settledDocuments()];
     try {
       if ((await step()).success) succeeded.add(name);
       else expect(everything(), 'a refusal leaves nothing behind').toEqual(before);
       expect(closedRows(lock)).toEqual(closed);
       expectSoundBooks(markedByHand);
+      if (name !== 'correct a status') expectSoundStatuses(documents);
+      await expectSoundReturn();
     } catch (error) {
       throw new Error(`After step ${count}, "${name}"`, { cause: error });
     }

@@ -3,6 +3,7 @@ import {
   claimPosition,
   claimTaxLines,
   claimTotals,
+  deferredShare,
   includesTax,
   invoiceDueDate,
   laterClaims,
@@ -46,6 +47,25 @@ test.each([
   [0, at('ON'), {}],
 ])('a stored tax of %d in %j is itemised as %j', (tax, place, rows) =>
   expect(Object.fromEntries(claimTaxLines(tax, place).map(row => [row.label, row.amount]))).toEqual(rows),
+);
+
+/** A claim for 10,000 with this tax, of which 1,000 is held back. */
+const taxed = (tax_amount: number, fields = {}) => ({
+  gross_amount: 10_000 + tax_amount,
+  tax_amount,
+  holdback_amount: 1000,
+  status: 'paid',
+  ...fields,
+});
+test.each([
+  ['the tax of the work less holdback', 'ON', [taxed(1170)], 1],
+  ['no tax', 'ON', [taxed(0)], 0],
+  ['the tax of all of the work', 'ON', [taxed(1300)], 0],
+  ['one of each, and a draft', 'ON', [taxed(1170), taxed(1300), taxed(1170, { status: 'draft' })], 0.5],
+  ["another province's tax", 'AB', [taxed(1170), taxed(1300)], 0.5],
+  ['nothing', 'ON', [], 0],
+])('after claims with %s in %s, holdback bears tax on a share', (_name, province, claims, share) =>
+  expect(deferredShare(claims, province)).toBe(share),
 );
 
 test.each([

@@ -53,6 +53,13 @@ export function provinceOfTax(tax: number, net: number, firstChoice?: string): s
   return [firstChoice, nearest].find(code => code && gap(code) < 0.015);
 }
 
+/**
+ * The province whose tax an owner was charged on one of these amounts: the project may have been moved since. A tax that was typed fits
+ * none and is taken for the project's own.
+ */
+export const taxedIn = (province: Province, tax: number, ...amounts: number[]): Province =>
+  isState(province) ? province : (amounts.map(amount => provinceOfTax(tax, amount, province ?? undefined)).find(Boolean) ?? province);
+
 /** The non-recoverable part, which is a cost. */
 export function provincialTaxRate(province?: Province): number {
   const { pst, rst } = getProvinceRates(province);
