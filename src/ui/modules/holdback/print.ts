@@ -32,7 +32,7 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
       [{ label: 'Description' }, { label: 'Amount', align: 'right' }],
       [
         row(`${word} release — ${release.release_type ?? ''}${release.basis ? ` (${release.basis})` : ''}`, release.amount),
-        !isUS && row(`${label} on released holdback (deferred from progress claims, ETA s.168(7))`, tax),
+        Boolean(tax) && row(`${label} on released holdback (deferred from progress claims, ETA s.168(7))`, tax),
         row('Total due', addMoney(release.amount, tax), 'total-row'),
       ],
     ),

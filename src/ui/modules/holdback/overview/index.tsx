@@ -106,7 +106,9 @@ export function HoldbackOverview() {
       <CloseoutStepsPanel projectId={project.id} />
       <HoldbackByClaimPanel claims={claims.data ?? []} />
       {releases.data && <ReleaseLog releases={releases.data} project={project} isUS={isUS} onEdit={setEdited} />}
-      {edited && position && <ReleaseDialog release={edited} {...{ project, terms, position }} onClose={() => setEdited(undefined)} />}
+      {edited && position && (
+        <ReleaseDialog release={edited} claims={claims.data ?? []} {...{ project, terms, position }} onClose={() => setEdited(undefined)} />
+      )}
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { ownerTax } from '../../../../rules/billing/claim-amounts.ts';
+import { type ClaimAmounts, deferredShare, ownerTax } from '../../../../rules/billing/claim-amounts.ts';
 import { releaseRoom } from '../../../../rules/holdback/holdback.ts';
 import { formatRatePercent } from '../../../../rules/law/tax.ts';
 import { mediumDate } from '../../../../rules/values/dates.ts';
@@ -49,12 +49,13 @@ const FIELDS: Field<HoldbackRelease, { room: number }>[] = [
 interface ReleaseDialogProps {
   release: Partial<HoldbackRelease>;
   project: Project;
+  claims: readonly ClaimAmounts[];
   terms: HoldbackTerms;
   position: HoldbackPosition;
   onClose: () => void;
 }
 
-export function ReleaseDialog({ release, project, terms, position, onClose }: ReleaseDialogProps) {
+export function ReleaseDialog({ release, project, claims, terms, position, onClose }: ReleaseDialogProps) {
   const { heldToDate, released, outstanding } = position;
   // A subcontractor's release is not paid out of what the owner holds, and is not billed to the owner.
   const isOwners = !release.sub_id;
@@ -68,7 +69,7 @@ export function ReleaseDialog({ release, project, terms, position, onClose }: Re
       const isBilledAnew = !release.id || amount !== roundMoney(release.amount);
       const billed = {
         ...(!draft.invoice_status && { invoice_status: 'issued' }),
-        ...(isBilledAnew && { tax_amount: ownerTax(amount, terms).total }),
+        ...(isBilledAnew && { tax_amount: ownerTax(amount * deferredShare(claims, terms.province), terms).total }),
       };
       // An amount that was not typed is not sent: another computer may have corrected it since the list was read.
       return { ...changes, id: release.id, project_id: project.id, ...('amount' in changes && { amount }), ...(isOwners && billed) };
