@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { LOCK_STALE_MS, releaseOwnLocks } from '../../src/host/storage/project-locks.ts';
 import { startService, type TestService } from '../support/service.ts';
 
+const DAY = 24 * 3_600_000;
 const NOW = Date.parse('2026-06-01T12:00:00Z');
 const ago = (time: number) => new Date(NOW - time).toISOString();
 
@@ -46,13 +47,17 @@ it.each([
   ['a moment longer ago', { ...ann, heartbeatAt: ago(LOCK_STALE_MS + 1) }, true],
   ['at a time that cannot be read', { ...ann, heartbeatAt: 'soon' }, false],
   ['never', ann, true],
+  ['a day ahead, by a clock that differs', { ...ann, heartbeatAt: ago(-DAY) }, false],
+  ['years ahead', { ...ann, heartbeatAt: ago(-999 * DAY) }, true],
+  ['just now, by a program on this computer that has crashed', { ...ann, machine: hostname(), pid: 2 ** 30, heartbeatAt: ago(0) }, true],
+  ['just now, by another program on this computer', { ...ann, machine: hostname(), pid: process.ppid, heartbeatAt: ago(0) }, false],
 ])('hands a lock over when its holder was last seen %s: %s', async (_when, lock, isStale) => {
   for (const project of [1, 2]) lockedBy(project, lock);
   expect(await locks.status(1)).toEqual({ ok: true, held: true, lock, stale: isStale });
   const [acquired, forced] = [await locks.acquire(1), await locks.forceTake(2)];
   if (isStale) {
     expect(acquired).toMatchObject({ ok: true, lock: { pid: process.pid, tookOverStale: true } });
-    expect(forced).toMatchObject({ ok: true, lock: { forcedFrom: { lockedBy: 'ann', machine: 'office-2' } } });
+    expect(forced).toMatchObject({ ok: true, lock: { forcedFrom: { lockedBy: 'ann', machine: lock.machine } } });
   } else {
     expect(acquired).toEqual({ ok: false, error: 'LOCKED_BY_OTHER', lock });
     expect(forced).toEqual({ ok: false, error: 'LIVE_LOCK', lock });

@@ -9,6 +9,7 @@ import { errorText } from '../../service/core/errors.ts';
 import { activeDataRoot } from './storage-mode.ts';
 
 export const LOCK_STALE_MS = 300_000;
+const DAY = 24 * 3_600_000;
 /** Another computer may be in the middle of writing a lock that cannot be read yet. */
 const READ_RETRY_MS = 100;
 const UNREADABLE_ATTEMPTS = 10;
@@ -46,6 +47,9 @@ function readLock(project: Id | string): ProjectLock | undefined {
 const written = (lock: object) => JSON.stringify(lock, null, 2);
 const isOurs = (lock: ProjectLock) => lock.pid === process.pid && lock.machine === hostname();
 const isStale = (lock: ProjectLock) => !lock.heartbeatAt || Date.now() - Date.parse(lock.heartbeatAt) > LOCK_STALE_MS;
+const isAbandoned = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
+/** A project's lock only warns, so it may also end when its date is so far ahead that a clock must have been wrong. */
+const isOver = (lock: ProjectLock) => isAbandoned(lock) || Date.parse(lock.heartbeatAt) - Date.now() > DAY;
 
 function userName(): string {
   try {
@@ -100,7 +104,7 @@ const heldLocks = new Set<Id | string>();
 async function acquireLock(
   project: Id | string,
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
-  isOver = isStale,
+  isEnded = isOver,
 ): Promise<{ taken: boolean; lock: ProjectLock }> {
   const path = lockPath(project);
   makeFolder(dirname(path));
@@ -111,7 +115,7 @@ async function acquireLock(
       text = readText(path);
     }
     const last = parsed(text);
-    if (last && !isOver(last)) return { taken: false, lock: last };
+    if (last && !isEnded(last)) return { taken: false, lock: last };
     // Do not wait for a computer that died while removing the lock.
     if (text !== undefined) await removeStaleLock(path, text, attempt < 20);
     const lock = lockAfter(last);
@@ -125,11 +129,11 @@ async function acquireLock(
   }
 }
 
-/** Records which computer is working on a project. A lock without a heartbeat for five minutes can be taken over. */
+/** Records which computer is working on a project. A lock without a heartbeat for five minutes, or of a program that crashed, can be taken over. */
 export const projectLocks: Handlers<typeof projectLock> = {
   status(project) {
     const lock = readLock(project);
-    return lock ? { ok: true, held: true, lock, stale: isStale(lock) } : { ok: true, held: false };
+    return lock ? { ok: true, held: true, lock, stale: isOver(lock) } : { ok: true, held: false };
   },
 
   async acquire(project) {
@@ -185,8 +189,7 @@ function isRunning(pid: number): boolean {
 
 /** Runs `work` under a company-wide lock, one computer at a time. */
 export async function withCompanyLock<T>(lockName: string, work: () => Promise<T>): Promise<T> {
-  const isOver = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
-  while (!(await acquireLock(lockName, () => newLock(lockName), isOver)).taken) await pause(READ_RETRY_MS);
+  while (!(await acquireLock(lockName, () => newLock(lockName), isAbandoned)).taken) await pause(READ_RETRY_MS);
   try {
     return await work();
   } finally {
