@@ -53,6 +53,8 @@ function wasChosenEarlier(path: string): boolean {
 /** In the user-data folder: databases, backups, keys, tokens, the storage mode and the browser's profile with its session. */
 const PROGRAM_FILES = /^(harbrook\.db.*|backups|browser(-print)?|(local|config)\.json|chosen-files\.jsonl|.*\.(key|enc|bin))$/i;
 const BACKUP_NAME = /^backup-.*\.zip/i;
+/** Beside a database: one that was damaged and set aside, and copies that are not finished. */
+const DATABASE_COPY = /^(corrupted-|\.staging-)/i;
 
 function realPath(path: string): string {
   try {
@@ -66,12 +68,17 @@ function realPath(path: string): string {
 export function isProgramFile(path: string): boolean {
   const real = realPath(path);
   const [inUserData = ''] = relative(realPath(desktop().folders.userData), real).split(sep);
-  if (PROGRAM_FILES.test(inUserData)) return true;
+  if (PROGRAM_FILES.test(inUserData) || DATABASE_COPY.test(inUserData)) return true;
   if (!isDatabaseOpen()) return false;
-  // Backups also lie in a folder of the administrator's choice, and beside a shared database.
   const databaseFile = realPath(resolve(database().name));
-  const backupFolders = [setting('backup_folder'), join(dirname(databaseFile), 'backups')].filter(Boolean).map(realPath);
-  return real.startsWith(databaseFile) || (BACKUP_NAME.test(basename(real)) && backupFolders.includes(dirname(real)));
+  const folder = dirname(databaseFile);
+  const besideDatabase = relative(folder, real);
+  if (real.startsWith(databaseFile) || DATABASE_COPY.test(besideDatabase)) return true;
+  // Backups also lie in a folder of the administrator's choice, and beside a shared database.
+  const backupFolders = [setting('backup_folder'), join(folder, 'backups')].filter(Boolean).map(realPath);
+  return (
+    isInside(real, join(folder, 'backups', 'pre-migration')) || (BACKUP_NAME.test(basename(real)) && backupFolders.includes(dirname(real)))
+  );
 }
 
 /** The folders that belong to the application itself. */
