@@ -1,10 +1,22 @@
-import { accessSync, appendFileSync, constants, copyFileSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  appendFileSync,
+  chmodSync,
+  constants,
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { fileReason } from '../service/core/errors.ts';
+import { errorText, fileReason } from '../service/core/errors.ts';
 import { CannotStart } from './failure.ts';
 import { APP_IDENTITY } from './identity.ts';
 
+const PRIVATE = 0o700;
 const DATABASE = 'harbrook.db';
 /** The write-ahead log holds the latest changes and must be copied with the database. */
 const JOURNAL = `${DATABASE}-wal`;
@@ -42,18 +54,28 @@ export function pinUserDataFolder(): UserData {
   const home = process.platform === 'darwin' ? join(homedir(), 'Library', 'Application Support') : join(homedir(), '.config');
   const root = process.env.APPDATA || home;
   const path = join(root, APP_IDENTITY.USER_DATA_FOLDER);
-  if (!holdsDatabase(path)) takeOverOldData(root, path);
   try {
     makeWritable(path);
   } catch (error) {
     throw new CannotStart(`Tessaline keeps its data in ${path}, but ${fileReason(error)}.`);
   }
+  closeToOthers(path);
+  if (!holdsDatabase(path)) takeOverOldData(root, path);
   return { path, isolated: false };
 }
 
 function makeWritable(folder: string): void {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: PRIVATE });
   accessSync(folder, constants.W_OK);
+}
+
+/** Earlier versions made the folder readable for every account of the computer. */
+function closeToOthers(folder: string): void {
+  try {
+    chmodSync(folder, PRIVATE);
+  } catch (error) {
+    console.warn(`[userData] other accounts may be able to read ${folder}: ${errorText(error)}`);
+  }
 }
 
 const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0;

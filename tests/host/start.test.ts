@@ -1,4 +1,15 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -102,6 +113,16 @@ test('the data of the last used version is copied once, and the original is kept
   writeFileSync(join(source, 'harbrook.db'), 'changed later');
   pinUserDataFolder();
   expect(readFileSync(join(path, 'harbrook.db'), 'utf8')).toBe('newer');
+});
+
+test("no other account can read the company's data", () => {
+  const folder = join(root, 'harbrook-suite');
+  const mode = () => statSync(folder).mode & 0o777;
+  pinUserDataFolder();
+  expect(mode()).toBe(0o700);
+  chmodSync(folder, 0o755);
+  pinUserDataFolder();
+  expect(mode()).toBe(0o700);
 });
 
 test('an interrupted copy is finished at the next start, never replaced by an empty database', () => {
