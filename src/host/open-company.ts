@@ -5,7 +5,7 @@ import { database } from '../service/core/database.ts';
 import { desktop } from '../service/core/desktop.ts';
 import { errorText } from '../service/core/errors.ts';
 import { defaultBackupDir, usableBackups } from './backups/archives.ts';
-import { removeCandidate } from './backups/candidate.ts';
+import { removeUnfinishedRestore } from './backups/backup-files.ts';
 import { isDamage } from './backups/damage.ts';
 import { removeUnfinished } from './backups/unfinished.ts';
 import { CannotStart } from './failure.ts';
@@ -56,7 +56,7 @@ export async function openCompany(): Promise<void> {
 
 /** Deletes temporary files left by a crash. In a shared folder another computer may still be writing them. */
 async function removeLeftovers({ dataRoot, isShared }: DataRoot): Promise<void> {
-  await removeCandidate().catch(() => {});
+  await removeUnfinishedRestore().catch(() => {});
   await removeUnfinished(defaultBackupDir());
   const olderThan = isShared ? 24 * 3_600_000 : 0;
   for (const folder of [dataRoot, join(dataRoot, 'backups', 'pre-migration')]) await removeUnfinished(folder, { olderThan });

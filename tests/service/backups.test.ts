@@ -121,8 +121,13 @@ it('backs up into the folder that the user chose, as long as it can be written',
 });
 
 it('removes partial backups at the next start', async () => {
-  mkdirSync(folder);
-  const left = ['harbrook.db.restore-tmp', 'backups/.staging-2026-01-01.db', 'backups/backup-2026-01-01.zip.tmp'];
+  for (const name of [folder, join(userData, 'projects', '1')]) mkdirSync(name, { recursive: true });
+  const left = [
+    'harbrook.db.restore-tmp',
+    'projects/1/plan.pdf.restore-tmp',
+    'backups/.staging-2026-01-01.db',
+    'backups/backup-2026-01-01.zip.tmp',
+  ];
   for (const name of [...left, 'backups/backup-2026-01-01.zip']) writeFileSync(join(userData, name), 'x');
   service.close();
   service = await startService({ userData });
