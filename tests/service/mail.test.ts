@@ -1,9 +1,10 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { SMTPServer } from 'smtp-server';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { EmailMessage } from '../../src/contract/mail.ts';
 import { rows, run } from '../../src/service/core/database.ts';
+import { desktop } from '../../src/service/core/desktop.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { clearReportSchedule, msUntilNext, startReportSchedule } from '../../src/service/mail/scheduled-report.ts';
 import { accountToTest } from '../../src/service/mail/smtp-check.ts';
@@ -59,6 +60,17 @@ describe('sending', () => {
         attachments: `RFI.pdf,hi.txt${',attachment'.repeat(8)}`,
       },
     ]);
+  });
+
+  it('deletes a PDF that was made for the message, whether or not it is sent', async () => {
+    const { temp } = desktop().folders;
+    mkdirSync(temp);
+    for (const to of ['a@x.example', 'unknown@x.example']) {
+      const { filePath } = await data(service.api.renderPdfToTemp({ html: '<p>RFI</p>' }));
+      await send({ to, attachments: [{ path: filePath }] });
+    }
+    expect(smtp.received).toMatchObject([{ attachments: [{ content: expect.any(Buffer) }] }]);
+    expect(readdirSync(temp)).toEqual([]);
   });
 
   it('sends and logs nothing of a message that is refused', async () => {

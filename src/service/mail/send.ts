@@ -4,6 +4,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { recordFailure } from '../core/errors.ts';
 import { insertRow } from '../core/writer.ts';
 import { assertAttachablePath } from '../files/paths.ts';
+import { removeTemporary } from '../printing/documents.ts';
 import { senderAddress, submit } from './smtp.ts';
 
 const MAX_ATTACHMENTS = 10;
@@ -55,6 +56,9 @@ export async function sendEmail(message: EmailMessage): Promise<SentEmail> {
     text: textOrNone(message.text) ?? textOrNone(message.body),
     html: textOrNone(message.html),
     attachments,
+  }).finally(() => {
+    // Another attempt makes its own.
+    for (const part of attachments) if (part.path) removeTemporary(part.path);
   });
   try {
     insertRow('email_log', {

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
 import type { printing } from '../../contract/printing.ts';
@@ -67,11 +68,19 @@ export async function saveAs({
   return path;
 }
 
+const temporaryFiles = new Set<string>();
+
 /** Saves a temporary file for a mail attachment, readable only by this user. */
 function saveTemporary(bytes: Uint8Array, name = `document-${Date.now()}.pdf`): { filePath: string } {
   const filePath = join(desktop().folders.temp, `hbk-${Date.now()}-${cleanName(name)}`);
   atomicWriteSync(filePath, bytes, { mode: 0o600 });
+  temporaryFiles.add(filePath);
   return { filePath };
+}
+
+/** Deletes a file that was made for a mail; any other stays. */
+export function removeTemporary(path: string): void {
+  if (temporaryFiles.delete(path)) rmSync(path, { force: true });
 }
 
 export const documentPrinting: Handlers<
