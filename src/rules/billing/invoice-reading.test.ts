@@ -281,6 +281,8 @@ test.each([
   ['Total avant TPS 1 000,00 $\nTPS 50,00 $\nTVQ 99,75 $\nSolde dû 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Sous-total 1 000,00\nT.P.S. (5 %) 50,00\nT.V.Q. (9,975 %) 99,75\nTotal 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Subtotal $1,000.00\nGST $50.00\nRST $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
+  ['Subtotal 1.250,00, GST 5% 62,50, Total 1.312,50', { amount: 1250, taxAmount: 62.5 }],
+  ['VAT NL8204.71.616\nDoor CAD1,250.00\nHST $162.50', { amount: 1087.5, taxAmount: 162.5 }],
   ['Goods and Services Tax $50.00\nProvincial Sales Tax $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
   ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: null }],

@@ -112,16 +112,19 @@ const readNumber = (text: string) => {
   return number && /\d/.test(number) && !normaliseInvoiceDate(number) ? number : undefined;
 };
 
-/** Amounts have a "$" or cents. Percentages and their bases ("13% on $1,000.00") are skipped, and credits: they would be read as charges. */
+/**
+ * Amounts have a "$" or cents. Tax numbers such as "8204.71.616", percentages and their bases ("13% on $1,000.00") are skipped, and credits:
+ * they would be read as charges.
+ */
 function moneyIn(text: string): number[] {
-  return [...text.matchAll(/(\bon\s+|(?<=^|[\s$])[-−(])?(\$\s*)?(\d[\d,]*(?:\.\d+)?)(\s*%)?/gi)]
+  return [...text.matchAll(/(\bon\s+|(?<=^|[\s$])[-−(])?(\$\s*)?(?<![\d.,])(\d[\d,]*(?:\.\d+)?)(?![.,]?\d)(\s*%)?/gi)]
     .filter(([, skipped, sign, digits, percent]) => !skipped && !percent && (sign || /\.\d\d$/.test(digits!)))
     .map(([, , , digits]) => Number(digits!.replaceAll(',', '')))
     .filter(amount => amount > 0);
 }
 
-/** "1 234,56 $", often without its "$", but not "9,975 %" */
-const FRENCH_MONEY = /(?<![\d.,])(?:\$\s?)?(\d{1,3}(?:[ \u00a0\u202f]\d{3})+|\d+),(\d\d)(?![\d,]|\s?%)(?:\s?\$(?!\d))?/g;
+/** "1 234,56 $" and "1.234,56", but not "9,975 %" */
+const FRENCH_MONEY = /(?<![\d.,])(?:\$\s?)?(\d{1,3}(?:[ .\u00a0\u202f]\d{3})+|\d+),(\d\d)(?![.,]?\d|\s?%)(?:\s?\$(?!\d))?/g;
 
 const moneyAfter = (lines: Lines, label: RegExp) => labelled(lines, label).flatMap(({ line }) => moneyIn(line)[0] ?? []);
 
