@@ -170,6 +170,12 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await click('Level Bids');
   await row('Excavation').getByText('Not included').waitFor();
   expect(await screen().locator('tr.total').innerText()).toMatch(/\$50,500\s+LOW\s+\$30,000/);
+  await click('Add Bidder');
+  await click('Remove bidder 1');
+  await page.getByText('The pasted quote will be lost.').waitFor();
+  await page.keyboard.press('Escape');
+  await click('Remove bidder 3');
+  expect(await screen().getByLabel('Quote of bidder 1').inputValue()).toContain('Excavation');
   await chooseBid(DEPOT);
   await expect.poll(() => screen().getByLabel('Quote of bidder 1').inputValue()).toBe('');
   await chooseBid(ARENA);

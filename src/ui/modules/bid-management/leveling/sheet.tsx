@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { BidLeveling, LevelingBidder } from '../../../../contract/bids.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Banner, Input, Textarea, toast, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, Banner, confirm, Input, Textarea, toast, useMayWrite } from '../../../kit/index.ts';
 import { type BidRecord, useBidRecord } from '../active-bid.tsx';
 import { NotLoaded } from '../not-loaded.tsx';
 import { LeveledComparison } from './results.tsx';
@@ -28,7 +28,7 @@ interface BidderCardProps {
   bidder: LevelingBidder;
   position: number;
   onChange: (bidder: LevelingBidder) => void;
-  onRemove?: () => void;
+  onRemove?: () => Promise<void>;
 }
 
 const BidderCard = ({ bidder, position, onChange, onRemove }: BidderCardProps) => (
@@ -68,6 +68,12 @@ export function BidLevelingSheet() {
     actions.current?.scrollIntoView({ behavior: 'smooth' });
   }
 
+  async function remove({ id, name, rawText }: LevelingBidder) {
+    const question = { title: `Remove "${name || 'Bidder'}"?`, message: 'The pasted quote will be lost.', confirmLabel: 'Remove' };
+    if (rawText.trim() && !(await confirm({ ...question, danger: true }))) return;
+    set({ bidders: bidders.filter(bidder => bidder.id !== id) });
+  }
+
   return (
     <>
       <Banner>
@@ -83,7 +89,7 @@ export function BidLevelingSheet() {
             bidder={bidder}
             position={index + 1}
             onChange={changed => set({ bidders: bidders.with(index, changed) })}
-            onRemove={bidders.length > FEWEST_BIDDERS ? () => set({ bidders: bidders.toSpliced(index, 1) }) : undefined}
+            onRemove={bidders.length > FEWEST_BIDDERS ? () => remove(bidder) : undefined}
           />
         ))}
         {bidders.length < MOST_BIDDERS && (
