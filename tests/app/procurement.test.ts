@@ -176,3 +176,22 @@ it('a bond added after a cancelled edit is a new one', async () => {
   }
   expect(await read('getBonds', PROJECT)).toHaveLength(2);
 });
+
+it('a subcontract that goes to another company keeps no clearance of the former one, unless only the name was corrected', async () => {
+  await showModule(page, 'subcontractors');
+  const rename = async (from: string, to: string, answer: string) => {
+    await row(from).getByRole('button', { name: 'Edit' }).click();
+    await dialog('Edit Subcontractor').getByLabel('Company Name').fill(to);
+    await dialog('Edit Subcontractor').getByRole('button', { name: 'Save' }).click();
+    await dialog(`Replace the details of ${from}?`).getByRole('button', { name: answer }).click();
+    await row(to).waitFor();
+    return (await read('getSubcontractors', PROJECT))[0];
+  };
+  expect(await rename('Kingsway Glass', 'Kingsway Glazing', 'Keep')).toMatchObject({ phone: '905-555-0100', wsib_expiry: '2020-01-31' });
+  expect(await rename('Kingsway Glazing', 'Kingsway Glass', 'Replace')).toMatchObject({
+    phone: '416-555-0199',
+    wsib_expiry: null,
+    insurance_policy: null,
+    trade: 'Glazing',
+  });
+});

@@ -25,7 +25,8 @@ import {
 import { ExpiryBadge, ExpiryWarningBanner, SubCompanyCell, SubDetailsRow } from './cells.tsx';
 import { SUB_STATUSES } from './choices.ts';
 import { PrequalRegister } from './prequalification.tsx';
-import { contractTax, hasExpiryWarning, type Subcontractor, wsibCompliance } from './rules.ts';
+import { COMPANY_DETAILS, contractTax, hasExpiryWarning, type Subcontractor, wsibCompliance } from './rules.ts';
+import { saveSubcontractor } from './save.ts';
 import './subcontractors.css';
 
 function subFigures(subs: readonly Subcontractor[], today: Date): Figure[] {
@@ -64,7 +65,7 @@ function ContractTaxPreview({ sub, province }: { sub: Subcontractor; province: s
 }
 
 export default register(
-  { list: api.getSubcontractors, save: api.saveSubcontractor, remove: api.deleteSubcontractor },
+  { list: api.getSubcontractors, save: saveSubcontractor, remove: api.deleteSubcontractor },
   {
     title: 'Subcontractors',
     line: ({ project }) => project?.name ?? '',
@@ -73,16 +74,7 @@ export default register(
       company(
         'company_name',
         'Company Name',
-        {
-          contact_name: 'contact_name',
-          email: 'email',
-          phone: 'phone',
-          address: 'address',
-          trade: 'trade',
-          wsib_number: 'wsib_account',
-          wsib_expiry: 'wsib_expiry',
-          insurance_expiry: 'insurance_expiry',
-        },
+        { ...COMPANY_DETAILS, trade: 'trade' },
         { short: 'Company', required: 'Company name is required', placeholder: 'Type or pick from Vendor List / Directory', wide: 'two' },
       ),
       pick('trade', 'Trade', ({ rows }) =>

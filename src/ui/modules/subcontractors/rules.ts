@@ -6,10 +6,31 @@ import { plural } from '../../../rules/values/text.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Tone } from '../../kit/data/choices.ts';
+import type { CompanyRecord } from '../../kit/data/companies.ts';
 import { STATUTORY_HOLDBACK_RATES } from './choices.ts';
 
 export type Subcontractor = Partial<Row<'subcontractors'>>;
 export type Prequalification = Partial<Row<'sub_prequalifications'>>;
+/** What a subcontract says of its company, by its name in the lists of companies. They know no insurer and no policy. */
+export const COMPANY_DETAILS = {
+  contact_name: 'contact_name',
+  email: 'email',
+  phone: 'phone',
+  address: 'address',
+  wsib_number: 'wsib_account',
+  wsib_expiry: 'wsib_expiry',
+  insurance_expiry: 'insurance_expiry',
+} as const;
+
+/** The details that a subcontract would keep from its former company, each with what is known of the new one. */
+export function formerDetails(before: Subcontractor, changes: Subcontractor, company?: CompanyRecord): Subcontractor {
+  const stored: Record<string, unknown> = before;
+  const known: Record<string, unknown> = { insurance_company: null, insurance_policy: null };
+  for (const [detail, name] of Object.entries(COMPANY_DETAILS)) known[detail] = company?.[name] || null;
+  const stays = ([detail, value]: [string, unknown]) => stored[detail] && stored[detail] !== value && !(detail in changes);
+  return Object.fromEntries(Object.entries(known).filter(stays));
+}
+
 type Expiry = string | null | undefined;
 
 const bandOf = (date: Expiry, today: Date) => dueBand(date, today, deadlineBands.papers);
