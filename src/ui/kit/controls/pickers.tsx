@@ -28,7 +28,11 @@ export function CompanyCombobox({ onPick, projectId, ...rest }: CompanyPicker) {
   const { data: vendors } = useRead(api.getVendors);
   const { data: subcontractors } = useRead(api.getSubcontractors, projectId);
   const { data: contacts } = useRead(api.getContacts, projectId);
-  const companies = useMemo(() => knownCompanies({ vendors, subcontractors, contacts }), [vendors, subcontractors, contacts]);
+  const { data: budget } = useRead(api.getBudget, projectId);
+  const companies = useMemo(
+    () => knownCompanies({ vendors, subcontractors, contacts, budget }),
+    [vendors, subcontractors, contacts, budget],
+  );
   const names = useMemo(() => companies.map(company => company.name), [companies]);
   return (
     <Combobox

@@ -28,6 +28,16 @@ it('makes one company of all records of its name, the vendor list first', () => 
   });
 });
 
+it.each([
+  ['Plumbing, hvac', 'HVAC'],
+  ['Plumbing, Sprinklers', 'Plumbing'],
+  ['Doors, frames', 'Doors, Frames'],
+  [null, ''],
+])('a company of the trades %s works in the scope %s', (trades, scope) => {
+  const budget = ['HVAC', 'Doors, Frames', null].map(scope => ({ scope }));
+  expect(knownCompanies({ vendors: [{ id: 1, name: 'Northline', trades }], budget })).toMatchObject([{ scope }]);
+});
+
 it('offers the best match first', () => {
   const trades = ['Fire Protection / Sprinklers', 'Sprinkler Fitter', 'HVAC'];
   expect(matchOptions(trades, ' SPR')).toEqual(['Sprinkler Fitter', 'Fire Protection / Sprinklers']);

@@ -1,5 +1,6 @@
 import type { Id } from '../../../contract/operation.ts';
 import { sameText } from '../../../rules/values/text.ts';
+import { normalized } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 /** A company from any list: vendors, subcontractors or contacts. Missing fields are empty strings. */
@@ -14,7 +15,10 @@ export interface CompanyRecord {
   city: string;
   province: string;
   postal: string;
+  /** All of its trades, with commas. */
   trade: string;
+  /** The one of them that the project has a budget for, spelled as there; else the first. */
+  scope: string;
   wsib_account: string;
   wsib_expiry: string;
   insurance_expiry: string;
@@ -26,6 +30,7 @@ export interface CompanyLists {
   vendors?: Partial<Row<'vendors'>>[];
   subcontractors?: Partial<Row<'subcontractors'> & { vendor_name: string | null }>[];
   contacts?: Partial<Row<'contacts'>>[];
+  budget?: Partial<Row<'masterformat_budget'>>[];
 }
 
 const DETAILS = [
@@ -49,11 +54,11 @@ const trimmed = (value: unknown) => String(value ?? '').trim();
 
 function company(source: CompanyRecord['source'], name: unknown, vendor: unknown, from: Found): CompanyRecord {
   const details = Object.fromEntries(DETAILS.map(key => [key, trimmed(from[key])])) as Record<(typeof DETAILS)[number], string>;
-  return { name: trimmed(name), source, vendor_id: (vendor as Id | null) ?? undefined, ...details };
+  return { name: trimmed(name), source, vendor_id: (vendor as Id | null) ?? undefined, scope: '', ...details };
 }
 
 /** All companies, merged by name. Vendors take precedence; later lists only fill empty fields. */
-export function knownCompanies({ vendors = [], subcontractors = [], contacts = [] }: CompanyLists): CompanyRecord[] {
+export function knownCompanies({ vendors = [], subcontractors = [], contacts = [], budget = [] }: CompanyLists): CompanyRecord[] {
   const all = [
     ...vendors.map(vendor => company('Vendor List', vendor.name, vendor.id, { ...vendor, trade: vendor.trades })),
     ...subcontractors.map(subcontractor =>
@@ -86,6 +91,12 @@ export function knownCompanies({ vendors = [], subcontractors = [], contacts = [
       first.vendor_id ??= entry.vendor_id;
       for (const detail of DETAILS) first[detail] ||= entry[detail];
     }
+  }
+  const budgeted = new Map(budget.map(line => [normalized(line.scope), trimmed(line.scope)]));
+  for (const found of byName.values()) {
+    const trades = found.trade.split(',').map(trimmed).filter(Boolean);
+    // The name of a scope may itself have a comma.
+    found.scope = [found.trade, ...trades].map(trade => budgeted.get(normalized(trade))).find(Boolean) ?? trades[0] ?? '';
   }
   return [...byName.values()].sort((a, b) => a.name.localeCompare(b.name));
 }

@@ -74,7 +74,7 @@ export default register(
       company(
         'company_name',
         'Company Name',
-        { ...COMPANY_DETAILS, trade: 'trade' },
+        { ...COMPANY_DETAILS, trade: 'scope' },
         { short: 'Company', required: 'Company name is required', placeholder: 'Type or pick from Vendor List / Directory', wide: 'two' },
       ),
       pick('trade', 'Trade', ({ rows }) =>

@@ -170,7 +170,7 @@ const scopeField = (required: string, Input = ScopeInput): Field<EntryDraft, Ent
     fills: ({ division_id }, { budget }, before) => (division_id === divisionForScope(before.scope, budget) ? { division_id: '' } : {}),
   });
 
-const VENDOR: Field<EntryDraft, EntryContext> = company('vendor', 'Vendor / Sub', { scope: 'trade' });
+const VENDOR: Field<EntryDraft, EntryContext> = company('vendor', 'Vendor / Sub', { scope: 'scope' });
 
 function entryFields({ province, isUS }: TaxPlace, taxIncluded: boolean): Field<EntryDraft, EntryContext>[] {
   const tax = formatTaxLabel(province);

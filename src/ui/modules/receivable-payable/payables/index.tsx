@@ -84,7 +84,7 @@ const Bills = register(
       company(
         'vendor_name',
         'Vendor / Payee',
-        { scope: 'trade' },
+        { scope: 'scope' },
         {
           short: 'Vendor',
           required: 'Vendor name required',
