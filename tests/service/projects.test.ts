@@ -66,6 +66,13 @@ describe('project records', () => {
     expect(await data(service.api.getProjects({ limit: 0, offset: -3 }))).toHaveLength(1);
   });
 
+  it('renames a project in its estimates too, but for a name that was typed there', async () => {
+    const { id } = await create({ name: 'Tower' });
+    for (const project_name of ['Tower', 'The Tower on Bay']) insertRow('estimates', { project_id: id, name: 'Bid', project_name });
+    await data(service.api.updateProject(id, { name: 'Spire' }));
+    expect(rows('select project_name from estimates')).toEqual([{ project_name: 'Spire' }, { project_name: 'The Tower on Bay' }]);
+  });
+
   it('moves the folder of a renamed project, and every path that leads into it', async () => {
     const root = join(service.userData, 'Documents', 'Harbrook');
     const { id } = await create({ name: 'Tower' });

@@ -87,7 +87,11 @@ export const projectRecords: Handlers<
           );
         const after = rowById('projects', id)!;
         taxDraftsAnew(before, after);
-        if (after.name && after.name !== before.name) moveFolderBack = moveProjectFolder(before, after);
+        if (after.name && after.name !== before.name) {
+          // Estimates keep the name for their papers; another one was typed on the cover sheet.
+          run('update estimates set project_name = ? where project_id = ? and project_name = ?', after.name, after.id, before.name);
+          moveFolderBack = moveProjectFolder(before, after);
+        }
         return after;
       });
     } catch (error) {

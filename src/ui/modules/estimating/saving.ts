@@ -54,8 +54,12 @@ export async function blankTree(project: Project): Promise<Outcome<EstimateTree>
   return { ok: true, value: { estimate, trades: [], assemblies: [], components: [], oh_components: [] } };
 }
 
-/** Set by the award, the contract and the outcome of the bid, which another computer may have recorded since the estimate was opened. */
-const MILESTONES = [
+/**
+ * Also set elsewhere, possibly since the estimate was opened: by the award, the contract, the outcome of the bid and the renaming of the
+ * project.
+ */
+const SET_ELSEWHERE = [
+  'project_name',
   'status',
   'status_date',
   'converted_to_contract_at',
@@ -73,7 +77,7 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
     total_amount: totals.summary.finalTotal,
     scope_totals_json: JSON.stringify(scopePrices(totals)),
   };
-  if (estimate.id) for (const field of MILESTONES) if (estimate[field] === storedHead[field]) delete estimate[field];
+  if (estimate.id) for (const field of SET_ELSEWHERE) if (estimate[field] === storedHead[field]) delete estimate[field];
   try {
     const answer = await api.saveEstimateTree({ ...tree, estimate });
     if (!answer.success) return { ok: false, error: answer.error || 'Save failed — unknown error' };
