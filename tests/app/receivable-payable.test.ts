@@ -140,7 +140,7 @@ test.each([
     for (const line of [
       '(A + B) $105,000.00',
       'Stored to Date $65,000.00',
-      'Act) $6,500.00',
+      `Holdback Retained ${province === 'ON' ? '(per Construction Act) ' : ''}$6,500.00`,
       '(F − G) $9,000.00',
       `............ $${netOf3}`,
     ])

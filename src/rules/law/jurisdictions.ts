@@ -35,6 +35,10 @@ export function holdbackRateFor(code: Code, { residential = false } = {}): numbe
 export const lienPeriodDaysFor = (code: Code): number | null => getProvinceRules(code)?.holdback.lienPeriodDays ?? null;
 export const statuteCitationFor = (code: Code): string | null => getProvinceRules(code)?.statute.citation ?? null;
 
+/** Whether a construction act makes the payer hold back. None does in the United States or in Québec, where the contract sets the holdback. */
+export const hasConstructionAct = (code: string): boolean =>
+  !Object.hasOwn(US_STATES, code) && getProvinceRules(code)?.holdback.statutory !== false;
+
 const inForce = (law: LienLaw | null): boolean => law?.promptPayment.inForce === true || law?.promptPayment.inForce === 'pilot';
 
 /** A pilot counts as in force. */

@@ -1,5 +1,6 @@
 import { claimHoldbackPct, claimTaxLines, claimTotals, invoiceDueDate, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
+import { hasConstructionAct } from '../../../rules/law/jurisdictions.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
@@ -37,7 +38,8 @@ td { font-size: 8.5pt; }
 export function buildClaimInvoiceHtml({ claim, lines, project, settings, today = todayIso() }: PrintedClaim): PrintDocument {
   const holdbackPct = claimHoldbackPct(claim);
   const { work, tax, gross, holdback, net } = claimTotals(linesWork(lines), holdbackPct, num(claim.tax_amount));
-  const taxRows = claimTaxLines(tax, taxPlaceOf(project, settings)).map(({ label, amount }): SumRow => [label, money(amount)]);
+  const taxPlace = taxPlaceOf(project, settings);
+  const taxRows = claimTaxLines(tax, taxPlace).map(({ label, amount }): SumRow => [label, money(amount)]);
   const holdbacks = lineHoldbacks(
     lines.map(line => num(line.this_period)),
     holdbackPct,
@@ -95,7 +97,8 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
     ]),
     claim.notes ? html`<p><i>Notes: ${claim.notes}</i></p>` : false,
     block.disclaimer('invoice'),
-    html`<div class="fine">This invoice is subject to ${project.province || 'Ontario'} construction lien holdback requirements under the applicable Construction Act.</div>`,
+    hasConstructionAct(taxPlace.province) &&
+      html`<div class="fine">This invoice is subject to ${project.province || 'Ontario'} construction lien holdback requirements under the applicable Construction Act.</div>`,
     signedBy(settings, 48),
   ]);
 }

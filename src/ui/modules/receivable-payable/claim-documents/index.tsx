@@ -31,7 +31,7 @@ import {
 } from '../../../kit/index.ts';
 import { CLAIM_DOCUMENT_STATUSES, CONTRACT_TYPES, UNIT_PRICE_UNITS } from './choices.ts';
 import { previewClaimDocument } from './preview.tsx';
-import { claimRows, otherStatute } from './rows.ts';
+import { claimRows, holdbackStatute } from './rows.ts';
 
 const ofType = (type: string) => ({ when: (doc: ClaimDocument) => doc.contract_type === type });
 const [costPlus, timeAndMaterials] = [ofType('cost-plus'), ofType('time-material')];
@@ -95,7 +95,8 @@ export const ClaimDocumentRegister = register(
       number('tm_markup_pct', 'Markup (%)', timeAndMaterials),
       money('materials_on_site', 'Materials on Site ($)'),
       number('holdback_pct', 'Holdback %', {
-        mark: (_doc, { project, settings }) => `(${otherStatute(taxPlaceOf(project, settings)) ?? 'Ontario Const. Act'})`,
+        mark: (_doc, { project, settings }) =>
+          `(${holdbackStatute(taxPlaceOf(project, settings))?.replace('Ontario Construction', 'Ontario Const.') ?? 'contractual'})`,
       }),
       money('previous_certificates', 'Previous Certificates ($)'),
       text('notes', 'Notes / Special Conditions', { rows: 2 }),

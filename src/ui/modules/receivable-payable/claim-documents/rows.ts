@@ -6,7 +6,7 @@ import {
   isStipulatedPrice,
   unitItemAmount,
 } from '../../../../rules/billing/claim-documents.ts';
-import { getProvinceRules, getUsRetainageRule } from '../../../../rules/law/jurisdictions.ts';
+import { getProvinceRules, getUsRetainageRule, hasConstructionAct } from '../../../../rules/law/jurisdictions.ts';
 import { roundMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { companyMoney } from '../../../kit/data/formats.ts';
@@ -31,10 +31,13 @@ const row = (label: string, note: string, amount: unknown, more?: Partial<ClaimR
   ...more,
 });
 
-/** The statute under which holdback is kept, outside Ontario. */
-export function otherStatute({ province, isUS }: TaxPlace): string | undefined {
+const ONTARIO_ACT = 'Ontario Construction Act';
+
+/** The statute under which holdback is kept; none in Québec, where the contract sets it. */
+export function holdbackStatute({ province, isUS }: TaxPlace): string | undefined {
   if (isUS) return getUsRetainageRule(province).legislation;
-  return province === 'ON' ? undefined : getProvinceRules(province)?.statute.shortName;
+  if (!hasConstructionAct(province)) return undefined;
+  return (province !== 'ON' && getProvinceRules(province)?.statute.shortName) || ONTARIO_ACT;
 }
 
 function workRows(doc: ClaimDocument, { workCompleted, costBreakdown: costs }: ClaimDocumentTotals): ClaimRow[] {
@@ -94,7 +97,7 @@ export function claimRows(doc: ClaimDocument, place: TaxPlace): ClaimRow[] {
   const totals = claimDocumentInCents(doc, place);
   const { gross, holdback, subtotal, taxAmount, netThisClaim } = totals;
   const percent = claimHoldbackPct(doc);
-  const statute = otherStatute(place);
+  const statute = holdbackStatute(place);
   const taxRows = [
     row(ownerTax(0, place).label, 'Tax on subtotal — payable per Excise Tax Act s. 168(7) at time of certified payment', taxAmount),
     row('Total This Certificate', 'Subtotal + Tax', subtotal + taxAmount, { style: 'subtotal', live: false }),
@@ -108,8 +111,8 @@ export function claimRows(doc: ClaimDocument, place: TaxPlace): ClaimRow[] {
     }),
     row('Gross Work Completed & Stored', 'Work Completed + Materials on Site', gross, { style: 'subtotal', live: 'Gross Work Completed' }),
     {
-      label: `Less Statutory Holdback (${percent}% — ${statute ?? 'Ontario Construction Act'})`,
-      note: `${percent}% × Gross — per ${statute ?? 'Ontario Construction Act s. 22'}`,
+      label: statute ? `Less Statutory Holdback (${percent}% — ${statute})` : `Less Contractual Holdback (${percent}%)`,
+      note: `${percent}% × Gross${statute ? ` — per ${statute}` : ''}${statute === ONTARIO_ACT ? ' s. 22' : ''}`,
       live: `Holdback (${percent}%)`,
       amount: deducted(holdback, companyMoney),
       style: 'highlighted',

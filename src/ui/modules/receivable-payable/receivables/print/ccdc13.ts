@@ -2,7 +2,8 @@ import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { claimPosition } from '../../../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
-import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
+import { hasConstructionAct } from '../../../../../rules/law/jurisdictions.ts';
+import { clientOf, contractPriceOf, provinceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
@@ -100,7 +101,7 @@ export function buildCcdc13ApplicationHtml(application: PaymentApplication): Pri
       ['B. Net Approved Change Orders', money(coTotal)],
       ['C. Contract Sum to Date (A + B)', money(contractSum), 'strong'],
       ['D. Total Completed & Stored to Date', money(completed)],
-      ['E. Holdback Retained (per Construction Act)', money(retained)],
+      [`E. Holdback Retained${hasConstructionAct(provinceOf(project, settings.market)) ? ' (per Construction Act)' : ''}`, money(retained)],
       ['F. Total Earned Less Holdback (D − E)', money(earned)],
       ['G. Less Previous Certificates for Payment', money(previouslyCertified)],
       ['H. Current Payment Due before tax (F − G)', money(nowDue), 'strong'],

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { buildClaimInvoiceHtml } from '../../../../shared/billing/claim-invoice.ts';
 import { buildCcdc13ApplicationHtml } from './ccdc13.ts';
 import { buildG702G703Html } from './g702.ts';
 
@@ -49,4 +50,14 @@ test('a credit that was billed in full is 100 % done', () => {
     expect(build(application).replace(/(<[^>]+>|\s)+/g, ' ')).toMatch(
       /Credit -\$600\.00 -\$200\.00 -\$400\.00 \$0\.00 -\$600\.00 100(\.0)?% /,
     );
+});
+
+test.each([
+  ['ON', true],
+  ['QC', false],
+  ['TX', false],
+])('the papers of a claim in %s cite a construction act: %s', (province, cited) => {
+  const application = { claim: claims[1]!, claims, lines: [roof], schedule: [roof], project: { province }, settings: {}, coTotal: 0 };
+  for (const build of [buildClaimInvoiceHtml, buildG702G703Html, buildCcdc13ApplicationHtml])
+    expect(build(application).includes('Construction Act')).toBe(cited);
 });

@@ -1,6 +1,7 @@
 import { claimPosition, claimWork } from '../../../../../rules/billing/claim-amounts.ts';
 import { billedToDate, lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/billing/sov-lines.ts';
-import { clientOf, contractPriceOf } from '../../../../../rules/projects/projects.ts';
+import { hasConstructionAct } from '../../../../../rules/law/jurisdictions.ts';
+import { clientOf, contractPriceOf, provinceOf } from '../../../../../rules/projects/projects.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../../../rules/values/text.ts';
@@ -130,7 +131,12 @@ ${signLine('Owner / Representative Signature', 'Date: ___________')}${signLine('
 <table>${HEAD}<tbody>${continuationRows(lines, retainages, totals)}</tbody></table>
 <div class="fine">${textLines(
       `Prepared by: ${joinFilled(' · ', company, settings['contact_name'], today)}`,
-      'This is an adaptation of AIA Document G702/G703 for Canadian construction projects. Retainage held per applicable provincial Construction Act requirements.',
+      joinFilled(
+        ' ',
+        'This is an adaptation of AIA Document G702/G703 for Canadian construction projects.',
+        hasConstructionAct(provinceOf(project, settings.market)) &&
+          'Retainage held per applicable provincial Construction Act requirements.',
+      ),
     )}</div></div>`,
   ]);
 }
