@@ -41,6 +41,11 @@ function presentOnly(settings: Settings): Record<string, string> {
 export const logoOf = (settings: Settings): string | undefined =>
   [settings['logo_data_url'], settings['logo_path']].map(logo => logo?.trim() ?? '').find(logo => /^data:image\//i.test(logo));
 
+export function logoImage(settings: Settings): Html | undefined {
+  const logo = logoOf(settings);
+  return logo ? html`<img class="logo" src="${logo}" alt="">` : undefined;
+}
+
 const filled = (values: readonly unknown[]) => values.filter(isPresent);
 /** The location often includes the province already. */
 function placeOf(project: Frame['project']): string {
@@ -61,14 +66,13 @@ const ends = (name: string, mark: Html, left: unknown, right: unknown) =>
 export function letterhead(company: Settings, project?: Frame['project'], now = new Date()): Html {
   const settings = presentOnly(company);
   const { company_name: name, company_tagline: tagline, company_website: website } = settings;
-  const logo = logoOf(settings);
   const place = placeOf(project);
   const client = clientOf(project);
   return ends(
     'letterhead',
     html`data-pp-letterhead`,
     [
-      logo && html`<img class="logo" src="${logo}" alt="">`,
+      logoImage(settings),
       name && html`<div class="company">${name}</div>`,
       lines([
         tagline,

@@ -1,10 +1,11 @@
 import { DISPLAY_NAME } from '../../../data/product.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { isNothing } from '../../../rules/values/values.ts';
+import type { Settings } from '../data/app-context.ts';
 import type { Cell, Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
 import { Html, html } from './html.ts';
-import { type PrintDocument, page } from './page.ts';
+import { logoImage, type PrintDocument, page } from './page.ts';
 
 /** Financial reports on paper: in colour, and with signs and rules that say the same in grey. */
 
@@ -111,6 +112,8 @@ td.strong, .total > td { font-weight: bold; }
 const REPORT_CSS = `${PRINTED_TABLE_CSS}
 body { margin: 0; color: #1e293b; font: 10.5pt Arial, sans-serif; }
 h1 { margin: 0 0 6pt; padding-bottom: 4pt; color: #1e3a5f; font-size: 16pt; border-bottom: 1.5pt solid #1e3a5f; }
+.issuer { display: flex; gap: 8pt; align-items: center; margin-bottom: 10pt; font-weight: bold; }
+.logo { max-width: 180pt; max-height: 30pt; }
 h2 { margin: 14pt 0 6pt; padding-bottom: 3pt; color: #1e3a5f; font-size: 12pt; border-bottom: 0.5pt solid #cbd5e1; }
 p { margin: 0 0 8pt; color: #64748b; font-size: 9pt; }
 table { margin-bottom: 12pt; font-size: 9pt; }
@@ -123,7 +126,13 @@ tbody > tr.total > td { background: #f1f5f9; border-top: 1.5pt solid #1e3a5f; }
 `;
 
 /** The page of a financial report. `title` is also the file name that is proposed for its PDF. */
-export function reportDocument(title: string, blocks: readonly (Html | false | undefined)[], now = new Date()): PrintDocument {
+export function reportDocument(
+  title: string,
+  settings: Settings,
+  blocks: readonly (Html | false | undefined)[],
+  now = new Date(),
+): PrintDocument {
+  const head = html`<div class="issuer">${logoImage(settings)}${settings['company_name']}</div>`;
   const footer = html`<div class="footer" data-pp-footer><span>${DISPLAY_NAME} — Confidential</span><span>${toIsoDate(now)}</span></div>`;
-  return page({ title, settings: {}, head: false, footer, margins: '0.6in', baseCss: REPORT_CSS }, blocks);
+  return page({ title, settings, head, footer, margins: '0.6in', baseCss: REPORT_CSS }, blocks);
 }

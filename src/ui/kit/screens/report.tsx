@@ -1,7 +1,7 @@
 import { Printer, RefreshCw } from 'lucide-react';
 import { type ComponentType, Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { Banner, type Figure, Figures } from '../controls/cards.tsx';
-import { type Project, useAppContext } from '../data/app-context.ts';
+import { appContext, type Project, useAppContext } from '../data/app-context.ts';
 import type { ValueOf } from '../data/outcome.ts';
 import { type Method, readAgain, useReads } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';
@@ -123,7 +123,7 @@ function Body<Figures>({ figures, options }: { figures: Figures; options: Report
 function print<Figures>(figures: Figures, options: ReportOptions<Figures>) {
   const { title, heading, line } = options.paper(figures);
   const missing = options.missing?.(figures) ?? [];
-  const document = reportDocument(title, [
+  const document = reportDocument(title, appContext().settings, [
     html`<h1>${heading}</h1><p>${line}</p>`,
     missing.length > 0 && html`<p class="missing">${missing.join(' ')}</p>`,
     ...options.sections(figures).map(section => section.paper?.()),

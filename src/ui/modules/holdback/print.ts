@@ -9,7 +9,7 @@ import { figure } from '../../kit/data/figure.ts';
 import { companyMoney } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { html } from '../../kit/print/html.ts';
-import type { PrintDocument } from '../../kit/print/page.ts';
+import { logoImage, type PrintDocument } from '../../kit/print/page.ts';
 import { facts, formHead, formPage, phoneAndEmail, signedBy, textLines } from '../../shared/billing/paper.ts';
 import { type HoldbackPosition, type HoldbackRelease, holdbackTerms } from './rules.ts';
 
@@ -24,7 +24,7 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
   const css = 'body { font-size: 13px; } td { padding: 8px; } .facts { margin-bottom: 18px; } p { color: #555 !important; }';
   return formPage({ title: release.invoice_number || 'Holdback invoice', css }, [
     formHead(
-      html`<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${label} # ${taxNumber}`)}`,
+      html`${logoImage(settings)}<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${label} # ${taxNumber}`)}`,
       html`<h1>${word} Release Invoice</h1>${textLines(`No. ${release.invoice_number ?? ''}`, `Date ${mediumDate(release.release_date)}`)}`,
     ),
     facts({ 'Bill to:': clientOf(project), 'Project:': project.name }),

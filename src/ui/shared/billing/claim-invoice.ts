@@ -10,7 +10,7 @@ import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { block } from '../../kit/print/block.ts';
 import { html } from '../../kit/print/html.ts';
-import type { PrintDocument } from '../../kit/print/page.ts';
+import { logoImage, type PrintDocument } from '../../kit/print/page.ts';
 import { columns, deducted, formHead, formPage, joinFilled, phoneAndEmail, type SumRow, signedBy, sums, textLines } from './paper.ts';
 
 export type ProgressClaim = Row<'progress_claims'>;
@@ -48,7 +48,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
   const amount = (label: string, value: (line: SovLine) => unknown) => ({ label, value, align: 'right', as: money }) as const;
   return formPage({ title: `Invoice #${claim.claim_number ?? ''}`, css: CSS }, [
     formHead(
-      html`<h1>${settings['company_name'] || '⚠ Set company name in Settings → Company Profile'}</h1>${textLines(
+      html`${logoImage(settings)}<h1>${settings['company_name'] || '⚠ Set company name in Settings → Company Profile'}</h1>${textLines(
         settings['company_tagline'] && html`<i>${settings['company_tagline']}</i>`,
         companyAddressLine(settings),
         phoneAndEmail(settings),
