@@ -343,10 +343,10 @@ test("a note changes no amount that the owner was billed, also after the project
   await showModule(page, 'receivable-payable');
 });
 
-test('an earlier claim prints its own lines only once it was opened; closed books keep its amounts', async () => {
+test('an earlier claim prints its own lines, opened or not; closed books keep its amounts', async () => {
   await press('Print', claimRow(2));
   await press('Progress Claim / Invoice');
-  expect(await previewText()).toContain('Progress claim #2 — work this period $0.00 $0.00 $35,000.00');
+  expect(await previewText()).toContain('CO-1: Canopy $5,000.00 $0.00 $5,000.00 100.0%');
   await press('Edit');
   await screen().getByText('Claim Details').waitFor();
   await tab('Print View');

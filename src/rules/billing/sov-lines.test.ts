@@ -55,7 +55,8 @@ test.each([
 
 test.each([
   ['the latest with its credits', latest, schedule, undefined, ['billed', 'credit']],
-  ['an earlier one', earlier, schedule, undefined, ['Progress claim #1 — work this period']],
+  ['an earlier one', { ...earlier, sov_snapshot_json: snapshot }, schedule, undefined, ['snapshot']],
+  ['an earlier one without history', earlier, schedule, undefined, ['Progress claim #1 — work this period']],
   [
     'an earlier one that was given the highest number',
     { ...earlier, claim_number: 3 },

@@ -52,8 +52,10 @@ export function draftFromBudget(budget: readonly BudgetLine[], contract: number)
   }));
 }
 
+type StoredClaim = ClaimAmounts & { sov_snapshot_json?: string | null };
+
 /** The lines that a claim was saved with; none for one from before they were kept. */
-export function snapshotOf(claim: { sov_snapshot_json?: string | null }): SovLine[] {
+export function snapshotOf(claim: Pick<StoredClaim, 'sov_snapshot_json'>): SovLine[] {
   const lines = safeJsonParse<SovLine[]>(claim.sov_snapshot_json);
   return Array.isArray(lines) ? lines : [];
 }
@@ -64,7 +66,7 @@ export function snapshotOf(claim: { sov_snapshot_json?: string | null }): SovLin
  * as billed.
  */
 export function linesOfClaim(
-  claim: ClaimAmounts & { sov_snapshot_json?: string | null },
+  claim: StoredClaim,
   claims: readonly ClaimAmounts[],
   schedule: readonly SovLine[],
 ): { lines: readonly SovLine[]; locked: boolean } {
@@ -120,20 +122,20 @@ export function withChangeOrdersSince(lines: readonly SovLine[], loaded: readonl
 }
 
 /**
- * The lines of a printed claim: the editor's when given, else, for the latest claim, the schedule lines billed this period, credits
- * included. If they do not add up to the claim's work, one summary line replaces them.
+ * The lines of a printed claim: the editor's when given, else those billed this period, credits included, of the schedule for the latest
+ * claim and of the claim's own snapshot. If none of these add up to the claim's work, one line without a scheduled value replaces them.
  */
 export function claimPrintLines(
-  claim: ClaimAmounts,
+  claim: StoredClaim,
   claims: readonly ClaimAmounts[],
   schedule: readonly SovLine[],
   edited?: readonly SovLine[],
 ): SovLine[] {
   const isLatest = laterClaims(claim, claims).length === 0;
-  const lines = edited ?? (isLatest ? schedule.filter(line => num(line.this_period) !== 0) : []);
-  if (addUpTo(lines, claim)) return lines.map(line => ({ ...line, pct_complete: Math.min(100, pctComplete(line)) }));
-  const description = `Progress claim #${claim.claim_number ?? ''} — work this period`;
-  return [{ ...newSovLine(), description, this_period: claimWork(claim) }];
+  const billed = [isLatest ? schedule : [], snapshotOf(claim)].map(lines => lines.filter(line => num(line.this_period) !== 0));
+  const lines = (edited ? [edited] : billed).find(found => addUpTo(found, claim));
+  if (lines) return lines.map(line => ({ ...line, pct_complete: Math.min(100, pctComplete(line)) }));
+  return [{ description: `Progress claim #${claim.claim_number ?? ''} — work this period`, this_period: claimWork(claim) }];
 }
 
 /**

@@ -5,7 +5,7 @@ import { clientOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
 import { companyAddressLine, sameText } from '../../../rules/values/text.ts';
-import { num } from '../../../rules/values/values.ts';
+import { isNothing, num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { block } from '../../kit/print/block.ts';
@@ -45,7 +45,10 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
     holdbackPct,
     holdback,
   );
-  const amount = (label: string, value: (line: SovLine) => unknown) => ({ label, value, align: 'right', as: money }) as const;
+  // The line that stands for a whole claim has no scheduled value.
+  const orDash = (value: unknown, format: (amount: number) => string) => (isNothing(value) ? '—' : format(num(value)));
+  const amount = (label: string, of: (line: SovLine) => unknown) =>
+    ({ label, value: (line: SovLine) => orDash(of(line), money), align: 'right' }) as const;
   return formPage({ title: `Invoice #${claim.claim_number ?? ''}`, css: CSS }, [
     formHead(
       html`${logoImage(settings)}<h1>${settings['company_name'] || '⚠ Set company name in Settings → Company Profile'}</h1>${textLines(
@@ -81,7 +84,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
         amount('Sched Value', line => line.scheduled_value),
         amount('Prev Billed', line => line.prev_billed),
         amount('This Period', line => line.this_period),
-        { label: '% Complete', align: 'right', value: line => `${num(line.pct_complete).toFixed(1)}%` },
+        { label: '% Complete', align: 'right', value: line => orDash(line.pct_complete, percent => `${percent.toFixed(1)}%`) },
         amount('Holdback', line => line.holdback),
         amount('Net This Period', line => subtractMoney(line.this_period, line.holdback)),
       ],
