@@ -248,7 +248,7 @@ test('a bill without tax stays so when its amount is corrected, and the next one
   await figure('Total Paid', '$1,000.50');
   await press('Delete', row('PERMIT-1'));
   const question = dialog('Delete this invoice?');
-  await question.getByText('the $1,000.50 that was paid leaves Bank').waitFor();
+  await question.getByText('the payment of $1,000.50 leaves Bank').waitFor();
   await press('Cancel', question);
   await press('New Invoice');
   await dialog('New Invoice').getByLabel('Net Amount ($)').waitFor();

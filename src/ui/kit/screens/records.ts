@@ -37,7 +37,7 @@ export type RegisterData<S extends Source> = { [K in keyof S['also']]: Value<S['
 };
 
 /** A list's texts, with the defaults in brackets. An empty message shows no toast; an empty form title hides its button. */
-export interface Texts<Row, F = unknown> {
+export interface Texts<Row> {
   /** The form's titles (Add, Edit), its button (Save) and the search field (Search…). A function receives the stored row. */
   add: string;
   /** The label of the button that opens the form, if it differs from the title. Empty hides the button. */
@@ -59,7 +59,7 @@ export interface Texts<Row, F = unknown> {
   updated: string;
   notSaved: string | ((error: string) => string);
   /** (Delete this record? This cannot be undone. Delete); null: no question. */
-  remove: Question | ((row: Row, context: F) => Question) | null;
+  remove: Question | ((row: Row) => Question) | null;
   /** (Deleted, Failed to delete) */
   deleted: string;
   notDeleted: string;
@@ -130,8 +130,8 @@ export function useRecords<S extends Source>(
     return { ...also, rows, shown: rows, parent, project, settings } as unknown as RegisterData<S>;
   }, [further, rows, parent, project, settings]);
 
-  const now = useRef({ rows, parent, texts, context });
-  now.current = { rows, parent, texts, context };
+  const now = useRef({ rows, parent, texts });
+  now.current = { rows, parent, texts };
   const { save, remove } = source;
   const actions = useMemo(
     () => ({
@@ -151,8 +151,8 @@ export function useRecords<S extends Source>(
         });
       },
       async remove(row: Row): Promise<Outcome<unknown>> {
-        const { texts, context } = now.current;
-        const question = typeof texts.remove === 'function' ? texts.remove(row, context) : texts.remove;
+        const { texts } = now.current;
+        const question = typeof texts.remove === 'function' ? texts.remove(row) : texts.remove;
         if (question && !(await confirm(question))) return { ok: false };
         return act(() => remove!(row.id), { done: texts.deleted, failed: texts.notDeleted });
       },

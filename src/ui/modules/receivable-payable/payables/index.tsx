@@ -1,8 +1,7 @@
 import { Check, Download, HandCoins, Paperclip, Printer, X } from 'lucide-react';
 import { useState } from 'react';
-import { entriesOf, invoiceSettlement, type SettlementEntry } from '../../../../rules/billing/settlement.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
-import { num } from '../../../../rules/values/values.ts';
+import { normalized, num } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -55,14 +54,11 @@ function InvoiceDocument({ value, onChange }: OwnProps<Bill>) {
   );
 }
 
-/** Recorded payments stay in the ledger without their bill. That of a bill which was only marked as paid goes with it. */
-function paymentLost(bill: Bill, payments: readonly SettlementEntry[] = [], creditNotes: readonly SettlementEntry[] = []): string {
-  const { paid } = invoiceSettlement(withTotal(bill), payments, creditNotes);
-  const isRecorded = entriesOf('invoice', bill, payments).length > 0;
-  return paid > 0 && !isRecorded
-    ? ` No payment is recorded for it, so the ${companyMoney(paid)} that was paid leaves Bank in the ledger, too.`
+/** The service deletes no bill with payments, so what was paid for this one is known only from its status. */
+const paymentLost = (bill: Bill) =>
+  normalized(bill.status) === 'paid'
+    ? ` It is marked as paid, so the payment of ${companyMoney(billTotal(bill))} leaves Bank in the ledger, too.`
     : '';
-}
 
 const amount = { align: 'right', as: companyMoney } as const;
 
@@ -213,9 +209,9 @@ const Bills = register(
       notDeleted: 'Delete failed',
       empty: "No invoices yet. Click 'New Invoice' to add one.",
       noMatch: 'No invoices match your filters.',
-      remove: (bill, { settlements: { payments, creditNotes } }) => ({
+      remove: bill => ({
         title: 'Delete this invoice?',
-        message: `The AP invoice will be permanently removed.${paymentLost(bill, payments, creditNotes)}`,
+        message: `The AP invoice will be permanently removed.${paymentLost(bill)}`,
         danger: true,
       }),
     },
