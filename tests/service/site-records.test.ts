@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { row, rows, value } from '../../src/service/core/database.ts';
+import { inTransaction, row, rows, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -35,6 +35,19 @@ it('keeps the number of a deficiency as it was typed, and lists plain numbers in
   }
   const listed = await data(service.api.getDeficiencies(project));
   expect(listed.map(item => item.item_number)).toEqual(['2.9', '2.10', '3E12', '007', '10', 'DEF-2']);
+});
+
+it('lists all records of a project or stock item, however many there are', async () => {
+  const item = insertRow('inventory_items', { name: 'Rebar' }).id;
+  inTransaction(() => {
+    for (let count = 0; count < 501; count++) {
+      for (const table of ['action_items', 'site_photos', 'safety_inspections'] as const) insertRow(table, { project_id: project });
+      insertRow('inventory_transactions', { item_id: item, type: 'receipt', qty: 1 });
+    }
+  });
+  const { getActionItems, getSitePhotos, getSafetyInspections, getInventoryTransactions } = service.api;
+  for (const list of [getActionItems, getSitePhotos, getSafetyInspections]) expect(await data<object[]>(list(project))).toHaveLength(501);
+  expect(await data(getInventoryTransactions(item))).toHaveLength(501);
 });
 
 it('moves the finish of tasks that were under way on a lost day', async () => {

@@ -100,7 +100,7 @@ function forgottenClockOut(open: Punch): Question | undefined {
   const cost = punchCostEntry(closed, open.hourly_rate)?.amount;
   return {
     title: `Clock out with ${formatDuration(minutes)}?`,
-    message: `${open.worker_name} would be recorded with ${formatDuration(minutes)}${cost ? `, and ${formatLedgerCad(cost)} posted to Cost Control` : ''}. If the clock-out was forgotten, cancel, delete this entry in the list below, and type the hours into Crew Time Sheets.`,
+    message: `${open.worker_name} would be recorded with ${formatDuration(minutes)}${cost ? `, and ${formatLedgerCad(cost)} posted to Cost Control` : ''}. If the clock-out was forgotten, cancel, delete this entry in the list below, and type the hours into Crew Time Sheets. Payroll export does not include those.`,
     confirmLabel: 'Clock Out',
     defaultNo: true,
   };
