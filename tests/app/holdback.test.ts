@@ -24,7 +24,7 @@ beforeAll(async () => {
         api.createProject({ name: 'Tower A', client_name: 'Northgate', province: 'ON', contract_value: 1_500_000 }),
       ));
       for (const status of ['paid', 'voided'])
-        await data(api.saveProgressClaim({ project_id, status, gross_amount: 100_000, holdback_amount: 10_000 }));
+        await data(api.saveProgressClaim({ project_id, status, gross_amount: 111_700, tax_amount: 11_700, holdback_amount: 10_000 }));
       await data(api.saveHoldbackRelease({ project_id, amount: 4000 }));
       const sub = await data(api.saveSubcontractor({ project_id, company_name: 'Valley Masonry' }));
       await data(api.saveHoldbackRelease({ project_id, amount: 700, sub_id: sub.id }));
