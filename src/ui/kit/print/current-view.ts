@@ -239,12 +239,17 @@ body { margin: 0; font-size: 11px; print-color-adjust: exact; text-rendering: ge
 .hbk-print-root tr { position: static !important; display: table-row !important; height: auto !important; contain: none !important; break-inside: avoid; }
 .hbk-print-root :is(th, td) { position: static !important; display: table-cell !important; padding: 4px 6px !important; font-size: 9.5px; line-height: 1.4 !important; vertical-align: baseline; white-space: normal !important; overflow-wrap: break-word; border-bottom: 1px solid #e2e8f0; }
 .hbk-print-root th { font-size: 8.5px; }
+.hbk-print-root :is(h2, h3, h4, tr.group, tr.section) { break-after: avoid; }
+/* Its button is not printed, and the empty row would keep a heading from what follows. */
+.hbk-print-root tr.add:has(> td:empty) { display: none !important; }
 .hbk-print-root td { white-space: pre-line !important; }
 .hbk-print-root td .link { text-align: inherit; }
 .hbk-print-root td :is(small, code, .badge) { font-size: inherit !important; }
 .hbk-print-root td code { white-space: nowrap; }
 .hbk-print-root :is(th, td):is(.right, .center) { white-space: nowrap !important; }
 .hbk-print-root :is(img, svg) { max-width: 100%; break-inside: avoid; }
+/* A photo that fills its frame on the screen is cut there. On paper nobody can open it. */
+.hbk-print-root img { object-fit: contain !important; }
 .hbk-print-root :is(.search, .combobox) > svg { display: none; }
 .hbk-print-root .card { box-decoration-break: clone; }
 .hbk-print-root .card > header:not(:last-child) { break-after: avoid; }

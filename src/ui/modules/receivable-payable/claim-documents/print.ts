@@ -17,6 +17,10 @@ tbody > tr:is(.subtotal, .net) > td { background: #f0f0f0; }
 tbody > tr.highlighted > td { background: #fef3c7; }
 tbody > tr.net > td { font-size: 13px; border-top: 2px solid #000; }
 .sign > .lines { margin-bottom: 8px; }
+/* The signatures never stand on a page without the total. */
+table, table + p, .columns:has(.sign) { break-after: avoid; }
+/* Keeps the notes whole. With "break-inside", Chromium would rather part them from the signatures. */
+table + p { orphans: 50; }
 `;
 
 const BLANK = '___________________';
@@ -26,7 +30,7 @@ export function buildClaimDocumentHtml(doc: ClaimDocument, project: Partial<Proj
   const labelled = (label: string, value: unknown) => html`<div class="label">${label}</div><b>${value}</b>`;
   const signatures = (party: string, signature?: unknown, name?: unknown, date?: unknown) =>
     signLine(html`<b>${party}</b>`, signature || `Signature: ${BLANK}`, `Name: ${name || BLANK}`, `Date: ${date || BLANK}`);
-  return formPage({ title: `${type.doc} — Claim ${doc.claim_number}`, margins: '18mm', css: CSS }, [
+  return formPage({ title: `${type.doc} — Claim ${doc.claim_number}`, margins: '18mm 18mm 12mm', css: CSS }, [
     formHead(
       html`<h1>${type.doc} — Progress Claim</h1>${textLines(
         settings['company_name'] && html`<b>${settings['company_name']}</b>`,

@@ -22,6 +22,8 @@ li { margin-bottom: 4px; }
 .blank { min-width: 70pt; padding: 0 4pt; line-height: 1.1; text-align: center; }
 .sign { font-size: 9.5pt; }
 .columns { margin-bottom: 8px; }
+/* The signatures stay with the end of the declaration, and the last lines with them. */
+ol, .box, .columns { break-after: avoid; }
 `;
 
 const BLANK = '__________________';
@@ -49,7 +51,7 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
   const received = prior && normalized(prior.status) === 'paid' ? money(settlementOf(prior).paid) : BLANK;
   const [month, day, year] = longDate(today).split(/,? /);
   const title = 'Statutory Declaration of Progress Payment Distribution';
-  return formPage({ title, margins: '1in', css: CSS }, [
+  return formPage({ title, margins: '1in 1in 0.6in', css: CSS }, [
     html`<h1>${title}</h1><p class="sub">In support of progress payment per the Construction Act / applicable provincial lien legislation</p>`,
     facts({
       'Project:': project.name || project.project_code || BLANK,
