@@ -1,4 +1,5 @@
 /** The bid form of a stipulated-price tender. What the bidder settles on the day of closing is left blank, to be filled in by hand. */
+import { isState } from '../../../rules/law/tax.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { strictNum, sumOf } from '../../../rules/values/values.ts';
@@ -63,14 +64,18 @@ function bidDocuments({ drawingDate, options }: ProposalContext): Clause {
 
 function stipulatedPrice(context: ProposalContext): Clause {
   const tax = taxOf(context);
+  // In the United States, no tax in the estimate does not mean that none is due.
+  const isTaxLeftOut = tax.amount === 0 && isState(context.options.province);
   const box = renderPriceBox({
     label: `Stipulated Price (excl. ${tax.label.replace(/ \d.*/, '')})`,
     amount: context.price,
     currency: context.company.currency,
-    rows: [
-      [tax.label, tax.amount],
-      ['Total incl. tax', context.price + tax.amount],
-    ],
+    rows: isTaxLeftOut
+      ? []
+      : [
+          [tax.label, tax.amount],
+          ['Total incl. tax', context.price + tax.amount],
+        ],
   });
   return {
     heading: 'Stipulated Price',
