@@ -8,7 +8,7 @@ const OF_TAXES = words('sales applicable additional extra all number', 'vente qu
 /** They tell whether a price holds its tax: "HST included", "before tax". */
 const NOTES = words(
   'plus add and before after with without not excl excluded excluding exclusive incl included including includes inclusive',
-  'avant hors avec excluant incluant incluses',
+  'avant hors avec excluant incluant incluses comprises',
 );
 const SUMS = words('total totals subtotal net due owing', 'totaux payer');
 /** Only beside one of the above: a lump sum price is a line. */
@@ -19,11 +19,9 @@ const OF_SUMS = words(
 
 /** What a text names that has no other words. Those of one or two letters, as in "HST (ON)", say nothing. */
 export function namedBy(text: string): 'sum' | 'tax' | 'note on tax' | undefined {
-  const name =
-    searchable(withPlainTaxNames(text))
-      .match(/[a-z]{3,}/g)
-      ?.join(' ') ?? '';
-  const has = (list: ReadonlySet<string>) => name.split(' ').some(word => list.has(word));
+  const found = searchable(withPlainTaxNames(text)).match(/[a-z]{3,}/g) ?? [];
+  const name = found.join(' ');
+  const has = (list: ReadonlySet<string>) => found.some(word => list.has(word));
   const isOnly = (part: string, ...lists: ReadonlySet<string>[]) => part.split(' ').every(word => lists.some(list => list.has(word)));
   if (name === 'tax rate') return 'sum';
   if (!has(TAXES)) return has(SUMS) && isOnly(name, SUMS, OF_SUMS) ? 'sum' : undefined;
@@ -40,6 +38,8 @@ export interface ListedRow {
   amount: number;
   hasUnitPrice?: boolean;
 }
+
+export type RowKind = 'line' | 'sum' | 'tax';
 
 class Sum {
   amount = 0;
@@ -58,44 +58,48 @@ class Sum {
 class Section {
   lines = new Sum();
   linesAndTaxes = new Sum();
+  add(kind: RowKind, amount: number): void {
+    if (kind === 'line') this.lines.add(amount);
+    if (kind !== 'sum') this.linesAndTaxes.add(amount);
+  }
+  isSummedBy(amount: number, leastLines: number): boolean {
+    const isTaxedSum = this.lines.rows > 0 && this.linesAndTaxes.equals(amount, this.lines.rows + 1);
+    return isTaxedSum || this.lines.equals(amount, leastLines);
+  }
 }
 
 /**
  * What each row is: by its name, else by its amount. In doubt it is a line. A line too many is seen and removed; one too few costs money.
  */
-export function kindsOfRows(rows: readonly ListedRow[]): ('line' | 'sum' | 'tax')[] {
-  const kinds: ('line' | 'sum' | 'tax')[] = [];
+export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
+  const kinds: RowKind[] = [];
   const all = new Section();
   let section = new Section();
   let taxesBelowLine = new Sum();
-  let isLinePriced = false;
+  let lastLine: ListedRow | undefined;
   let price: ListedRow | undefined;
   for (const row of rows) {
-    const { name, amount, hasUnitPrice = false } = row;
+    const { name, amount } = row;
     const named = namedBy(name);
     const isTotal = /\b(sub|sous)?totals?\b(?! station)|^sub\W*$/i.test(name);
-    const leastLines = isTotal || (!name && isLinePriced) ? 1 : name ? Infinity : 2;
-    const isSumOf = ({ lines, linesAndTaxes }: Section) =>
-      lines.equals(amount, leastLines) || (lines.rows > 0 && linesAndTaxes.equals(amount, lines.rows + 1));
-    let kind: (typeof kinds)[number] = 'line';
+    let kind: RowKind = 'line';
     if (named === 'tax' || (named === 'note on tax' && kinds.at(-1) === 'sum')) {
       // "Total tax" and "HST included" can repeat the taxes above them.
       kind = taxesBelowLine.equals(amount, named === 'tax' && !isTotal ? 2 : 1) ? 'sum' : 'tax';
-    } else if (named === 'sum' && amount !== 0 && all.lines.rows === 0) {
+    } else if (named === 'sum' && amount !== 0 && !lastLine) {
       price = row;
-    } else if (named === 'sum' || (!hasUnitPrice && (isSumOf(all) || isSumOf(section)))) {
+    } else if (named === 'sum') {
       kind = 'sum';
+    } else if (!row.hasUnitPrice) {
+      // With any other name, such as "Please pay", it can only be a sum that holds taxes.
+      const leastLines = isTotal || (!name && lastLine?.hasUnitPrice) ? 1 : name ? Infinity : 2;
+      if (all.isSummedBy(amount, leastLines) || section.isSummedBy(amount, leastLines)) kind = 'sum';
     }
     kinds.push(kind);
-    if (kind !== 'sum') {
-      for (const { lines, linesAndTaxes } of [all, section]) {
-        linesAndTaxes.add(amount);
-        if (kind === 'line') lines.add(amount);
-      }
-    }
-    if (kind === 'tax') taxesBelowLine.add(amount);
-    else if (kind === 'line' && amount !== 0) [taxesBelowLine, isLinePriced] = [new Sum(), hasUnitPrice];
+    for (const part of [all, section]) part.add(kind, amount);
     if (named === 'sum' || kind === 'sum') section = new Section();
+    if (kind === 'tax') taxesBelowLine.add(amount);
+    if (kind === 'line' && amount !== 0) [taxesBelowLine, lastLine] = [new Sum(), row];
   }
   // A total with nothing above it is the price itself, unless its breakdown follows.
   if (price && [all.lines, all.linesAndTaxes].some(sum => sum.equals(2 * price.amount, 2))) kinds[rows.indexOf(price)] = 'sum';

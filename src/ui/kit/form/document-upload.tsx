@@ -87,10 +87,10 @@ function Review({ file, read: { invoice, blank }, close }: { file: File; read: R
         {invoice.lineItems.length > 0 && (
           <section className="read-lines">
             <h3>Line Items ({invoice.lineItems.length})</h3>
+            {invoice.leftOut && <p className="quiet">{invoice.leftOut}</p>}
             <Table columns={LINES} data={invoice.lineItems} />
           </section>
         )}
-        {invoice.leftOut && <p className="quiet">{invoice.leftOut}</p>}
       </div>
     </Modal>
   );
