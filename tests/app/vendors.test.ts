@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
-import { showModule, startSampleApplication } from '../support/sample-application.ts';
+import { callService, showModule, startSampleApplication } from '../support/sample-application.ts';
 
 let application: RunningApplication;
 let page: Page;
 beforeAll(async () => {
   application = await startSampleApplication();
   page = application.page;
+  await callService(page, 'saveSettings', { default_province: 'QC' });
   await page.setViewportSize({ width: 1366, height: 768 });
   await showModule(page, 'vendors');
 });
@@ -23,6 +24,7 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
   const form = dialog('Add Vendor');
   await form.getByRole('button', { name: 'Save Vendor' }).click();
   await form.getByText('Vendor name is required').waitFor();
+  expect(await form.getByLabel('Province').inputValue()).toBe('QC');
   await form.getByLabel('Vendor / Company Name').fill('Kingsway Glass');
   await form.getByLabel('Materials / Trades Supplied').fill('Glazing, Curtain Wall');
   await form.getByRole('button', { name: '4 of 5 stars' }).click();
@@ -64,6 +66,7 @@ it('imports vendors from a file, with invalid rows shown in the preview', async 
   await (await chooser).setFiles({ name: 'vendors.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
   const preview = dialog('Import Vendors from CSV');
   await preview.getByText('Row 4: [name] Company name is required').waitFor();
+  await preview.getByText('QC').first().waitFor();
   await preview.getByRole('button', { name: 'Import 3 Vendors' }).click();
   await page.getByText('Imported 2 vendors (1 skipped — duplicate name)').waitFor();
   await row('Beaver "B" Steel, Ltd.').waitFor();
