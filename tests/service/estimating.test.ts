@@ -123,9 +123,14 @@ it('names clones and revisions, and lists the estimate last worked on first', as
   ]) {
     expect(await data(service.api.cloneEstimate(await save(drywallBid({ name }))))).toMatchObject({ name: cloned });
   }
-  const id = await save(drywallBid({ name: 'Tower (Rev 3)', revision_no: 3, status: 'Contract', estimate_number: 'EST-1' }));
+  const converted = { status: 'Contract', converted_to_contract_at: '2026-04-01', contract_baseline_amount: 5 };
+  const id = await save(drywallBid({ name: 'Tower (Rev 3)', revision_no: 3, estimate_number: 'EST-1', ...converted }));
   const revision = (await data(service.api.createRevision(id)))!;
-  expect(await load(revision.id)).toMatchObject({ name: 'Tower', version: 'Rev 4', status: 'Draft', estimate_number: 'EST-1' });
+  expect(await load(revision.id)).toMatchObject({
+    ...{ name: 'Tower', version: 'Rev 4', status: 'Draft', estimate_number: 'EST-1' },
+    ...{ converted_to_contract_at: null, contract_baseline_amount: null },
+  });
+  expect(await load(id)).toMatchObject(converted);
 
   run("update estimates set updated_at = '2026-05-20T09:00:00.000Z'");
   run("update estimates set updated_at = '2026-05-20 15:00:00' where id = ?", id);

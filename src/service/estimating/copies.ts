@@ -5,6 +5,9 @@ import type { Row } from '../../schema/tables.ts';
 import { inTransaction } from '../core/database.ts';
 import { insertChildren, loadEstimateTree, writeHead } from './tree.ts';
 
+/** A copy is a bid of its own: that its source was converted does not make it the contract. */
+const NOT_CONVERTED = { converted_to_contract_at: null, contract_baseline_amount: null };
+
 /** Copies an estimate with its whole tree as a new draft. Returns the new id and the fields from `changesTo`. */
 function copyEstimate<Changes extends Saved<'estimates'>>(sourceId: Id, changesTo: (source: Row<'estimates'>) => Changes) {
   return inTransaction(() => {
@@ -12,7 +15,7 @@ function copyEstimate<Changes extends Saved<'estimates'>>(sourceId: Id, changesT
     if (!source) return undefined;
     const changes = changesTo(source);
     const now = new Date().toISOString();
-    const id = writeHead({ ...source, ...changes, id: null, status: 'Draft', created_at: now, updated_at: now });
+    const id = writeHead({ ...source, ...NOT_CONVERTED, ...changes, id: null, status: 'Draft', created_at: now, updated_at: now });
     insertChildren(id, source);
     return { ...changes, id };
   });
