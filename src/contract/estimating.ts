@@ -90,6 +90,12 @@ export interface BuyoutStatus {
   estimateId?: Id | null;
 }
 
+/** A typed contract value that the first price of a project's first estimate has replaced. */
+export interface ReplacedContract {
+  before: number;
+  after: number;
+}
+
 export const estimating = {
   getNextEstimateNumber: read<() => { number: string }>(),
   listEstimates: read<(project: Id) => ProjectEstimate[]>(),
@@ -98,7 +104,7 @@ export const estimating = {
   deleteEstimate: write<(id: Id) => { id: Id }>(),
   cloneEstimate: write<(id: Id) => { id: Id; name: string } | undefined>(),
   createRevision: write<(id: Id) => { id: Id; name: string; version: string; revision_no: number } | undefined>(),
-  saveEstimateTree: write<(tree: TreeToSave) => { id: Id }>(),
+  saveEstimateTree: write<(tree: TreeToSave) => { id: Id; replacedContract?: ReplacedContract }>(),
 
   listEstimateTradeNames: read<() => string[]>(),
   matchLibraryRates:

@@ -102,6 +102,21 @@ it('lets the first estimate set the contract value, before tax, until there is a
   expect(contractValue()).toBe(1000);
 });
 
+it('replaces a typed contract value with the first price of the first estimate only, and says so', async () => {
+  const priced = async (total_amount: number, id?: number) => {
+    const saved = await data(service.api.saveEstimateTree(drywallBid({ id, total_amount })));
+    return { ...saved, contract: contractValue() };
+  };
+  run('update projects set contract_value = 850000');
+  const { id } = await priced(0);
+  expect(await priced(1000, id)).toMatchObject({ contract: 1000, replacedContract: { before: 850_000, after: 1000 } });
+  expect(await priced(2000, id)).toEqual({ id, contract: 2000 });
+  run('update projects set contract_value = 850000');
+  expect(await priced(3000, id)).toEqual({ id, contract: 850_000 });
+  run('update projects set contract_value = 0');
+  expect(await priced(4000, id)).toEqual({ id, contract: 4000 });
+});
+
 it('logs changes of the audited fields, and keeps the log when the estimate goes', async () => {
   const id = await save(drywallBid());
   await data(

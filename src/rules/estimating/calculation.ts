@@ -245,6 +245,12 @@ export function includedTaxRate(
   return isState(province) ? 0 : awardTaxRate(province);
 }
 
+/** A stored estimate's bid before GST/HST. */
+export const storedBid = (
+  estimate: Pick<Estimate, 'total_amount' | 'include_tax' | 'tax_override_pct' | 'province'>,
+  projectProvince?: string | null,
+): number => roundCents(num(estimate.total_amount) / (1 + includedTaxRate(estimate, projectProvince)));
+
 /** A scope's share of the final bid: its cost at the common markup, its allowances at theirs, and its PST. The shares add up to the bid. */
 export function allocateScopeBid(scope: Amounts, summary: Summary) {
   const pstAmount = summary.pstHandling === 'absorb' ? 0 : scope.pstApplicable * summary.pstRate;

@@ -1,9 +1,8 @@
 import type { EstimateTree, StoredEstimate, TreeToSave } from '../../contract/estimate-tree.ts';
-import type { estimating } from '../../contract/estimating.ts';
+import type { estimating, ReplacedContract } from '../../contract/estimating.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { calcEstimateTotals, type EstimateTotals, includedTaxRate } from '../../rules/estimating/calculation.ts';
+import { calcEstimateTotals, type EstimateTotals, storedBid } from '../../rules/estimating/calculation.ts';
 import { treeOf } from '../../rules/estimating/tree.ts';
-import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CLAIM_LIVE, SQL_CO_APPROVED } from '../../rules/values/statuses.ts';
 import { num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -88,23 +87,28 @@ export function insertChildren(estimate_id: Id, tree: Omit<TreeToSave, 'estimate
 
 /** A stored estimate's bid before GST/HST. */
 export function preTaxTotal(estimate: Row<'estimates'>): number {
-  const province = value<string | null>('select province from projects where id = ?', estimate.project_id);
-  return roundCents(num(estimate.total_amount) / (1 + includedTaxRate(estimate, province)));
+  return storedBid(estimate, value<string | null>('select province from projects where id = ?', estimate.project_id));
 }
 
-/** Until a contract is signed, changed or billed, the project's first estimate sets its contract value. */
-function followFirstEstimate(estimate: Row<'estimates'>): void {
+/**
+ * Until a contract is signed, changed or billed, it follows the price of the project's first estimate. Only the first price replaces a
+ * typed contract value, and the answer tells: later ones leave what was typed since.
+ */
+function followFirstEstimate(estimate: Row<'estimates'>, formerPrice: number): ReplacedContract | undefined {
   const price = preTaxTotal(estimate);
-  if (!(price > 0)) return;
-  run(
+  const before = num(value('select contract_value from projects where id = ?', estimate.project_id));
+  const isTyped = before !== 0 && before !== formerPrice;
+  if (!(price > 0) || price === before || (isTyped && formerPrice > 0)) return undefined;
+  const { changes } = run(
     `update projects set contract_value = @price, updated_at = datetime('now')
-     where id = @project and contract_value is not @price
+     where id = @project
        and coalesce(contract_signed_date, '') = '' and coalesce(contract_baseline_amount, 0) = 0
        and not exists (select 1 from estimates where project_id = @project and id < @estimate)
        and not exists (select 1 from change_orders where project_id = @project and ${SQL_CO_APPROVED})
        and not exists (select 1 from progress_claims where project_id = @project and ${SQL_CLAIM_LIVE})`,
     { price, project: estimate.project_id, estimate: estimate.id },
   );
+  return changes > 0 && isTyped ? { before, after: price } : undefined;
 }
 
 export const estimateTrees: Handlers<typeof estimating, 'getEstimate' | 'saveEstimateTree'> = {
@@ -112,16 +116,17 @@ export const estimateTrees: Handlers<typeof estimating, 'getEstimate' | 'saveEst
 
   saveEstimateTree({ estimate, ...children }) {
     if (!estimate) throw new Error('estimate required');
-    const id = inTransaction(() => {
+    const saved = inTransaction(() => {
       if (!estimate.id) assertProjectExists(estimate);
+      const former = estimate.id && rowById('estimates', estimate.id);
       const id = writeHead(estimate);
       deleteChildren(id);
       insertChildren(id, children);
-      followFirstEstimate(rowById('estimates', id)!);
+      const replacedContract = followFirstEstimate(rowById('estimates', id)!, former ? preTaxTotal(former) : 0);
       touchEstimate(id);
-      return id;
+      return { id, ...(replacedContract && { replacedContract }) };
     });
     forgetProductivityStats();
-    return { id };
+    return saved;
   },
 };

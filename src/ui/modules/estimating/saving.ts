@@ -8,6 +8,7 @@ import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, appContext, commitFocusedField, type Outcome, type Project, refuseIncompleteDate, stored, toast } from '../../kit/index.ts';
 import { patchEstimate } from './edits.ts';
+import { roundedCad } from './formats.ts';
 import { keepExtrasOfNew } from './proposal/extras.ts';
 import { type Editor, isUnsaved } from './store.ts';
 import { refreshRateHistory } from './worksheet/rate-history.tsx';
@@ -81,8 +82,15 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
   try {
     const answer = await api.saveEstimateTree({ ...tree, estimate });
     if (!answer.success) return { ok: false, error: answer.error || 'Save failed — unknown error' };
-    const { id } = answer.data;
+    const { id, replacedContract } = answer.data;
     if (!estimate.id) keepExtrasOfNew(tree.estimate, id);
+    if (replacedContract) {
+      const { before, after } = replacedContract;
+      toast(`Contract value changed from ${roundedCad(before)} to ${roundedCad(after)}`, {
+        description: 'It now follows this estimate, until you type it again.',
+        duration: Number.POSITIVE_INFINITY,
+      });
+    }
     // Edits made meanwhile have a higher revision and stay unsaved.
     editor.setState(state => ({
       tree: patchEstimate({ id })(state.tree),
