@@ -76,6 +76,14 @@ export interface PaymentScorecard {
   grade: 'A' | 'B' | 'C' | 'D';
 }
 
+export interface Contract {
+  /** Before GST/HST, with the approved change orders. */
+  value: number;
+  changeOrders: number;
+  /** It has a price and was awarded, converted, signed or billed. From then on, no push of an estimate to the budget changes it. */
+  isAgreed: boolean;
+}
+
 const claims = {
   /** The bill-to name is the project's present client. */
   getProgressClaims: read<(project: Id) => Row<'progress_claims'>[]>(),
@@ -105,6 +113,7 @@ export interface BilledLines extends Required<EditedLines> {
 }
 
 export const billing = {
+  getContract: read<(project: Id) => Contract>(),
   ...claims,
   /** With the lines that it bills, when they were edited: the schedule of values and the later claims follow them. */
   saveProgressClaim: write<(claim: Saved<'progress_claims'>, lines?: BilledLines) => { id: Id }>(),

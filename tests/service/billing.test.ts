@@ -570,6 +570,19 @@ describe('an estimate', () => {
     expect(rowById('projects', books.project)).toMatchObject({ contract_baseline_amount: 90, contract_value: 590 });
   });
 
+  it.each([
+    ['open', () => {}, 500],
+    ['awarded', () => estimate({ status: 'Awarded' }, {}), 100_000],
+    ['converted', () => estimate({ status: 'Contract' }, {}), 100_000],
+    ['signed', () => run("update projects set contract_signed_date = '2026-04-01'"), 100_000],
+    ['billed', () => claim(1), 100_000],
+    ['signed without a price', () => run("update projects set contract_signed_date = '2026-04-01', contract_value = 0"), 500],
+  ])('pushed to the budget of a project that is %s sets or leaves its contract', async (_state, prepare, contract) => {
+    prepare();
+    await data(books.api.pushEstimateToBudget({ projectId: books.project, lines: [], contractValue: 500 }));
+    expect(books.contractValue()).toBe(contract);
+  });
+
   it('repairs a contract value that lags behind it, tax aside', async () => {
     await changeOrder();
     estimate({ total_amount: 113_050, include_tax: 1 }, {});

@@ -166,6 +166,17 @@ it('converts an approved estimate once, and keeps change orders in the contract 
   });
 });
 
+it('converts an estimate after a claim only at the price of the contract', async () => {
+  run('update projects set contract_value = 1250');
+  insertRow('schedule_of_values', { project_id: project, description: 'CO-001: Extra door', scheduled_value: 250 });
+  insertRow('progress_claims', { project_id: project, status: 'submitted' });
+  const convert = async (total_amount: number) =>
+    service.api.convertEstimateToContract({ estimateId: await save(drywallBid({ status: 'Approved', total_amount })) });
+  expect(await convert(1250)).toMatchObject({ error: expect.stringContaining('would replace the billed contract of $1,000.00') });
+  await data(convert(1000));
+  expect(contractValue()).toBe(1250);
+});
+
 it('orders formula quantities with their wastage', async () => {
   const { id, components } = await load(await save(drywallBid()));
   await data(service.api.pushEstimateToProcurement({ estimate_id: id, project_id: project, component_ids: [components[0].id, 999] }));

@@ -1,6 +1,7 @@
 import type { Assembly, Component, Estimate, EstimateTree, OhComponent, StoredEstimate, Trade } from '../../contract/estimate-tree.ts';
 import { clientOf, tradeOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
+import { isAgreedEstimate } from '../values/statuses.ts';
 import { normalized, num, type Stored } from '../values/values.ts';
 
 export type { Assembly, Component, Estimate, EstimateTree, OhComponent, StoredEstimate, Trade };
@@ -304,6 +305,5 @@ export function estimateValidUntil(estimate: Partial<Pick<Estimate, 'expiry_date
  * latest. An extra that was approved after the contract does not replace it.
  */
 export function acceptedEstimate<Found extends { status?: Stored }>(estimates: readonly Found[]): Found | undefined {
-  const latest = (...statuses: string[]) => estimates.find(estimate => statuses.includes(normalized(estimate.status)));
-  return latest('contract', 'awarded') ?? latest('approved') ?? estimates[0];
+  return estimates.find(isAgreedEstimate) ?? estimates.find(({ status }) => normalized(status) === 'approved') ?? estimates[0];
 }

@@ -24,6 +24,7 @@ const actualCategory = list(['direct', 'material', 'labour', 'labor', 'equipment
 const deductiveChange = list(['deduction', 'deletion', 'credit']);
 const additiveChange = list(['addition']);
 const approvedChange = list(['approved']);
+const agreedEstimate = list(['contract', 'awarded']);
 const deadOrder = list(['draft', 'cancelled', 'canceled', 'void', 'voided', 'rejected'], 'draft');
 const deadSubcontract = list(deadOrder.words, 'active');
 const countingBill = list(['approved', 'paid']);
@@ -67,6 +68,9 @@ export function signedByType(type: Stored, amount: number): number {
 }
 
 export const isApprovedCo = (changeOrder: WithStatus): boolean => !!changeOrder && isOne(approvedChange, changeOrder.status);
+
+/** An estimate that was awarded or converted: its price became the contract. */
+export const isAgreedEstimate = (estimate: WithStatus): boolean => !!estimate && isOne(agreedEstimate, estimate.status);
 
 /** Whether an order or subcontract is committed cost: an order without a status is a draft, a subcontract is active. */
 export const isLiveCommitment = (commitment: WithStatus, kind: 'order' | 'subcontract'): boolean =>

@@ -1,11 +1,13 @@
-import type { billing } from '../../contract/billing.ts';
+import type { billing, Contract } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { isChangeOrderLine } from '../../rules/changes/change-orders.ts';
 import { includedTaxRate } from '../../rules/estimating/calculation.ts';
-import { roundCents } from '../../rules/values/money.ts';
+import { formatLedgerCad, roundCents } from '../../rules/values/money.ts';
+import { isAgreedEstimate, SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
 import { groupBy, num, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
-import { inTransaction, rows, run } from '../core/database.ts';
+import { inTransaction, rows, run, value } from '../core/database.ts';
+import { existingProject } from '../projects/existing.ts';
 import { scheduleOf } from './schedule-of-values.ts';
 
 type Line = Pick<Row<'schedule_of_values'>, 'project_id' | 'co_id' | 'description' | 'scheduled_value'>;
@@ -14,6 +16,30 @@ type Line = Pick<Row<'schedule_of_values'>, 'project_id' | 'co_id' | 'descriptio
 const CLOSE_ENOUGH = 0.999;
 
 export const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));
+
+export const hasIssuedClaim = (project: Id): boolean =>
+  value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE}`, project) !== undefined;
+
+const originalPrice = ({ value, changeOrders }: Omit<Contract, 'isAgreed'>): number => roundCents(value - changeOrders);
+
+export function contractOf(id: Id): Contract {
+  const { contract_value, contract_signed_date } = existingProject(id);
+  const contract = { value: num(contract_value), changeOrders: changeOrderLinesTotal(scheduleOf(id)) };
+  const isAgreed = () =>
+    Boolean(contract_signed_date) ||
+    hasIssuedClaim(id) ||
+    rows<{ status: string | null }>('select status from estimates where project_id = ?', id).some(isAgreedEstimate);
+  return { ...contract, isAgreed: originalPrice(contract) > 0 && isAgreed() };
+}
+
+/** What was billed belongs to the agreed price. A job may be billed before its own estimate is converted, at that price. */
+export function assertContractReplaceable(project: Id, amount: number): void {
+  const price = originalPrice(contractOf(project));
+  if (price <= 0 || price === roundCents(amount) || !hasIssuedClaim(project)) return;
+  throw new Error(
+    `This project already has progress claims — converting would replace the billed contract of ${formatLedgerCad(price)}. Use a change order instead.`,
+  );
+}
 
 /**
  * Sets the value of a project's base scope before GST/HST. Returns the new contract value: that plus the change orders in the
@@ -40,6 +66,7 @@ type ProjectEstimate = Pick<Row<'estimates'>, 'total_amount' | 'include_tax' | '
 const beforeTax = (estimate: ProjectEstimate): number => num(estimate.total_amount) / (1 + includedTaxRate(estimate));
 
 export const contractValues: Handlers<typeof billing> = {
+  getContract: contractOf,
   repairProjectContractValues: () =>
     inTransaction(() => {
       const lines = groupBy(

@@ -5,14 +5,14 @@ import { linesWork, pctComplete } from '../../rules/billing/sov-lines.ts';
 import type { TradeTotals } from '../../rules/estimating/calculation.ts';
 import type { ComponentLine } from '../../rules/estimating/lines.ts';
 import { roundCents, share, sumMoney } from '../../rules/values/money.ts';
-import { SQL_CLAIM_DRAFT, SQL_CLAIM_LIVE } from '../../rules/values/statuses.ts';
+import { SQL_CLAIM_DRAFT } from '../../rules/values/statuses.ts';
 import { groupBy, num, safeJsonParse, scopeKey, sumOf } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run, value } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
 import { preTaxTotal, priceEstimate } from '../estimating/tree.ts';
 import { existingProject } from '../projects/existing.ts';
-import { setContractAmount } from './contract-value.ts';
+import { hasIssuedClaim, setContractAmount } from './contract-value.ts';
 import { baseScheduleOf } from './schedule-of-values.ts';
 
 interface ScopeValue {
@@ -30,7 +30,7 @@ type Line = Row<'schedule_of_values'>;
  * issued claim has billed against it.
  */
 function clearBaseScope(project: Id): Line[] {
-  if (value(`select 1 from progress_claims where project_id = ? and ${SQL_CLAIM_LIVE}`, project)) {
+  if (hasIssuedClaim(project)) {
     throw new Error(
       'This project already has progress claims — awarding would overwrite the billed Schedule of Values. Use a change order instead.',
     );

@@ -1,10 +1,11 @@
 import type { BudgetLine, cost, LineCost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
+import { replacedLines } from '../../rules/cost/budget-push.ts';
 import { rollUpBudget } from '../../rules/cost/costs.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
-import { num, sumOf } from '../../rules/values/values.ts';
-import { setContractAmount } from '../billing/contract-value.ts';
+import { num, scopeKey, sumOf } from '../../rules/values/values.ts';
+import { contractOf, setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
 import { existingProject } from '../projects/existing.ts';
@@ -50,25 +51,29 @@ export const budget: Handlers<typeof cost> = {
     return { ok: true, count: lines.length };
   },
 
-  /** A line of the same scope takes the new amount and keeps its division and its progress. */
+  /**
+   * A line of the same scope takes the new amount and keeps its division and its progress. An agreed contract stays: the pushed estimate
+   * may be an extra.
+   */
   pushEstimateToBudget: ({ projectId, lines = [], contractValue }) =>
     inTransaction(() => {
       existingProject(projectId);
       assertValidValues('projects', { contract_value: contractValue });
-      const latestFirst = rows<BudgetLine>('select id, scope from masterformat_budget where project_id = ? order by id desc', projectId);
-      const firstOfScope = new Map(latestFirst.map(line => [line.scope, line.id]));
+      const replaced = replacedLines(
+        rows<Pick<BudgetLine, 'id' | 'scope'>>('select id, scope from masterformat_budget where project_id = ?', projectId),
+      );
       let inserted = 0;
       for (const { scope = null, description, original_budget = 0, division_id, division_name } of lines) {
-        const id = firstOfScope.get(scope);
+        const id = replaced.get(scopeKey(scope))?.id;
         const pushed = { description: description || scope, original_budget };
         if (id) saveLine({ id, ...pushed });
         else {
           const placed = { project_id: projectId, scope, division_id: division_id ?? '', division_name: division_name ?? '' };
-          firstOfScope.set(scope, saveLine({ ...placed, ...pushed, forecast_cost: null }).id);
+          replaced.set(scopeKey(scope), { ...saveLine({ ...placed, ...pushed, forecast_cost: null }), scope });
           inserted += 1;
         }
       }
-      if (num(contractValue) > 0) setContractAmount(projectId, num(contractValue));
+      if (num(contractValue) > 0 && !contractOf(projectId).isAgreed) setContractAmount(projectId, num(contractValue));
       return { inserted, updated: lines.length - inserted };
     }),
 };

@@ -4,7 +4,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { componentQuantity, lineKind } from '../../rules/estimating/lines.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { num, strictNum } from '../../rules/values/values.ts';
-import { setContractAmount } from '../billing/contract-value.ts';
+import { assertContractReplaceable, setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rowById, run } from '../core/database.ts';
 import { logEstimateChange } from './records.ts';
 import { rowInserter } from './row-inserter.ts';
@@ -23,6 +23,7 @@ export const estimatePushes: Handlers<typeof estimating, 'convertEstimateToContr
       const date = contractDate || todayIso();
       const amount = strictNum(contractAmount) || preTaxTotal(estimate);
       const project = estimate.project_id;
+      if (project) assertContractReplaceable(project, amount);
       run(
         "update estimates set converted_to_contract_at = ?, contract_baseline_amount = ?, status = 'Contract' where id = ?",
         date,

@@ -1,6 +1,7 @@
 import { Calculator, ChevronRight, Copy, FileText, GitBranchPlus, GitCompareArrows, Plus, Trash2, Trophy } from 'lucide-react';
 import { useState } from 'react';
 import type { ProjectEstimate } from '../../../contract/estimating.ts';
+import { storedBid } from '../../../rules/estimating/calculation.ts';
 import { estimateValidUntil } from '../../../rules/estimating/tree.ts';
 import { daysUntil } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
@@ -22,6 +23,7 @@ import {
   useMayWrite,
   useRead,
 } from '../../kit/index.ts';
+import { contractWarning } from '../../shared/cost/estimate-push.ts';
 import { ESTIMATE_STATUSES } from './choices.ts';
 import type { EditorRequest } from './editor.tsx';
 import { roundedCad } from './formats.ts';
@@ -29,6 +31,7 @@ import { roundedCad } from './formats.ts';
 const FILTERS = ['All', ...ESTIMATE_STATUSES.options.map(status => status.label)];
 
 interface HistoryContext {
+  project: Project;
   shown: ProjectEstimate[];
   mayWrite: boolean;
   onOpen: (request: EditorRequest) => void;
@@ -37,16 +40,20 @@ interface HistoryContext {
 const changeStatus = (id: number, status: string) =>
   act(() => api.saveEstimate({ id, status, _change_reason: 'Status changed from list' }), { failed: 'Status update failed' });
 
-const award = ({ id, total_amount }: ProjectEstimate) =>
-  act(() => api.wiring.awardEstimate(id), {
+async function award(estimate: ProjectEstimate, project: Project) {
+  const { id, total_amount } = estimate;
+  const contract = await act(() => api.getContract(project.id));
+  if (!contract.ok) return;
+  await act(() => api.wiring.awardEstimate(id), {
     ask: {
       title: 'Award this estimate?',
-      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${roundedCad(total_amount)}). GST/HST in it is left out: claims add the tax.`,
+      message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${roundedCad(total_amount)}). GST/HST in it is left out: claims add the tax.${contractWarning(contract.value, storedBid(estimate, project.province))}`,
       confirmLabel: 'Award',
     },
     done: ({ sov_rows, total }) => `Awarded — ${sov_rows} SOV lines, contract ${roundedCad(total)}`,
     failed: 'Award failed',
   });
+}
 
 async function revise({ id, name }: ProjectEstimate, onOpen: HistoryContext['onOpen']) {
   const revision = await act(() => api.createRevision(id), {
@@ -82,7 +89,7 @@ function Expiry({ estimate }: { estimate: ProjectEstimate }) {
   return days < 0 ? <Badge tone="red">Expired</Badge> : <Badge tone="yellow">{days}d left</Badge>;
 }
 
-function Actions({ estimate, mayWrite, onOpen }: HistoryContext & { estimate: ProjectEstimate }) {
+function Actions({ estimate, project, mayWrite, onOpen }: HistoryContext & { estimate: ProjectEstimate }) {
   const isAwarded = estimate.status === 'Awarded';
   return (
     <span className="history-actions">
@@ -92,7 +99,7 @@ function Actions({ estimate, mayWrite, onOpen }: HistoryContext & { estimate: Pr
           label="Award"
           hint="Award this estimate → generates Schedule of Values + updates project contract value"
           icon={<Trophy />}
-          run={() => award(estimate)}
+          run={() => award(estimate, project)}
         />
       )}
       <ActionButton
@@ -205,7 +212,7 @@ export function EstimateHistory({
             tall
             columns={COLUMNS}
             data={shown}
-            context={{ shown, mayWrite, onOpen }}
+            context={{ project, shown, mayWrite, onOpen }}
             emptyMessage={{ icon: <Calculator />, title }}
             onRowClick={({ id }) => onOpen({ id })}
           />

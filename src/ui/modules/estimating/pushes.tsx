@@ -2,10 +2,12 @@
 import type { Id } from '../../../contract/operation.ts';
 import { preTaxBid } from '../../../rules/estimating/calculation.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
+import { isAgreedEstimate } from '../../../rules/values/statuses.ts';
 import { plural } from '../../../rules/values/text.ts';
-import { num, sumOf } from '../../../rules/values/values.ts';
+import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, choose, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
+import { contractChange, contractWarning, previewPush } from '../../shared/cost/estimate-push.ts';
 import { patchEstimate, patchRows } from './edits.ts';
 import { roundedCad } from './formats.ts';
 import { budgetLinesOf } from './rules.ts';
@@ -14,11 +16,13 @@ import type { Editor } from './store.ts';
 
 const estimateOf = (editor: Editor) => editor.getState().tree.estimate;
 
-/** Asks before the numbers of an estimate that is not approved leave it. */
+/** Asks before the numbers of an estimate that is not approved, awarded or signed leave it. */
 export async function approvalGate(editor: Editor, action: string): Promise<boolean> {
-  const status = estimateOf(editor).status || 'Draft';
+  const estimate = estimateOf(editor);
+  const status = estimate.status || 'Draft';
   return (
     status === 'Approved' ||
+    isAgreedEstimate(estimate) ||
     confirm({
       title: `Estimate is "${status}", not Approved`,
       message: `${action} will use the current numbers as-is. If you're still iterating, you may push wrong values to downstream records.\n\nProceed anyway, or cancel and mark the estimate Approved first.`,
@@ -43,19 +47,25 @@ export async function pushScopeBudget(editor: Editor): Promise<void> {
   const lines = budgetLinesOf(totals);
   if (lines.length === 0) return toast.error('No scope lines found — add trades to the estimate first');
   const contractValue = preTaxBid(totals.summary);
+  const push = await previewPush(ids.project_id, lines, contractValue);
+  if (!push) return;
+  const contractText = (label: string) => push.stays ?? `${label}: ${contractChange(push.contract, contractValue)}`;
   const message = [
     `This will create or update ${plural(lines.length, 'budget line')} in Cost Control:`,
-    lines.map(line => `  • ${line.scope}: ${roundedCad(line.original_budget)}`).join('\n'),
-    `Budget (cost): ${roundedCad(sumOf(lines, line => num(line.original_budget)))}\nContract value (bid, before tax): ${roundedCad(contractValue)}`,
+    push.lines,
+    push.kept,
+    `Budget (cost), before change orders: ${push.total}\n${contractText('Contract value (bid, before tax)')}`,
     'Existing lines for the same scope will be updated. % complete is preserved.',
-  ].join('\n\n');
+  ]
+    .filter(Boolean)
+    .join('\n\n');
   const pushed = await act(() => api.pushEstimateToBudget({ projectId: ids.project_id, lines, contractValue }), {
     ask: { title: 'Push scope budget to Cost Control?', message, confirmLabel: 'Push to Budget' },
     failed: 'Could not push budget',
   });
   if (!pushed.ok) return;
   const { inserted, updated } = pushed.value;
-  toast.success(`Budget pushed — ${inserted} new, ${updated} updated · Contract: ${roundedCad(contractValue)}`, { duration: 5000 });
+  toast.success(`Budget pushed — ${inserted} new, ${updated} updated · ${contractText('Contract')}`, { duration: 5000 });
 }
 
 export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
@@ -162,12 +172,14 @@ export async function convertToContract(editor: Editor): Promise<void> {
   if (!ids || !(await saveIfUnsaved(editor))) return;
   // Before GST/HST: claims add the tax.
   const contractAmount = preTaxBid(editor.getState().totals.summary);
+  const contract = await act(() => api.getContract(ids.project_id));
+  if (!contract.ok) return;
   const converted = await act(
     () => api.convertEstimateToContract({ estimateId: ids.estimate_id, contractDate: todayIso(), contractAmount }),
     {
       ask: {
         title: 'Convert estimate to signed contract?',
-        message: `This locks the contract baseline at ${roundedCad(contractAmount)} as of today. Future change orders will reference this baseline.`,
+        message: `This locks the contract baseline at ${roundedCad(contractAmount)} as of today. Future change orders will reference this baseline.${contractWarning(contract.value, contractAmount)}`,
         confirmLabel: 'Convert to Contract',
       },
       done: 'Converted to Contract — baseline locked',

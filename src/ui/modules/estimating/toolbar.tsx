@@ -21,6 +21,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useReducer } from 'react';
 import { exactDateAndTime } from '../../../rules/values/dates.ts';
+import { isAgreedEstimate } from '../../../rules/values/statuses.ts';
 import {
   ActionButton,
   AttachmentsPanel,
@@ -142,10 +143,12 @@ function NameAndStatus({ mayWrite }: { mayWrite: boolean }) {
         </Badge>
       )}
       {estimate.id && <BidOutcomeBadge estimate={estimate} />}
-      {isApproved && mayWrite && (
+      {(isApproved || isAgreedEstimate(estimate)) && mayWrite && (
         <ActionButton
           label="Push Budget"
-          hint="Push approved estimate total to project contract value"
+          hint={
+            isApproved ? 'Push approved estimate total to project contract value' : "Push the cost of each scope to the project's budget"
+          }
           icon={<Wallet />}
           run={() => pushScopeBudget(editor)}
         />

@@ -80,7 +80,7 @@ export function estimateScopeLines({ tradeTotals, summary }: EstimateTotals) {
   const markupRatio = subtotal > 0 ? finalTotal / subtotal : 1;
   const totals = sumByKey(
     tradeTotals,
-    trade => trade.name,
+    trade => trade.name.trim(),
     trade => trade.total,
   );
   // Shared to the cent, as in the schedule of values, so that the budget adds up to the contract.

@@ -1,25 +1,39 @@
-import { isChangeOrderLine } from '../../../../rules/changes/change-orders.ts';
 import { calcEstimateTotals } from '../../../../rules/estimating/calculation.ts';
 import { acceptedEstimate, treeOf } from '../../../../rules/estimating/tree.ts';
-import { dollars, roundCents } from '../../../../rules/values/money.ts';
-import { num, sumOf } from '../../../../rules/values/values.ts';
+import { dollars } from '../../../../rules/values/money.ts';
 import { api } from '../../../api.ts';
 import { act, type Project, type Question, toast } from '../../../kit/index.ts';
+import { contractAt, contractChange, contractStays, type PushPreview, previewPush } from '../../../shared/cost/estimate-push.ts';
 import { estimateScopeLines } from './rules.ts';
 
-const amount = (value: number) => dollars(value, 0, 3);
-
-type Sync = ReturnType<typeof estimateScopeLines> & { newContract: number };
+const amount = (value: unknown) => dollars(value, 0, 3);
 
 interface SyncTexts {
   noEstimates: string;
   noScopes: string;
-  ask?: (sync: Sync) => Question;
 }
 
 function refuse(text: string): false {
   toast.error(text);
   return false;
+}
+
+function syncQuestion({ lines, finalTotal, markupRatio }: ReturnType<typeof estimateScopeLines>, push: PushPreview): Question {
+  const { contract, stays } = push;
+  const [current, next] = [contract.value, contractAt(contract, finalTotal)];
+  const paragraphs = [
+    `${lines.length} scope line(s) using FINAL BID PRICE (markup ratio ${markupRatio.toFixed(3)}).\n${stays ?? `New contract value: ${amount(next)}`}`,
+    'With the price as the budget, reports show no profit. "Push Budget" in the estimate takes the cost instead.',
+    push.lines,
+    push.kept,
+    `Budget, before change orders: ${push.total}`,
+    'Existing lines for the same scope will be updated. % complete is preserved.',
+    !stays &&
+      current > 0 &&
+      Math.abs(current - next) > 0.01 &&
+      `⚠ Current contract amount is ${amount(current)} — DIFFERENT from estimate (${amount(next)}). Syncing will overwrite it with the estimate total. Keep your manual contract amount? Cancel + edit it back manually after sync, or pick "Cancel" to keep the current contract.`,
+  ];
+  return { title: 'Sync budget from estimate?', message: paragraphs.filter(Boolean).join('\n\n'), confirmLabel: 'Sync' };
 }
 
 async function pushEstimate({ id: projectId }: Project, texts: SyncTexts): Promise<boolean> {
@@ -34,40 +48,31 @@ async function pushEstimate({ id: projectId }: Project, texts: SyncTexts): Promi
   const scopes = estimateScopeLines(calcEstimateTotals(treeOf(estimate.value)));
   if (scopes.lines.length === 0) return refuse(texts.noScopes);
 
-  // The service keeps approved change orders in the contract value; the messages name what it will store.
-  const sov = await act(() => api.getSOV(projectId), { failed });
-  if (!sov.ok) return false;
-  const newContract = roundCents(scopes.finalTotal + sumOf(sov.value.filter(isChangeOrderLine), line => num(line.scheduled_value)));
+  const push = await previewPush(projectId, scopes.lines, scopes.finalTotal);
+  if (!push) return false;
+  const contract = push.stays ?? `Contract: ${contractChange(push.contract, scopes.finalTotal, amount)}`;
   const pushed = await act(() => api.pushEstimateToBudget({ projectId, lines: scopes.lines, contractValue: scopes.finalTotal }), {
-    ask: texts.ask?.({ ...scopes, newContract }),
-    done: ({ inserted, updated }) => `Synced — ${inserted} new, ${updated} updated · Contract: ${amount(newContract)}`,
+    ask: syncQuestion(scopes, push),
+    done: ({ inserted, updated }) => `Synced — ${inserted} new, ${updated} updated · ${contract}`,
     failed: 'Sync failed',
   });
   return pushed.ok;
-}
-
-function syncQuestion({ lines, markupRatio, newContract }: Sync, contract: number): Question {
-  const paragraphs = [
-    `${lines.length} scope line(s) using FINAL BID PRICE (markup ratio ${markupRatio.toFixed(3)}).\nNew contract value: ${amount(newContract)}`,
-    'Existing lines for the same scope will be updated. % complete is preserved.',
-  ];
-  if (contract > 0 && Math.abs(contract - newContract) > 0.01) {
-    paragraphs.push(
-      `⚠ Current contract amount is ${amount(contract)} — DIFFERENT from estimate (${amount(newContract)}). Syncing will overwrite it with the estimate total. Keep your manual contract amount? Cancel + edit it back manually after sync, or pick "Cancel" to keep the current contract.`,
-    );
-  }
-  return { title: 'Sync budget from estimate?', message: paragraphs.join('\n\n'), confirmLabel: 'Sync' };
 }
 
 export const syncBudgetFromEstimate = (project: Project) =>
   pushEstimate(project, {
     noEstimates: 'No estimates for this project',
     noScopes: 'Estimate has no scope totals to sync',
-    ask: sync => syncQuestion(sync, num(project.contract_value)),
   });
 
-export const resyncContractFromEstimate = (project: Project) =>
-  pushEstimate(project, {
+/** Its user means the contract. Where that stays, the budget must not change in its place. */
+export async function resyncContractFromEstimate(project: Project): Promise<boolean> {
+  const contract = await act(() => api.getContract(project.id));
+  if (!contract.ok) return false;
+  if (contract.value.isAgreed)
+    return refuse(`${contractStays(contract.value)}: it is awarded, signed or billed. Use a change order to change it.`);
+  return pushEstimate(project, {
     noEstimates: 'No estimates on this project — create one first',
     noScopes: 'Estimate has no scope totals — add trades to the estimate first',
   });
+}

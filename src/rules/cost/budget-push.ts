@@ -1,0 +1,5 @@
+import { scopeKey } from '../values/values.ts';
+
+/** By scope, the budget line whose amount a pushed estimate replaces: the first one that was added. All other lines stay. */
+export const replacedLines = <Line extends { id: number; scope: string | null }>(budget: readonly Line[]): Map<string, Line> =>
+  new Map(budget.toSorted((a, b) => b.id - a.id).map(line => [scopeKey(line.scope), line]));
