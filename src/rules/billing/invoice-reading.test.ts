@@ -204,6 +204,16 @@ describe('an invoice as a spreadsheet', () => {
     });
   });
 
+  it('describes a row without a description like the one above it, unless that is from another vendor', () => {
+    const rows = [
+      { Vendor: 'Acme', Month: 'January', Description: 'Trailer', Amount: 450 },
+      { Vendor: '', Month: 'February', Description: '', Amount: 450 },
+      { Vendor: 'Bolt', Month: 'March', Description: '', Amount: 450 },
+    ];
+    const { lineItems } = extractInvoiceFromRows(Object.keys(rows[0]!), rows);
+    expect(lineItems.map(line => line.description)).toEqual(['Trailer', 'Trailer', 'Bolt']);
+  });
+
   it('takes no row for a sum that has a number of its own', () => {
     const rows = [500, 500, 1000].map((Amount, index) => ({ 'Invoice #': 101 + index, Amount }));
     expect(extractInvoiceFromRows(['Invoice #', 'Amount'], rows).amount).toBe(2000);
