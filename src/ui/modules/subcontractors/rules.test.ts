@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
+import type { CompanyRecord } from '../../kit/data/companies.ts';
 import {
   contractTax,
   expiryBadge,
   expiryWarning,
+  formerDetails,
   type Prequalification,
   prequalScore,
   statutoryHoldbackCheck,
@@ -62,3 +64,9 @@ it.each([
 ])('a subcontract of 14,000 in %s comes to %d with tax', (province, total) =>
   expect(contractTax({ contract_value: 14_000 }, province).total).toBe(total),
 );
+
+it('of the former company stays what was not changed and the new one does not share', () => {
+  const before = { vendor_id: 7, phone: '1', email: 'a@b.example', wsib_expiry: '2027-01-31', insurance_policy: 'CGL', notes: 'Ours' };
+  const company = { phone: '2', wsib_expiry: '2027-01-31' } as CompanyRecord;
+  expect(formerDetails(before, { email: 'new@c.example' }, company)).toEqual({ vendor_id: null, phone: '2', insurance_policy: null });
+});

@@ -11,6 +11,7 @@ import { STATUTORY_HOLDBACK_RATES } from './choices.ts';
 
 export type Subcontractor = Partial<Row<'subcontractors'>>;
 export type Prequalification = Partial<Row<'sub_prequalifications'>>;
+
 /** What a subcontract says of its company, by its name in the lists of companies. They know no insurer and no policy. */
 export const COMPANY_DETAILS = {
   contact_name: 'contact_name',
@@ -22,10 +23,13 @@ export const COMPANY_DETAILS = {
   insurance_expiry: 'insurance_expiry',
 } as const;
 
-/** The details that a subcontract would keep from its former company, each with what is known of the new one. */
+/**
+ * The details that a subcontract would keep from its former company, each with what is known of the new one. One from an earlier version
+ * may be linked to a vendor, whom its papers name.
+ */
 export function formerDetails(before: Subcontractor, changes: Subcontractor, company?: CompanyRecord): Subcontractor {
   const stored: Record<string, unknown> = before;
-  const known: Record<string, unknown> = { insurance_company: null, insurance_policy: null };
+  const known: Record<string, unknown> = { vendor_id: null, insurance_company: null, insurance_policy: null };
   for (const [detail, name] of Object.entries(COMPANY_DETAILS)) known[detail] = company?.[name] || null;
   const stays = ([detail, value]: [string, unknown]) => stored[detail] && stored[detail] !== value && !(detail in changes);
   return Object.fromEntries(Object.entries(known).filter(stays));
