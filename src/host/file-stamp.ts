@@ -5,15 +5,19 @@ const STAMP = /\d{4}-\d\d-\d\dT[\d-]+Z(?=\.\w+$)/;
 const DAY = 24 * 3_600_000;
 
 /**
- * Sorts file names by their trailing timestamp, oldest first. A future timestamp comes from a wrong clock and counts as oldest, or
- * it would stay newest for years. Files named by the user count as newest.
+ * The time in a file's name, in milliseconds since 1970. A future one comes from a wrong clock and counts as oldest, or it would stay
+ * newest for years. Files named by the user count as newest.
  */
+export function timeIn(name: string): number {
+  const stamp = STAMP.exec(name)?.[0].replace(/T(\d\d)-(\d\d)-(\d\d)-/, 'T$1:$2:$3.');
+  const time = stamp ? Date.parse(stamp) : Number.NaN;
+  if (Number.isNaN(time)) return Number.POSITIVE_INFINITY;
+  return time > Date.now() + DAY ? 0 : time;
+}
+
+/** Sorts file names by their time, oldest first. */
 export function byAge(a: string, b: string): number {
-  const tomorrow = fileStamp(new Date(Date.now() + DAY).toISOString());
-  const rank = (name: string) => {
-    const stamp = STAMP.exec(name)?.[0];
-    if (!stamp) return `~${name}`;
-    return stamp > tomorrow ? ` ${stamp}` : stamp;
-  };
-  return rank(a) < rank(b) ? -1 : 1;
+  const [first, second] = [timeIn(a), timeIn(b)];
+  if (first !== second) return first < second ? -1 : 1;
+  return a < b ? -1 : 1;
 }

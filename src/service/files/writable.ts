@@ -5,11 +5,14 @@ import { errorText } from '../core/errors.ts';
 
 const SPARE_BYTES = 100 * 2 ** 20;
 
-/** A small archive can unpack to more than the disk holds, and a full disk stops every save. */
-export async function hasRoomFor(bytes: number, folder: string): Promise<boolean> {
+/** Infinity where the system does not tell, as for some network drives. */
+export async function freeBytes(folder: string): Promise<number> {
   const disk = await statfs(folder).catch(() => undefined);
-  return !disk || bytes + SPARE_BYTES <= disk.bavail * disk.bsize;
+  return disk && disk.blocks !== 0 ? disk.bavail * disk.bsize : Number.POSITIVE_INFINITY;
 }
+
+/** A small archive can unpack to more than the disk holds, and a full disk stops every save. */
+export const hasRoomFor = async (bytes: number, folder: string): Promise<boolean> => bytes + SPARE_BYTES <= (await freeBytes(folder));
 
 /** Creates the folder and writes a file into it: on a network share the permission bits say little. */
 export function assertWritableFolder(folder: string): void {
