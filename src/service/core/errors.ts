@@ -30,6 +30,7 @@ const FILE_REASONS: Record<string, string> = {
   EACCES: 'the system does not allow it',
   EROFS: 'it is read-only',
   ENOSPC: 'the disk is full',
+  SQLITE_FULL: 'the disk is full',
   ENOENT: 'the file or its folder is not there',
   ENOTDIR: 'its place is taken by a file',
   EEXIST: 'its place is taken by a file',
