@@ -23,6 +23,7 @@ import {
   useNewDay,
   useRead,
 } from '../../kit/index.ts';
+import { useProjects } from '../../shell/index.ts';
 import { gstHstCsv } from './rules.ts';
 import { useLatest } from './use-latest.ts';
 
@@ -57,7 +58,7 @@ const quarterUntil = (day: string) => ({ fromDate: quarterStart(day)!, toDate: d
 /** Revenu Québec collects the QST, and from companies in Québec the GST as well. */
 function QstNote() {
   const isOfQuebec = useAppContext(({ settings }) => companyRegion(settings) === 'QC');
-  const { data: projects = [] } = useRead(api.getProjects);
+  const { projects } = useProjects();
   if (!isOfQuebec && !projects.some(({ province }) => province === 'QC')) return null;
   return (
     <p>

@@ -98,9 +98,10 @@ function forgottenClockOut(open: Punch): Question | undefined {
   const minutes = num(closed.duration_mins);
   if (minutes <= LONGEST_SHIFT) return undefined;
   const cost = punchCostEntry(closed, open.hourly_rate)?.amount;
+  const posted = cost ? ` and ${formatLedgerCad(cost)} posted to Cost Control` : '';
   return {
     title: `Clock out with ${formatDuration(minutes)}?`,
-    message: `${open.worker_name} would be recorded with ${formatDuration(minutes)}${cost ? `, and ${formatLedgerCad(cost)} posted to Cost Control` : ''}. If the clock-out was forgotten, cancel, delete this entry in the list below, and type the hours into Crew Time Sheets. Payroll export does not include those.`,
+    message: `${open.worker_name} would be recorded with ${formatDuration(minutes)}${posted}. If the clock-out was forgotten, cancel, delete this entry in the list below, and type the hours into Crew Time Sheets. Payroll export does not include those.`,
     confirmLabel: 'Clock Out',
     defaultNo: true,
   };

@@ -1,6 +1,7 @@
 import { Clock, FileSpreadsheet, MapPin } from 'lucide-react';
 import type { Punch } from '../../../contract/labour.ts';
 import { breakMinutes, formatDuration, isOpenPunch, punchDate, workedMinutes } from '../../../rules/labour/punches.ts';
+import { provinceOf } from '../../../rules/projects/projects.ts';
 import { clockTime, todayIso, toIsoDate } from '../../../rules/values/dates.ts';
 import { countOf, sumOf } from '../../../rules/values/values.ts';
 import {
@@ -83,7 +84,7 @@ function positionPin(punch: Punch) {
 }
 
 /** Refuses to export from the local mirror, which may be incomplete. */
-function exportPayroll(punches: readonly Punch[], province: string | null | undefined): void {
+function exportPayroll(punches: readonly Punch[], province: string): void {
   if (useReadErrors.getState().entries !== undefined) toast.error('Payroll cannot be exported until the time clock has been read');
   else void showDialog(close => <PayrollExport punches={punches} province={province} onClose={close} />);
 }
@@ -127,7 +128,7 @@ export const LiveClock = register(
         hint: 'Regular / overtime hours per worker for a pay period',
         icon: <FileSpreadsheet />,
         reads: true,
-        run: (_punches, { context }) => exportPayroll(context.rows, context.project?.province),
+        run: (_punches, { context }) => exportPayroll(context.rows, provinceOf(context.project, context.settings['market'])),
       },
     ],
     csv: {

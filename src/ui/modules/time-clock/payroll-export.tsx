@@ -73,15 +73,7 @@ function thresholdsOf(code: string): { code: string; daily: number | null; weekl
   return { code, daily, weekly };
 }
 
-export function PayrollExport({
-  punches,
-  province,
-  onClose,
-}: {
-  punches: readonly Punch[];
-  province?: string | null;
-  onClose: () => void;
-}) {
+export function PayrollExport({ punches, province, onClose }: { punches: readonly Punch[]; province: string; onClose: () => void }) {
   const [periodStart, setPeriodStart] = useState(() => defaultPayPeriodStart(new Date()));
   const [periodDays, setPeriodDays] = useState(14);
   const [limits, setLimits] = useState(() => thresholdsOf(overtimeCodeFor(province)));
