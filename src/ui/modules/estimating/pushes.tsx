@@ -54,7 +54,7 @@ export async function pushScopeBudget(editor: Editor): Promise<void> {
     `This will create or update ${plural(lines.length, 'budget line')} in Cost Control:`,
     push.lines,
     push.kept,
-    `Budget (cost), before change orders: ${push.total}\n${contractText('Contract value (bid, before tax)')}`,
+    `Budget (cost): ${push.total}, before change orders\n${contractText('Contract value (bid, before tax)')}`,
     'Existing lines for the same scope will be updated. % complete is preserved.',
   ]
     .filter(Boolean)

@@ -26,7 +26,7 @@ function syncQuestion({ lines, finalTotal, markupRatio }: ReturnType<typeof esti
     'With the price as the budget, reports show no profit. "Push Budget" in the estimate takes the cost instead.',
     push.lines,
     push.kept,
-    `Budget, before change orders: ${push.total}`,
+    `Budget: ${push.total}, before change orders`,
     'Existing lines for the same scope will be updated. % complete is preserved.',
     !stays &&
       current > 0 &&
