@@ -148,6 +148,8 @@ it('carries a project to another office that has one of the same name', async ()
   insertRow('projects', { name: 'Tower A' });
   const steel = insertRow('vendors', { name: 'Steel Ltd', phone: 'ours' }).id;
   write(join(root, 'Drawings', 'plan.pdf'), 'plan of this office');
+  // Its file is on another computer that shares the company.
+  insertRow('documents', { project_id: 1, title: 'Plan', file_path: join(root, 'Drawings', 'plan (2).pdf') });
 
   window.choose(bundle);
   const imported = await api.importProject();
@@ -207,8 +209,8 @@ it('carries a project to another office that has one of the same name', async ()
   expect(value('select count(*) from inventory_transactions')).toBe(0);
 
   expect(readFileSync(join(root, 'Drawings', 'plan.pdf'), 'utf8')).toBe('plan of this office');
-  const [plan, secret] = rows<{ file_path: string }>('select file_path from documents order by id');
-  expect(plan!.file_path).toBe(join(root, 'Drawings', 'plan (2).pdf'));
+  const [, plan, secret] = rows<{ file_path: string }>('select file_path from documents order by id');
+  expect(plan!.file_path).toBe(join(root, 'Drawings', 'plan (3).pdf'));
   expect(readFileSync(plan!.file_path, 'utf8')).toBe('plan of the exporting office');
   expect(existsSync(secret!.file_path)).toBe(false);
   const attached = value<string>('select file_path from project_attachments order by id')!;

@@ -147,6 +147,16 @@ describe('project folders', () => {
     expect(await copied(his)).toBe(his.replace('quote.pdf', 'quote (3).pdf'));
   });
 
+  it('opens a document whose project folder was copied from another computer, also when the project is renamed', async () => {
+    const copied = await data(service.api.copyToProject(file('plan.pdf'), 1, 'Drawings'));
+    const old = 'C:\\Users\\ann\\Documents\\Harbrook\\Chantier C_te-Saint-Luc\\Drawings\\plan.pdf';
+    insertRow('documents', { project_id: 1, title: 'plan.pdf', file_path: old, file_size: 'plan.pdf'.length });
+    await data(service.api.updateProject(1, { name: 'Mill' }));
+    await data(service.api.openFile(old));
+    expect(service.window.opened).toEqual([copied.replace('Chantier C_te-Saint-Luc', 'Mill')]);
+    expect(service.window.asked).toEqual([]);
+  });
+
   it.each(['/dev/null/Jobs', 'D:\\Jobs'])('names the root folder %s, which only another computer has', async root => {
     setSetting('root_folder', root);
     expect(await service.api.copyToProject(file('plan.pdf'), 1, 'Drawings')).toEqual(

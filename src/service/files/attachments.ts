@@ -2,13 +2,12 @@ import { rmSync, statSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import type { files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import type { Row } from '../../schema/tables.ts';
 import { row, rows, run, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { insertRow } from '../core/writer.ts';
 import { copyInto, isFile, pickedFile } from './copying.ts';
-import { assertExecSafe, assertInside, assertSafePath, extension, isInside, isKnownPath, usableName } from './paths.ts';
-import { isRecorded, notOnThisComputer } from './recorded.ts';
+import { assertExecSafe, assertInside, assertSafePath, extension, isInside, isKnownPath } from './paths.ts';
+import { isRecorded, localPath, notOnThisComputer, type Recorded } from './recorded.ts';
 
 const MEDIA_TYPES: Record<string, string> = {
   '.pdf': 'application/pdf',
@@ -35,7 +34,6 @@ const KINDS = {
   },
 } as const;
 type Kind = keyof typeof KINDS;
-type Stored = Pick<Row<'project_attachments' | 'bid_attachments'>, 'file_path' | 'file_size'>;
 
 /** The attachment folder of a bid or a project. The id becomes part of a path, so it must be an integer. */
 export function attachmentFolder(kind: Kind, parent: unknown): string {
@@ -71,23 +69,14 @@ async function add(kind: Kind, parent: number, sourcePath: string, further: { do
   }
 }
 
-const isHere = (path: string) => isKnownPath(path) && isFile(path);
-
-/**
- * Where this computer has the file of an attachment. Its record may hold the path on the computer where it was added; a restored backup
- * brings the file into this computer's own folder. Only the file's size and no record of its own show that it is the same one.
- */
-export function attachedFile(kind: Kind, parent: number, { file_path, file_size }: Stored): string {
-  const own = join(attachmentFolder(kind, parent), usableName(file_path.split(/[\\/]/).at(-1)!));
-  const isRestored = !isHere(file_path) && isFile(own) && statSync(own).size === file_size && !isRecorded(own);
-  return isRestored ? own : file_path;
-}
+export const attachedFile = (kind: Kind, parent: number, attachment: Recorded): string =>
+  localPath(attachment, attachmentFolder(kind, parent));
 
 /**
  * Deletes the file of an attachment whose row is gone. Rows may come from a bundle or another computer and name any file:
  * only a copy of this bid's or project's own is deleted, and only when no other row names it.
  */
-export function deleteAttachedFile(kind: Kind, parent: number, attachment: Stored): void {
+export function deleteAttachedFile(kind: Kind, parent: number, attachment: Recorded): void {
   const path = resolve(attachedFile(kind, parent, attachment));
   if (!isInside(path, attachmentFolder(kind, parent)) || !isFile(path) || isRecorded(path)) return;
   try {
@@ -98,7 +87,7 @@ export function deleteAttachedFile(kind: Kind, parent: number, attachment: Store
 }
 
 const stored = (kind: Kind, id: number) =>
-  row<Stored & { parent: number }>(`select *, ${KINDS[kind].parent} as parent from ${KINDS[kind].table} where id = ?`, id);
+  row<Recorded & { parent: number }>(`select *, ${KINDS[kind].parent} as parent from ${KINDS[kind].table} where id = ?`, id);
 
 function remove(kind: Kind, id: number): { ok: true } {
   const found = stored(kind, id);
@@ -112,13 +101,13 @@ async function open(kind: Kind, id: number): Promise<{ ok: true }> {
   if (!found?.file_path) throw new Error('File not found');
   const path = attachedFile(kind, found.parent, found);
   assertExecSafe(path);
-  if (!isHere(path)) throw notOnThisComputer(path);
+  if (!isKnownPath(path) || !isFile(path)) throw notOnThisComputer(path);
   const refused = await desktop().openPath(assertSafePath(path));
   if (refused) throw new Error(refused);
   return { ok: true };
 }
 
-const list = <T extends Stored>(kind: Kind, parent: number) =>
+const list = <T extends Recorded>(kind: Kind, parent: number) =>
   rows<T>(`select * from ${KINDS[kind].table} where ${KINDS[kind].parent} = ? order by uploaded_at desc, id desc`, parent).map(found => ({
     ...found,
     file_path: attachedFile(kind, parent, found),

@@ -3,7 +3,7 @@ import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import { couldNotBe } from '../core/errors.ts';
 import { assertSafePath } from './paths.ts';
-import { isRecorded } from './recorded.ts';
+import { assertNotRecorded, isRecorded } from './recorded.ts';
 
 export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
@@ -35,7 +35,7 @@ export async function underFreeName(folder: string, filename: string, write: (pa
 export async function copyInto(folder: string, source: string, filename = basename(source)): Promise<string> {
   if (dirname(source) === folder && !isRecorded(source)) return source;
   const copy = (path: string) => {
-    if (isRecorded(path)) throw Object.assign(new Error('taken'), { code: 'EEXIST' });
+    assertNotRecorded(path);
     return copyFile(source, path, constants.COPYFILE_EXCL);
   };
   return mkdir(folder, { recursive: true })

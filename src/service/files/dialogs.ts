@@ -2,10 +2,12 @@ import { existsSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import type { Project } from '../../contract/projects.ts';
 import type { Choosing } from '../../platform/desktop.ts';
 import { mayWrite } from '../accounts/access.ts';
 import { saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
+import { row } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
 import { isFile } from './copying.ts';
@@ -21,8 +23,8 @@ import {
   rememberChosenFiles,
   rememberSaveTarget,
 } from './paths.ts';
-import { rootFolder } from './project-folder.ts';
-import { isAttached, notOnThisComputer } from './recorded.ts';
+import { documentFile, rootFolder } from './project-folder.ts';
+import { isAttached, notOnThisComputer, type Recorded } from './recorded.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -58,7 +60,12 @@ function assertPathGiven(path: unknown): asserts path is string {
  * and name any path, so the user decides about one outside the known folders. Before that, nothing may access the file: on a server, that
  * alone would send it the user's sign-in.
  */
-async function recordedPath(path: string, ...further: string[]): Promise<string | undefined> {
+async function recordedPath(recorded: string, ...further: string[]): Promise<string | undefined> {
+  const document = row<Recorded & Pick<Project, 'id' | 'name'>>(
+    'select file_path, file_size, p.id, p.name from documents d join projects p on p.id = d.project_id where file_path = ?',
+    recorded,
+  );
+  const path = document ? documentFile(document, document) : recorded;
   if (!isKnownPath(path, ...further)) {
     // Attachments stay in the user-data folder of their computer.
     if (isAttached(path)) throw notOnThisComputer(path);

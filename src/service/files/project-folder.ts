@@ -2,12 +2,14 @@ import { mkdirSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import type { Project } from '../../contract/projects.ts';
 import type { settings } from '../../contract/settings.ts';
 import { row } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { removeSetting, setSetting, setting } from '../settings/store.ts';
 import { copyInto, pickedFile } from './copying.ts';
 import { assertInside, assertSafePath, rememberChosenFiles, usableName, usableRelativePath } from './paths.ts';
+import { localPath, partsOf, type Recorded } from './recorded.ts';
 import { assertWritableFolder } from './writable.ts';
 
 const defaultRoot = () => join(desktop().folders.documents, 'Harbrook');
@@ -21,6 +23,10 @@ export function projectFolderName(project: { id?: unknown; name?: string | null 
   return usableName(name.replace(/[^A-Za-z0-9 _-]/g, '_'));
 }
 export const projectFolder = (project: { id?: unknown; name?: string | null }) => join(resolve(rootFolder()), projectFolderName(project));
+
+/** Where this computer has the file of a document. Its user may have copied the project folders from another one. */
+export const documentFile = (document: Recorded, project: Pick<Project, 'id' | 'name'>): string =>
+  localPath(document, join(projectFolder(project), usableName(partsOf(document.file_path).at(-2) ?? '')));
 
 /** The setting holds for every computer of the company, but not each has that disk. */
 function makeRootFolder(): void {

@@ -4,8 +4,9 @@ import { join, relative, resolve, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import type { Project } from '../../contract/projects.ts';
 import { belongingTables, belongs, filePathsOf, referencesOf } from '../../schema/belonging.ts';
-import type { Row, TableName } from '../../schema/tables.ts';
+import type { TableName } from '../../schema/tables.ts';
 import { caller } from '../core/caller.ts';
 import { isDatabaseOpen, rowById, rows, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
@@ -14,10 +15,11 @@ import { columns } from '../core/writer.ts';
 import { attachedFile } from '../files/attachments.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside, isProgramFile } from '../files/paths.ts';
-import { projectFolder, projectFolderName } from '../files/project-folder.ts';
+import { documentFile, projectFolder, projectFolderName } from '../files/project-folder.ts';
+import type { Recorded } from '../files/recorded.ts';
 import { writeZip } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
-import type { ProjectRows } from './new-ids.ts';
+import type { ProjectRows, StoredRow } from './new-ids.ts';
 
 /** Longer values, mostly pictures, become separate archive entries: hundreds of them would exceed the size limit of one JSON string. */
 const MAX_INLINE_LENGTH = 256 * 1024;
@@ -64,6 +66,13 @@ function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
   return vendors.map(({ sin: _, ...vendor }) => vendor);
 }
 
+/** Where this computer has a file. The path in the row may be that of another one. */
+function localFile(table: string, row: StoredRow, stored: string, project: Project): string {
+  const recorded = row as unknown as Recorded;
+  if (table === 'documents') return documentFile(recorded, project);
+  return table === 'project_attachments' ? attachedFile('project', project.id, recorded) : stored;
+}
+
 interface Carried {
   path: string;
   entry: string;
@@ -73,7 +82,7 @@ interface Carried {
  * The files that the project's rows refer to, limited to the application's own folders: a row could point at any file. Also returns how
  * many others they refer to that are not `inFolder` either.
  */
-function storedFiles(found: ProjectRows, project: number, inFolder: Set<string>): { carried: Map<string, Carried>; missing: number } {
+function storedFiles(found: ProjectRows, project: Project, inFolder: Set<string>): { carried: Map<string, Carried>; missing: number } {
   const carried = new Map<string, Carried>();
   const missing = new Set<string>();
   for (const [table, own] of Object.entries(found)) {
@@ -81,9 +90,8 @@ function storedFiles(found: ProjectRows, project: number, inFolder: Set<string>)
       for (const record of own) {
         const stored = record[column];
         if (!namesFile(stored) || carried.has(stored)) continue;
-        const local = table === 'project_attachments' ? attachedFile('project', project, record as Row<'project_attachments'>) : stored;
-        const path = resolve(desktop().folders.userData, local);
-        const home = Object.entries(ownFolders(project)).find(([, folder]) => isInside(path, folder));
+        const path = resolve(desktop().folders.userData, localFile(table, record, stored, project));
+        const home = Object.entries(ownFolders(project.id)).find(([, folder]) => isInside(path, folder));
         if (home && isFile(path)) carried.set(stored, { path, entry: `${home[0]}/${relative(home[1], path).split(sep).join('/')}` });
         else if (!inFolder.has(path)) missing.add(stored);
       }
@@ -120,7 +128,7 @@ export const bundleExport: Handlers<typeof backup, 'exportProject'> = {
     const hasFiles = existsSync(folder);
     const files = hasFiles ? (await filesBelow(folder)).filter(file => file.path !== target) : [];
     const { rows: found, longTexts } = rowsOf(project.id);
-    const { carried, missing } = storedFiles(found, project.id, new Set(files.map(({ path }) => path)));
+    const { carried, missing } = storedFiles(found, project, new Set(files.map(({ path }) => path)));
     const vendors = vendorsNamedIn(found);
     const document: BundleDocument = {
       version: 3,

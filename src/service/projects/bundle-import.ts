@@ -14,6 +14,7 @@ import { columns, insertRow, knownFields } from '../core/writer.ts';
 import { underFreeName } from '../files/copying.ts';
 import { isInside, usableRelativePath } from '../files/paths.ts';
 import { projectFolder, rootFolder } from '../files/project-folder.ts';
+import { assertNotRecorded } from '../files/recorded.ts';
 import { hasRoomFor } from '../files/writable.ts';
 import { type ZipEntry, zipEntries } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, namesFile, ownFolders, readDocument } from './bundle.ts';
@@ -53,6 +54,7 @@ function insertProject(document: BundleDocument): { ids: NewIds; leftOut: number
 async function unpack(path: string, entry: ZipEntry): Promise<string> {
   await mkdir(dirname(path), { recursive: true });
   return underFreeName(dirname(path), basename(path), async free => {
+    assertNotRecorded(free);
     const file = await open(free, 'wx');
     try {
       await pipeline(await entry.open(), file.createWriteStream());
