@@ -203,7 +203,8 @@ describe('the T5018 return', () => {
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
     const [vendor_name, project_id] = ['joe roofer ', insertRow('projects', { name: 'Other' }).id];
-    add('invoices', { ...bill, total: 0, vendor_name, project_id, invoice_date: '2024-12-07', paid_date: '2025-01-04' });
+    const marked = add('invoices', { ...bill, total: 0, vendor_name, project_id, invoice_date: '2024-12-07', paid_date: '2025-01-04' });
+    add('credit_notes', { invoice_id: marked, kind: 'backcharge', amount: 100, note_date: '2026-02-01' });
     // The vendor was changed, the link was not.
     add('invoices', { ...bill, vendor_name: 'Joe Roofer', vendor_id: (await data(books.api.saveVendor({ name: 'Former' }))).id });
     add('payments', {

@@ -1,8 +1,8 @@
-import { lessCredit } from '../billing/settlement.ts';
+import { markedPayments } from '../billing/settlement.ts';
 import { type BillFields, type CostFields, enteredCosts } from '../cost/costs.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
-import { groupBy, normalized, num, type Stored, sumByKey, sumOf } from '../values/values.ts';
+import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
 
 /**
  * A project's books, derived from its records at each call and never stored: every record becomes one posting whose
@@ -106,23 +106,15 @@ function withDeleted<Document extends { id?: Stored }>(documents: readonly Docum
   return [...documents, ...deleted.map(id => ({ id }) as Document)];
 }
 
-/** What credit notes took off each bill or claim. */
-const creditedOf = (creditNotes: LedgerRecords['creditNotes'] = [], link: 'invoice_id' | 'claim_id') =>
-  sumByKey(
-    creditNotes,
-    note => text(note[link]),
-    note => num(note.amount) + num(note.tax_amount),
-  );
-
 /**
- * The payments of a bill or claim, whatever its status: the money has moved. When none is recorded for one marked as paid, its whole
- * amount on the day it was paid.
+ * The payments of a bill or claim, whatever its status: the money has moved. When none is recorded for one marked as paid, what it owed
+ * on that day.
  */
 function paid(
-  document: { status?: Stored },
+  document: { status?: Stored; paid_date?: Stored },
   payments: readonly Payment[] | undefined,
   posting: { key: string; source: LedgerSource; description: string },
-  whole: { amount: number; date: Stored },
+  marked: { due: number; notes: LedgerRecords['creditNotes']; date: Stored },
   legs: (amount: number) => Leg[],
 ): Posting[] {
   if (payments)
@@ -133,13 +125,19 @@ function paid(
       description: withReference(posting.description, payment.reference),
       legs: legs(num(payment.amount)),
     }));
-  return normalized(document.status) === 'paid' ? [{ ...posting, date: whole.date, legs: legs(whole.amount) }] : [];
+  if (normalized(document.status) !== 'paid') return [];
+  return markedPayments(marked.due, document.paid_date, marked.notes ?? []).map(({ amount, note }) => ({
+    ...posting,
+    ...(note && { key: `cn-pay-${note.id}`, description: `${posting.description}, less ${text(note.note_number)}` }),
+    date: note ? note.note_date : marked.date,
+    legs: legs(amount),
+  }));
 }
 
-function* billPostings({ apInvoices = [], costEntries = [], payments = [], creditNotes }: LedgerRecords): Generator<Posting> {
+function* billPostings({ apInvoices = [], costEntries = [], payments = [], creditNotes = [] }: LedgerRecords): Generator<Posting> {
   const costs = enteredCosts(apInvoices.filter(isCountingBill), costEntries);
   const paymentsOf = groupBy(payments, payment => text(payment.invoice_id));
-  const credited = creditedOf(creditNotes, 'invoice_id');
+  const notesOf = groupBy(creditNotes, note => text(note.invoice_id));
   for (const bill of withDeleted(apInvoices, paymentsOf)) {
     const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
     const entered = costs.get(bill);
@@ -162,7 +160,7 @@ function* billPostings({ apInvoices = [], costEntries = [], payments = [], credi
       bill,
       paymentsOf.get(text(bill.id)),
       { key: `ap-pay-${bill.id}`, source: 'ap', description: `Paid ${description}` },
-      { amount: lessCredit(net + tax, credited.get(text(bill.id))), date: bill.paid_date || bill.payment_date || bill.invoice_date },
+      { due: net + tax, notes: notesOf.get(text(bill.id)), date: bill.paid_date || bill.payment_date || bill.invoice_date },
       amount => [
         [PAYABLE, amount],
         [BANK, -amount],
@@ -171,9 +169,9 @@ function* billPostings({ apInvoices = [], costEntries = [], payments = [], credi
   }
 }
 
-function* claimPostings({ arClaims = [], payments = [], creditNotes }: LedgerRecords): Generator<Posting> {
+function* claimPostings({ arClaims = [], payments = [], creditNotes = [] }: LedgerRecords): Generator<Posting> {
   const paymentsOf = groupBy(payments, payment => text(payment.claim_id));
-  const credited = creditedOf(creditNotes, 'claim_id');
+  const notesOf = groupBy(creditNotes, note => text(note.claim_id));
   for (const claim of withDeleted(arClaims, paymentsOf)) {
     const gross = num(claim.gross_amount) || num(claim.claim_amount);
     const [held, tax] = [num(claim.holdback_amount), num(claim.tax_amount)];
@@ -197,7 +195,7 @@ function* claimPostings({ arClaims = [], payments = [], creditNotes }: LedgerRec
       claim,
       paymentsOf.get(text(claim.id)),
       { key: `pc-pay-${claim.id}`, source: 'ar', description: `Payment received — ${name}` },
-      { amount: lessCredit(net, credited.get(text(claim.id))), date: claim.paid_date || claim.submitted_date },
+      { due: net, notes: notesOf.get(text(claim.id)), date: claim.paid_date || claim.submitted_date },
       amount => [
         [BANK, amount],
         [RECEIVABLE, -amount],

@@ -49,10 +49,35 @@ export const documentDue = (kind: DocumentKind, document: SettledDocument): numb
     ? num(document.net_amount, num(document.gross_amount) - num(document.holdback_amount))
     : num(document.total, num(document.amount) + num(document.tax_amount));
 
+/** A credit note settles its amount and its tax. */
+const creditOf = (note: SettlementEntry): number => num(note.amount) + num(note.tax_amount);
+
 /** Credit notes lower an amount to 0 at most. An amount that is already negative is unchanged. */
 export function lessCredit(amount: Stored, credited = 0): number {
   const whole = num(amount);
   return Math.min(whole, Math.max(0, roundCents(whole - credited)));
+}
+
+/**
+ * What moved for a document that was marked as paid without any payment: what it owed on that day, then what each later credit note gave
+ * back, so that a closed month stays as it was. Without a paid date, all of its notes count as known by then.
+ */
+export function markedPayments<Note extends SettlementEntry & { note_date?: Stored }>(
+  due: Stored,
+  paidDate: Stored,
+  notes: readonly Note[],
+): { amount: number; note?: Note }[] {
+  const dateOf = (note: Note) => String(note.note_date ?? '');
+  const later = notes.filter(note => paidDate && dateOf(note) > String(paidDate));
+  const known = notes.filter(note => !later.includes(note));
+  let owed = lessCredit(due, sumOf(known, creditOf));
+  const moved: { amount: number; note?: Note }[] = [{ amount: owed }];
+  for (const note of later.toSorted((one, other) => dateOf(one).localeCompare(dateOf(other)))) {
+    const left = lessCredit(owed, creditOf(note));
+    moved.push({ amount: roundCents(left - owed), note });
+    owed = left;
+  }
+  return moved;
 }
 
 /** The payments or credit notes that name this document. */
@@ -83,7 +108,7 @@ export function documentBalance(
 ): Balance {
   const due = documentDue(kind, document);
   const paid = sumOf(entriesOf(kind, document, payments), payment => num(payment.amount));
-  const credited = sumOf(entriesOf(kind, document, creditNotes), note => num(note.amount) + num(note.tax_amount));
+  const credited = sumOf(entriesOf(kind, document, creditNotes), creditOf);
   return { due: roundCents(due), paid: roundCents(paid), credited: roundCents(credited), owing: roundCents(due - paid - credited) };
 }
 

@@ -1,6 +1,6 @@
 import type { MonthCost, UncostedBill } from '../../contract/reports.ts';
 import { isDepreciationCost } from '../accounting/ledger.ts';
-import { documentDue, entriesOf, lessCredit, type SettlementEntry } from '../billing/settlement.ts';
+import { documentDue, entriesOf, markedPayments, type SettlementEntry } from '../billing/settlement.ts';
 import { ownersReleases, type Release } from '../holdback/holdback.ts';
 import { monthKey } from '../values/dates.ts';
 import { isActualCostEntry, isIssuedClaim } from '../values/statuses.ts';
@@ -89,7 +89,9 @@ export function cashFlow(
     const notes = entriesOf('claim', claim, creditNotes);
     add('inflowPlanned', claim, rules.billed, amount);
     if (rules.billed.length > 0) for (const note of notes) add('inflowPlanned', note, ['note_date'], -withTax(note));
-    if (isPaid(claim) && receipts.length === 0) add('inflow', claim, rules.received, lessCredit(amount, sumOf(notes, withTax)));
+    if (!isPaid(claim) || receipts.length > 0) continue;
+    for (const { amount: received, note } of markedPayments(amount, claim.paid_date, notes))
+      add('inflow', note ?? claim, note ? ['note_date'] : rules.received, received);
   }
   for (const release of ownersReleases(releases)) {
     if (rules.billed.length > 0) add('inflowPlanned', release, ['release_date'], withTax(release));
@@ -106,16 +108,10 @@ export function cashFlow(
     const due = documentDue('invoice', bill);
     const beforeTax = due > 0 ? num(bill.amount) / due : 1;
     for (const payment of made) add('outflow', payment, ['payment_date'], num(payment.amount) * beforeTax);
-    if (isPaid(bill) && made.length === 0)
-      add(
-        'outflow',
-        bill,
-        ['paid_date', 'invoice_date'],
-        lessCredit(
-          bill.amount,
-          sumOf(notes, note => num(note.amount)),
-        ),
-      );
+    if (!isPaid(bill) || made.length > 0) continue;
+    const untaxed = notes.map(note => ({ ...note, tax_amount: 0 }));
+    for (const { amount, note } of markedPayments(bill.amount, bill.paid_date, untaxed))
+      add('outflow', note ?? bill, note ? ['note_date'] : ['paid_date', 'invoice_date'], amount);
   }
 
   let balance = 0;

@@ -28,11 +28,11 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
   };
   // The tilde sorts after any time of day, and alone after any date.
   const paid = rows<Row<'invoices'> & { payment: number | null; credited: number | null; paid_on: string | null }>(
-    `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment, credited,
+    `select i.vendor_id, i.vendor_name, i.category, i.amount, i.tax_amount, i.total, p.amount as payment,
+       (select sum(amount + coalesce(tax_amount, 0)) from credit_notes
+         where invoice_id = i.id and (coalesce(i.paid_date, '') = '' or note_date <= i.paid_date)) as credited,
        coalesce(nullif(p.payment_date, ''), nullif(i.paid_date, ''), i.invoice_date) as paid_on
      from invoices i left join payments p on p.invoice_id = i.id
-     left join (select invoice_id, sum(amount + coalesce(tax_amount, 0)) as credited from credit_notes group by invoice_id) c
-       on c.invoice_id = i.id
      where (p.id is not null or lower(trim(i.status)) = 'paid') and paid_on between @start and coalesce(@end, '') || '~'
      order by i.invoice_date desc, i.id desc`,
     { start, end },
@@ -40,7 +40,7 @@ function payments(vendors: Vendor[], { start, end }: T5018Filing): T5018Payment[
   return paid.map(bill => {
     // Old bills were stored without their total.
     const due = num(bill.total) || num(bill.amount) + num(bill.tax_amount);
-    // Marked as paid by hand, without a payment.
+    // Marked as paid by hand, without a payment: what it owed on that day.
     const paid_amount = bill.payment ?? lessCredit(due, num(bill.credited));
     return {
       vendor_id: vendorOf(bill),

@@ -9,6 +9,7 @@ type Translate = (text: string) => string;
 const LEDGER_KEYS: Record<string, TableName[]> = {
   'ap-pay': ['invoices', 'payments'],
   'pc-pay': ['progress_claims', 'payments'],
+  'cn-pay': ['credit_notes'],
   hb: ['holdback_releases'],
   je: ['journal_entries'],
 };
