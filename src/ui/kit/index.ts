@@ -64,10 +64,12 @@ export * from './form/form.tsx';
 export { useNewDay } from './form/new-day.ts';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
 export { ColumnMapper, type ColumnMapping, findColumns } from './import-export/column-mapping.tsx';
+export { ErrorCells } from './import-export/error-cells.tsx';
 export * from './import-export/export.tsx';
 export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
 export {
   type CellStyle,
+  errorCells,
   MONEY_FORMAT,
   openFirstSheet,
   type StyledCell,

@@ -10,6 +10,7 @@ import { toast } from '../dialogs/toast.tsx';
 import { FileIcon } from '../files/file-icon.tsx';
 import { isPdfFile } from '../files/file-names.ts';
 import { extractPdfText } from '../files/pdf.ts';
+import { ErrorCells } from '../import-export/error-cells.tsx';
 import { chooseFile } from '../import-export/export.tsx';
 import { readFirstSheet } from '../import-export/workbook.ts';
 import type { Column } from '../table/columns.ts';
@@ -21,6 +22,7 @@ interface Read {
   invoice: ExtractedInvoice;
   /** No text was found: a scan, or an empty sheet. */
   blank: boolean;
+  errorCells?: string[];
 }
 
 /** Finds number, date, supplier and amounts in an invoice: a PDF or an Excel workbook. */
@@ -30,8 +32,8 @@ async function extractInvoiceData(file: File): Promise<Read> {
     return { invoice: extractInvoiceFromText(lines), blank: !lines.trim() };
   }
   if (!/\.xlsx?$/i.test(file.name)) throw new Error(`Unsupported file type: ${file.name}`);
-  const { letterhead, headers, rows } = await readFirstSheet(file);
-  return { invoice: extractInvoiceFromRows(headers, rows, extractInvoiceFromText(letterhead)), blank: rows.length === 0 };
+  const { letterhead, headers, rows, errorCells } = await readFirstSheet(file);
+  return { invoice: extractInvoiceFromRows(headers, rows, extractInvoiceFromText(letterhead)), blank: rows.length === 0, errorCells };
 }
 
 type Reviewed = ExtractedInvoice & { id: number };
@@ -51,7 +53,13 @@ const LINES: Column<InvoiceLine & { id?: number }>[] = [
   { key: 'amount', label: 'Amount', align: 'right', as: dollars },
 ];
 
-function Review({ file, read: { invoice, blank }, close }: { file: File; read: Read; close: (reviewed?: ExtractedInvoice) => void }) {
+interface ReviewProps {
+  file: File;
+  read: Read;
+  close: (reviewed?: ExtractedInvoice) => void;
+}
+
+function Review({ file, read: { invoice, blank, errorCells = [] }, close }: ReviewProps) {
   const form = useForm<Reviewed>(invoice, {
     fields: FIELDS,
     save: async record => {
@@ -83,6 +91,7 @@ function Review({ file, read: { invoice, blank }, close }: { file: File; read: R
         ) : (
           <p className="quiet">Review the extracted values below and correct any errors before applying.</p>
         )}
+        <ErrorCells cells={errorCells} />
         <Fields form={form} of={FIELDS} />
         {invoice.lineItems.length > 0 && (
           <section className="read-lines">

@@ -9,6 +9,7 @@ import {
   Banner,
   type Column,
   chooseFile,
+  ErrorCells,
   FormField,
   Modal,
   showDialog,
@@ -62,7 +63,7 @@ function SaveFileCard({ editor, file }: { editor: Editor; file: File }) {
 }
 
 function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: () => void }) {
-  const [{ rows, leftOut, error, text = '' }, setList] = useState<QuantityList>({ rows: [] });
+  const [{ rows, leftOut, errorCells = [], error, text = '' }, setList] = useState<QuantityList>({ rows: [] });
   const [file, setFile] = useState<File>();
   const [read, isReading] = useBusy(async (chosen: File) => {
     setFile(chosen);
@@ -119,6 +120,7 @@ function ImportQuantitiesDialog({ editor, onClose }: { editor: Editor; onClose: 
             {error}
           </Banner>
         )}
+        <ErrorCells cells={errorCells} />
         {rows.length > 0 && (
           <>
             <h4>{plural(rows.length, 'component')} ready to import</h4>

@@ -3,7 +3,16 @@ import { leftOutText, linesOf } from '../../../../rules/billing/sums-and-taxes.t
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
-import { decodeText, findColumns, openFirstSheet, readCsv, separatorOf, sheetLines, withDecimalPoints } from '../../../kit/index.ts';
+import {
+  decodeText,
+  errorCells,
+  findColumns,
+  openFirstSheet,
+  readCsv,
+  separatorOf,
+  sheetLines,
+  withDecimalPoints,
+} from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
 import { feetIn } from './walls.ts';
 
@@ -26,6 +35,8 @@ const COLUMNS = {
 export interface QuantityList {
   rows: QuantityRow[];
   leftOut?: string;
+  /** The cells of a workbook that hold an error and count as empty. */
+  errorCells?: string[];
   error?: string;
   text?: string;
 }
@@ -74,7 +85,8 @@ export async function readQuantityFile(file: File): Promise<QuantityList> {
   try {
     const sheet = await openFirstSheet(file);
     if (!sheet) throw new Error('No worksheet found in the file');
-    return parseQuantityRows(sheetLines(sheet));
+    const lines = sheetLines(sheet);
+    return { ...parseQuantityRows(lines), errorCells: errorCells(sheet, Object.values(findColumns(lines[0] ?? [], COLUMNS))) };
   } catch (error) {
     return refusal(`Could not read Excel file: ${(error as Error).message}`);
   }

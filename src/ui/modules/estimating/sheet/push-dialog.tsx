@@ -1,6 +1,6 @@
 import { dollars, formatQuantity } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
-import { ActionButton, Banner, type Column, ColumnMapper, Modal, Table, toast } from '../../../kit/index.ts';
+import { ActionButton, type Column, ColumnMapper, ErrorCells, Modal, Table, toast } from '../../../kit/index.ts';
 import type { QuantityRow } from '../added-rows.ts';
 import type { Area, SheetEngine } from './engine.ts';
 import { addressText, COLUMN_LETTERS, cellsWithErrors, type PushMapping, rowsToPush } from './grid.ts';
@@ -32,7 +32,6 @@ interface PushDialogProps {
 
 export function PushDialog({ engine, area, mapping, onMap, onPush, onClose }: PushDialogProps) {
   const rows = rowsToPush(engine, area, mapping);
-  const failed = cellsWithErrors(engine, area, mapping);
   const columns = COLUMN_LETTERS.slice(area.left, area.right + 1).map((letter, index) => `${letter} (column ${index + 1} of range)`);
   const push = () => (rows.length > 0 ? onPush(rows) : toast.error('No rows to push — pick a range with values in the Name column'));
   return (
@@ -59,12 +58,7 @@ export function PushDialog({ engine, area, mapping, onMap, onPush, onClose }: Pu
           Map each component field to a column in your selection. Fields you don't need can be left at any column — only Name is required.
         </p>
         <ColumnMapper fields={FIELDS} columns={columns} value={mapping} onChange={onMap} />
-        {failed.length > 0 && (
-          <Banner tone="red" role="alert">
-            {failed.length === 1 ? '1 cell holds an error and counts' : `${failed.length} cells hold an error and count`} as empty:{' '}
-            {failed.join(', ')}
-          </Banner>
-        )}
+        <ErrorCells cells={cellsWithErrors(engine, area, mapping)} />
         <h4>Preview (first 3 rows)</h4>
         {rows.length > 0 ? (
           <Table columns={PREVIEW_COLUMNS} data={rows.slice(0, 3)} sortable={false} />
