@@ -30,8 +30,9 @@ interface ReturnItem {
 const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 
 /**
- * The day on which a claim or bill `d` was settled: its payments and credit notes first came to what was due. Marked as paid without any
- * payment, it was paid in full on its paid date. `otherwise` dates what is marked as paid although they fall short, or without such a date.
+ * The day on which a claim or bill `d` was settled: when its payments and credit notes first came to what was due. Marked as paid without
+ * any payment, it was paid in full on its paid date. `otherwise` dates a document marked as paid for which that gives no day: its payments
+ * fall short, or an earlier version stored no paid date.
  */
 function settledOn(link: 'claim_id' | 'invoice_id', due: string, otherwise: string): string {
   const [isPaid, payments] = [`lower(trim(d.status)) = 'paid'`, `from payments where ${link} = d.id`];
