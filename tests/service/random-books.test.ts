@@ -36,7 +36,8 @@ const movedSql = (link: Link) => `select total(amount) from (
   where status = 'paid' and not exists (select 1 from payments where ${link} = d.id))`;
 
 interface Settled {
-  id: number;
+  /** With its table: "invoices 3". */
+  id: string;
   status: string;
   owing: number;
   payments: number;
