@@ -25,7 +25,7 @@ beforeAll(async () => {
       ids.estimate = (
         await data(api.saveEstimateTree(treeWith(head, [[{ name: 'Drywall' }, [wall, board, track]]], { id: ids.project })))
       ).id;
-      insertRow('component_library', { name: 'plywood', scope: 'Takeoff', default_labour_rate: 2.5, default_material_rate: 1 });
+      insertRow('component_library', { name: 'plywood', unit: 'ea', scope: 'Takeoff', default_labour_rate: 2.5, default_material_rate: 1 });
       for (const name of ['Oak tread', 'Oak riser']) insertRow('component_library', { name, category: 'Stairs', scope: 'Wood' });
       run(
         "create trigger keep_riser before delete on component_library when old.name = 'Oak riser' begin select raise(abort, 'locked'); end",
@@ -145,11 +145,11 @@ it('works out formulas in the sheet, asks before dropping it, and pushes a range
   await bidIs('$34,100.00');
 });
 
-it('prices the pushed line from the library', async () => {
+it('prices the pushed line, and one whose rate was kept, from the library', async () => {
   await button('Tools').click();
   await page.getByRole('menuitem', { name: 'Auto-price from library' }).click();
   await button('Apply rates').click();
-  await bidIs('$34,140.00');
+  await bidIs('$34,130.00');
 });
 
 it('saves the general notes that print, and loads templates as new scopes', async () => {
@@ -162,7 +162,7 @@ it('saves the general notes that print, and loads templates as new scopes', asyn
   await enter(['Clinic fit-out'], 'Enter');
   await button('Apply (creates a copy)').click();
   await button('Apply').click();
-  await bidIs('$68,280.00');
+  await bidIs('$68,260.00');
   await page.keyboard.press('Control+s');
   await expect.poll(() => read<StoredEstimate>('getEstimate', ids.estimate)).toMatchObject({ general_notes: 'Per addendum 2', notes: '' });
 });

@@ -47,20 +47,30 @@ it("repairs generic scopes, and the user's own only when forced", async () => {
   expect(await data(api.repairLibraryScopes({ force: true }))).toMatchObject({ updated: 2 });
 });
 
-it('matches a line once, by its name and the name of its scope', async () => {
-  rate('vapour barrier', { scope: 'Insulation and Air', default_labour_rate: 9 });
-  rate('vapour barrier', { scope: 'INSULATION', default_labour_rate: 0.2, default_material_rate: 0.15 });
-  rate('Vapour Barrier', { scope: 'Insulation', default_labour_rate: 7 });
+it('matches a line with the newest priced rate of its name, scope and unit', async () => {
+  const prices = [
+    ['vapour barrier', 'Insulation and Air', 'sqft', 9],
+    ['Vapour Barrier', 'Insulation', 'sqft', 7],
+    ['vapour barrier', 'INSULATION', 'SF', 0.2],
+    ['Vapour Barrier', 'Insulation', 'ea', 75],
+    ['Vapour Barrier', 'Insulation', 'sqft', 0],
+  ] as const;
+  for (const [name, scope, unit, default_labour_rate] of prices) rate(name, { scope, unit, default_labour_rate });
+  rate('Batts', { category: 'Insulation', unit: 'm2', default_material_rate: 4 });
   const project = { id: insertRow('projects', { name: 'Clinic' }).id };
   const tree = treeWith(
     {},
-    [[{ name: 'Insulation' }, [{}, { name: 'Vapour Barrier' }, { name: 'Batts' }]], [{ name: 'drywall' }]],
+    [
+      [{ name: 'Insulation' }, [{}, { name: 'Vapour Barrier ' }, { name: 'Batts', unit: 'sqm' }, { name: 'Batts', unit: 'pc' }]],
+      [{ name: 'drywall' }],
+    ],
     project,
   );
   insertRow('trade_templates', { trade_name: 'Drywall', template_name: 'P1' });
   const { id } = await data(api.saveEstimateTree(tree));
   expect(await data(api.matchLibraryRates(id))).toMatchObject([
-    { name: 'Vapour Barrier', trade_name: 'Insulation', library_labour_rate: 0.2, library_material_rate: 0.15 },
+    { trade_name: 'Insulation', library_labour_rate: 0.2, library_material_rate: 0 },
+    { name: 'Batts', library_material_rate: 4 },
   ]);
   expect((await data(api.listEstimateTradeNames())).filter(name => /^(drywall|insulation)$/i.test(name))).toEqual([
     'Drywall',

@@ -59,24 +59,32 @@ export const rateLibrary: Handlers<
   recordPriceHistory: ({ id: _id, ...price }) => upsert('component_price_history', price),
 };
 
+/** The library also has `sf` for `sqft` and `m2` for `sqm`. A row without a unit is in square feet. */
+const unitOf = (row: string) =>
+  `case coalesce(lower(${row}.unit), '') when '' then 'sqft' when 'sf' then 'sqft' when 'm2' then 'sqm' else lower(${row}.unit) end`;
+
 export const libraryMatching: Handlers<typeof estimating, 'listEstimateTradeNames' | 'matchLibraryRates'> = {
   listEstimateTradeNames: () =>
     names(
       "select name from estimate_trades where name <> '' union select trade_name from trade_templates where trade_name <> '' order by 1",
     ),
-  /** For each line the oldest rate of the same name that is filed under the name of the line's scope. */
+  /**
+   * For each line the newest rate with a price that has its name and unit and is filed under the name of its scope. Rates without a scope
+   * are filed under their category.
+   */
   matchLibraryRates: estimate =>
     rows(
       `with rate as materialized (
-         select min(id), lower(scope) as scope, lower(name) as name, default_labour_rate, default_material_rate
-         from component_library group by 2, 3
+         select max(id), lower(coalesce(nullif(scope, ''), category)) as scope, lower(name) as name, ${unitOf('component_library')} as unit,
+           default_labour_rate, default_material_rate
+         from component_library where default_labour_rate <> 0 or default_material_rate <> 0 group by 2, 3, 4
        )
        select line.id as component_id, line.name, trade.name as trade_name,
          rate.default_labour_rate as library_labour_rate, rate.default_material_rate as library_material_rate
        from estimate_components line
        join estimate_assemblies assembly on assembly.id = line.assembly_id
        join estimate_trades trade on trade.id = assembly.trade_id
-       join rate on rate.scope = lower(trade.name) and rate.name = lower(line.name)
+       join rate on rate.scope = lower(trade.name) and rate.name = lower(trim(line.name)) and rate.unit = ${unitOf('line')}
        where line.estimate_id = ? order by line.id`,
       estimate,
     ),

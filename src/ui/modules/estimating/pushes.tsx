@@ -200,7 +200,9 @@ export async function autoPriceFromLibrary(editor: Editor): Promise<void> {
   if (!found.ok) return;
   const matches = found.value;
   if (matches.length === 0)
-    return toast('No matches found.', { description: 'Make sure Rate Library scopes match your estimate trade names.' });
+    return toast('No matches found.', {
+      description: 'Make sure Rate Library scopes match your estimate trade names, and its units those of your lines.',
+    });
 
   const listed = matches
     .slice(0, LISTED_MATCHES)

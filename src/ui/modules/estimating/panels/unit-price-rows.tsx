@@ -65,6 +65,7 @@ function SaveStrip({ component, tradeName, onClose }: { component: Component; tr
     default_labour_rate: num(component.labour_rate),
     default_material_rate: num(component.material_rate),
     category: category.trim() || tradeName,
+    scope: tradeName,
     tags: '',
     description: '',
   };
