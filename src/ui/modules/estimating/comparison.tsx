@@ -107,7 +107,7 @@ export function EstimateComparison({ projectId, onClose }: { projectId: Id; onCl
           columns={columns}
           data={scopes}
           rowKey={scope => scope.name}
-          totalLabel="Grand Total"
+          totalLabel="Direct cost, before markups and tax"
           emptyMessage="No trade data found in the selected estimates."
         />
       )}
