@@ -26,7 +26,10 @@ import { NAME_FIELD, NUMBER_FIELDS } from './rows.ts';
 
 function rateOf(typed: number | null): number {
   if (num(typed) < 0)
-    toast.error('A rate cannot be negative', { description: 'For a discount, type the quantity -1 and a positive rate.' });
+    toast.error('A rate cannot be negative', {
+      description:
+        'For a discount, type the quantity -1 and a positive rate, and mark the line as an allowance (A), or its markups come off too.',
+    });
   return Math.max(0, num(typed));
 }
 
