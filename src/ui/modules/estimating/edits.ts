@@ -154,7 +154,7 @@ export const addComponents =
       ...component,
       client_assembly_id: assemblyKey,
       sort_order: firstOrder + index,
-      labour_rate: component.labour_rate || num(trade?.default_labour_rate),
+      labour_rate: component.labour_rate || (component.is_allowance ? 0 : num(trade?.default_labour_rate)),
       material_wastage_pct: component.material_wastage_pct || (isDrywall && defaultDrywallWastage(component.name)) || 0,
     }));
     return { ...tree, components: [...tree.components, ...components] };
