@@ -201,12 +201,31 @@ it('the note of an outcome outlasts its dialog, and is saved at once', async () 
   expect(await read('getEstimate', ids.fitOut)).toMatchObject({ bid_outcome: 'lost', outcome_notes: 'Lost on price' });
 });
 
+it('an allowance is duplicated as one, and a deleted line and changed links come back with Undo', async () => {
+  const undo = (change: string) =>
+    page.locator('[data-sonner-toast]', { hasText: change }).getByRole('button', { name: 'Undo' }).dblclick();
+  const withCopy = '$31,995.06';
+  await tab('Permits').click();
+  await button('Duplicate').click();
+  await bidIs(withCopy);
+  await button('Delete this component').click();
+  await bidIs(BID.text);
+  await undo('Component deleted');
+  await bidIs(withCopy);
+  await button("Link all components to the assembly's primary qty").click();
+  await expect.poll(() => tab('All Scopes').textContent()).not.toContain(withCopy);
+  await undo('Quantities linked');
+  await bidIs(withCopy);
+  await button('Delete this component').click();
+  await bidIs(BID.text);
+});
+
 it('a deleted scope comes back as it was, and leaving asks about unsaved changes', async () => {
   await tab('Drywall').click();
   await screen().locator('.trade-head').getByRole('button', { name: 'Delete trade' }).click();
   await button('Delete').click();
   await tab('Drywall').waitFor({ state: 'detached' });
-  await button('Undo').press('Enter');
+  await page.locator('[data-sonner-toast]', { hasText: 'Trade deleted' }).getByRole('button', { name: 'Undo' }).dblclick();
   await bidIs(BID.text);
 
   await button('Estimate History').click();

@@ -23,7 +23,14 @@ function known(id: Id, options?: ToastOptions) {
   const gone = () => {
     if (visibleToasts.get(id) === note) visibleToasts.delete(id);
   };
-  return { ...options, id: note, onAutoClose: gone, onDismiss: gone };
+  const { action } = options ?? {};
+  // A double click acts once: the button can still be pressed while the toast fades out.
+  const onClick = () => {
+    if (visibleToasts.get(id) !== note) return;
+    gone();
+    action?.onClick();
+  };
+  return { ...options, id: note, action: action && { ...action, onClick }, onAutoClose: gone, onDismiss: gone };
 }
 
 /** A toast at the bottom right. Repeating a text refreshes its toast instead of stacking another. */

@@ -143,7 +143,10 @@ export const copyAssembly =
     };
   };
 
-/** Appends rows from `newComponent`. Those without their own get the scope's labour rate and, in a drywall scope, the usual wastage. */
+/**
+ * Appends rows from `newComponent`. Those without their own get the scope's labour rate, but for allowances, which have one price, and in a
+ * drywall scope the usual wastage.
+ */
 export const addComponents =
   (assemblyKey: string, added: readonly Component[]): Edit =>
   tree => {
@@ -163,6 +166,27 @@ export const addComponents =
 export const deleteComponent =
   (key: string): Edit =>
   tree => ({ ...tree, components: without(tree.components, key) });
+
+/** Puts a deleted line back where it was in the list, since stored lines may share a `sort_order`. */
+export const restoreComponent =
+  (line: Component, index: number): Edit =>
+  tree =>
+    byKey(tree.assemblies, line.client_assembly_id) ? { ...tree, components: tree.components.toSpliced(index, 0, line) } : tree;
+
+/** Gives lines the link back that they had before all were set to `qty_inherits`. A line whose quantity was changed since keeps it. */
+export function restoreLinks(former: readonly Component[], qty_inherits: 0 | 1): Edit {
+  const formerByKey = new Map(former.map(line => [line.client_id, line]));
+  return patchRows('components', line => {
+    const before = formerByKey.get(line.client_id);
+    const isUnchanged =
+      before &&
+      line.qty_inherits === qty_inherits &&
+      line.qty === before.qty &&
+      line.unit === before.unit &&
+      line.calc_mode === before.calc_mode;
+    return isUnchanged ? { qty_inherits: before.qty_inherits } : undefined;
+  });
+}
 
 /** Moves a line to the place that `targetIn` picks in its subgroup. The other subgroups keep their places in the assembly. */
 const moveInSubgroup =

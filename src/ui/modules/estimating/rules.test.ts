@@ -2,7 +2,20 @@ import { expect, test } from 'vitest';
 import { treeWith } from '../../../../tests/support/estimate.ts';
 import { calcEstimateTotals } from '../../../rules/estimating/calculation.ts';
 import { componentsOf, type EstimateTree, familyKey, newComponent } from '../../../rules/estimating/tree.ts';
-import { addComponents, addSheetTemplate, copyAssembly, deleteComponent, type Edit, moveComponent, reorderComponents } from './edits.ts';
+import {
+  addComponents,
+  addSheetTemplate,
+  copyAssembly,
+  deleteAssembly,
+  deleteComponent,
+  type Edit,
+  moveComponent,
+  patchComponent,
+  patchRows,
+  reorderComponents,
+  restoreComponent,
+  restoreLinks,
+} from './edits.ts';
 import { budgetLinesOf, suggestAccessEquipment } from './rules.ts';
 
 const edited = (tree: EstimateTree, ...edits: Edit[]) => edits.reduce((result, edit) => edit(result), tree);
@@ -27,6 +40,29 @@ test('lines move within their subgroup only, also when they share a sort order',
   expect(namesIn(reorderComponents(a, c)(tree))).toEqual([...'BxCA']);
   expect(reorderComponents(a, x)(tree)).toBe(tree);
   expect(moveComponent(a, -1)(tree)).toBe(tree);
+});
+
+test('a deleted line returns to its place, and not without its assembly', () => {
+  const tree = treeWith({}, [[{}, [{}, ...[...'ABCD'].map(name => ({ name, sort_order: 0 }))]]]);
+  const [, b, , d] = tree.components;
+  const restore = restoreComponent(b, 1);
+  expect(
+    namesIn(edited(tree, deleteComponent(b.client_id), reorderComponents(d.client_id, tree.components[2].client_id), restore)),
+  ).toEqual([...'ABDC']);
+  const empty = deleteAssembly(tree.assemblies[0].client_id)(tree);
+  expect(restore(empty)).toBe(empty);
+});
+
+test('undoing the links of an assembly leaves a quantity that was typed since', () => {
+  const tree = treeWith({}, [[{}, [{}, { qty_inherits: 1 }, { qty: 5 }, { qty_inherits: 1 }]]]);
+  const typed = patchComponent(tree.components[2].client_id, { qty: 8, qty_inherits: 0 });
+  const result = edited(
+    tree,
+    patchRows('components', () => ({ qty_inherits: 0 })),
+    typed,
+    restoreLinks(tree.components, 0),
+  );
+  expect(result.components.map(line => line.qty_inherits)).toEqual([1, 0, 0]);
 });
 
 test('a sheet template comes back with its price and its families, under new keys', () => {

@@ -6,8 +6,9 @@ import { plural } from '../../../../rules/values/text.ts';
 import { ActionButton, Badge, confirm, FormField, Textarea, useMayWrite } from '../../../kit/index.ts';
 import { insertLibraryComponent } from '../added-rows.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
-import { addTrade, deleteTrade, patchEstimate } from '../edits.ts';
+import { addTrade, patchEstimate } from '../edits.ts';
 import { ALL_SCOPES, type Editor, useEditor, useEditorState } from '../store.ts';
+import { deleteTradeWithUndo } from '../worksheet/actions.ts';
 import { ScopeRates } from './scope-rates.tsx';
 import { SheetTemplatesPanel } from './sheet-templates.tsx';
 
@@ -36,11 +37,10 @@ function PanelSection({ label, icon, count, startsOpen = false, onClick, childre
   );
 }
 
-async function removeScope(editor: Editor, { client_id, name }: Trade): Promise<void> {
+async function removeScope(editor: Editor, trade: Trade): Promise<void> {
   const message = 'All assemblies and components inside it will be deleted.';
-  if (!(await confirm({ title: `Remove scope "${name || 'Untitled'}"?`, message, confirmLabel: 'Remove', danger: true }))) return;
-  editor.change(deleteTrade(client_id));
-  if (editor.getState().scope === client_id) editor.openScope(ALL_SCOPES);
+  const title = `Remove scope "${trade.name || 'Untitled'}"?`;
+  if (await confirm({ title, message, confirmLabel: 'Remove', danger: true })) deleteTradeWithUndo(editor, trade);
 }
 
 function ScopeList({ trades }: { trades: Trade[] }) {

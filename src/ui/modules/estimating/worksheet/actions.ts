@@ -6,13 +6,29 @@ import {
   type Assembly,
   assembliesOf,
   type Component,
+  componentsOf,
   newAssembly,
   newComponent,
   newTrade,
   type Trade,
 } from '../../../../rules/estimating/tree.ts';
+import { plural } from '../../../../rules/values/text.ts';
 import { confirm, toast } from '../../../kit/index.ts';
-import { addAssemblies, addComponents, addTrade, byKey, deleteAssembly, deleteTrade, restoreTrade, rowsOfTrade } from '../edits.ts';
+import {
+  addAssemblies,
+  addComponents,
+  addTrade,
+  byKey,
+  deleteAssembly,
+  deleteComponent,
+  deleteTrade,
+  type Edit,
+  patchRows,
+  restoreComponent,
+  restoreLinks,
+  restoreTrade,
+  rowsOfTrade,
+} from '../edits.ts';
 import { ALL_SCOPES, type Editor } from '../store.ts';
 import { NAME_FIELD } from './rows.ts';
 
@@ -37,26 +53,75 @@ export function addNewTrade(editor: Editor): void {
   focusField(editor, trade.client_id, 'Trade name');
 }
 
-export async function deleteTradeWithUndo(editor: Editor, trade: Trade): Promise<void> {
-  const name = trade.name || 'Trade';
-  const message = 'All assemblies and components in this trade will be permanently removed.';
-  if (!(await confirm({ title: `Delete "${name}"?`, message, danger: true }))) return;
+const UNDO_TIME = 8000;
+
+/** Says what a click did, and offers to take it back. `undo` changes nothing when it comes too late. */
+function offerUndo(
+  editor: Editor,
+  thing: string,
+  done: string,
+  { id, description, undo }: { id: string; description: string; undo: Edit },
+): void {
+  function onClick() {
+    const { closed, tree } = editor.getState();
+    if (!closed) editor.change(undo);
+    if (editor.getState().tree !== tree) return toast.success(`${thing} restored`);
+    toast.error(`Could not restore ${thing.toLowerCase()}`, {
+      description: closed ? 'Its estimate is no longer open.' : 'Its assembly was changed, deleted or loaded anew since.',
+    });
+  }
+  toast(`${thing} ${done}`, { id, description, duration: UNDO_TIME, action: { label: 'Undo', onClick } });
+}
+
+export function deleteTradeWithUndo(editor: Editor, trade: Trade): void {
   const removed = rowsOfTrade(editor.getState().tree, trade);
   editor.change(deleteTrade(trade.client_id));
   if (editor.getState().scope === trade.client_id) editor.openScope(ALL_SCOPES);
-  toast('Trade deleted', {
+  offerUndo(editor, 'Trade', 'deleted', {
     id: trade.client_id,
-    description: `"${name}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,
-    duration: 8000,
-    action: {
-      label: 'Undo',
-      onClick() {
-        if (editor.getState().closed) return toast.error('Could not restore trade', { description: 'Its estimate is no longer open.' });
-        editor.change(restoreTrade(removed));
-        toast.success('Trade restored');
-      },
-    },
+    description: `"${trade.name || 'Trade'}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,
+    undo: restoreTrade(removed),
   });
+}
+
+export async function confirmDeleteTrade(editor: Editor, trade: Trade): Promise<void> {
+  const message = 'All assemblies and components in this trade will be permanently removed.';
+  if (await confirm({ title: `Delete "${trade.name || 'Trade'}"?`, message, danger: true })) deleteTradeWithUndo(editor, trade);
+}
+
+export function deleteLineWithUndo(editor: Editor, key: string): void {
+  const { components } = editor.getState().tree;
+  const index = components.findIndex(line => line.client_id === key);
+  editor.change(deleteComponent(key));
+  offerUndo(editor, 'Component', 'deleted', {
+    id: key,
+    description: `"${components[index].name || 'Component'}"`,
+    undo: restoreComponent(components[index], index),
+  });
+}
+
+/** The last use of each assembly's link button, while it can be undone. */
+const linkings = new Map<string, { undo: Edit; until: number }>();
+
+/**
+ * Links all lines of an assembly to its primary quantity, or none. A second press does not bring back which of them were linked, so Undo
+ * takes back both.
+ */
+export function linkLines(editor: Editor, { client_id: key, name }: Assembly, qty_inherits: 0 | 1): void {
+  const { tree } = editor.getState();
+  const earlier = linkings.get(key);
+  const lines = componentsOf(earlier && Date.now() < earlier.until ? earlier.undo(tree) : tree, key);
+  const undo = restoreLinks(lines, qty_inherits);
+  linkings.set(key, { undo, until: Date.now() + UNDO_TIME });
+  editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits } : undefined)));
+  const linked = editor.getState().tree;
+  if (undo(linked) === linked) toast.dismiss(key);
+  else
+    offerUndo(editor, 'Quantities', qty_inherits ? 'linked' : 'unlinked', {
+      id: key,
+      description: `"${name || 'Assembly'}" — ${plural(lines.length, 'component')}`,
+      undo,
+    });
 }
 
 /** A drywall scope gets the default partition. One that is only in drywall mode because it is still called "New Trade" does not. */

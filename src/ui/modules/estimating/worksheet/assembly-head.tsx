@@ -6,11 +6,11 @@ import { formatQuantity } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { Badge, Input, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton } from '../controls.tsx';
-import { copyAssembly, patchAssembly, patchRows } from '../edits.ts';
+import { copyAssembly, patchAssembly } from '../edits.ts';
 import { roundedCad } from '../formats.ts';
 import { saveAssemblyAsTemplate } from '../panels/save-template.tsx';
 import { useEditor, useEditorState } from '../store.ts';
-import { confirmDeleteAssembly, focusField } from './actions.ts';
+import { confirmDeleteAssembly, focusField, linkLines } from './actions.ts';
 import { PrimaryQtyBar } from './quantity-bar.tsx';
 
 const LABELS = {
@@ -113,8 +113,6 @@ const AssemblyButtons = memo(({ assembly, inherits }: { assembly: Assembly; inhe
   const editor = useEditor();
   const key = assembly.client_id;
   const [showsNotes, showNotes] = useNotesShown(assembly);
-  const linkAll = () =>
-    editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits: inherits ? 0 : 1 } : undefined)));
   return (
     <Editable>
       {inherits !== undefined && (
@@ -124,7 +122,7 @@ const AssemblyButtons = memo(({ assembly, inherits }: { assembly: Assembly; inhe
               ? 'Unlink — make all components direct input (stop inheriting primary qty)'
               : "Link all components to the assembly's primary qty"
           }
-          onClick={linkAll}
+          onClick={() => linkLines(editor, assembly, inherits ? 0 : 1)}
         >
           {inherits ? <Link2Off /> : <Link2 />}
         </IconButton>

@@ -15,10 +15,10 @@ import type { Assembly, Component } from '../../../../rules/estimating/tree.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { NumberInput, toast, useIsOnlyPrinted, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton, UnitSelect } from '../controls.tsx';
-import { deleteComponent, patchComponent, reorderComponents } from '../edits.ts';
+import { patchComponent, reorderComponents } from '../edits.ts';
 import { amountOrDash } from '../formats.ts';
 import { useEditor, useEditorState } from '../store.ts';
-import { duplicateLine } from './actions.ts';
+import { deleteLineWithUndo, duplicateLine } from './actions.ts';
 import { FormulaButtons, FormulaChip, type LineTool, NO_FORMULA } from './formula-tools.tsx';
 import { MatchQtyButton } from './match-quantity.tsx';
 import { HistoryRateBadge } from './rate-history.tsx';
@@ -222,7 +222,7 @@ const LineButtons = memo(({ line, isAllowance }: { line: string; isAllowance: bo
       >
         <Copy />
       </IconButton>
-      <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => editor.change(deleteComponent(line))}>
+      <IconButton tabIndex={-1} label="Delete this component" danger onClick={() => deleteLineWithUndo(editor, line)}>
         <Trash2 />
       </IconButton>
     </>

@@ -13,7 +13,7 @@ import { patchTrade } from '../edits.ts';
 import { formatQuantities } from '../formats.ts';
 import { WallButtons } from '../panels/wall-buttons.tsx';
 import { useEditor } from '../store.ts';
-import { addNewAssembly, deleteTradeWithUndo } from './actions.ts';
+import { addNewAssembly, confirmDeleteTrade } from './actions.ts';
 import { ComparableBidsBadge } from './comparable-bids.tsx';
 import { primaryFamily } from './rows.ts';
 
@@ -72,7 +72,7 @@ const TradeButtons = memo(({ trade }: { trade: Trade }) => {
         </button>
         {isDrywallTrade(trade) && <WallButtons key={trade.client_id} trade={trade} />}
         <ActionButton label="Add Assembly" icon={<Plus />} run={() => addNewAssembly(editor, trade)} />
-        <IconButton label="Delete trade" danger onClick={() => deleteTradeWithUndo(editor, trade)}>
+        <IconButton label="Delete trade" danger onClick={() => confirmDeleteTrade(editor, trade)}>
           <Trash2 />
         </IconButton>
       </Editable>
