@@ -17,6 +17,7 @@ beforeAll(async () => {
     async fill({ api }) {
       await data(api.createProject({ name: 'Maple Grove School', province: 'ON' }));
       vendorId = (await data(api.saveVendor({ name: 'Kingsway Glass', phone: '416-555-0199', trades: 'Glazing' }))).id;
+      await data(api.saveVendor({ name: 'Kingston Steel', phone: '613-555-0110', trades: 'Structural Steel' }));
     },
   });
   page = application.page;
@@ -117,8 +118,11 @@ it('a subcontractor is filled in from the vendor list, and a candidate is scored
   await showModule(page, 'subcontractors');
   await click('Add Sub');
   const form = dialog('Add Subcontractor');
-  await form.getByLabel('Company Name').fill('kings');
-  await page.getByRole('option', { name: 'Kingsway Glass' }).click();
+  // The first choice was a slip.
+  for (const name of ['Kingston Steel', 'Kingsway Glass']) {
+    await form.getByLabel('Company Name').fill('kings');
+    await page.getByRole('option', { name }).click();
+  }
   await form.getByLabel('Insurance Policy #').fill('CGL-OLD');
   await form.getByLabel('WSIB Expiry').fill('2020-01-31');
   await form.getByLabel('Contract Value').fill('10000');

@@ -105,15 +105,20 @@ export function knownCompanies({ vendors = [], subcontractors = [], contacts = [
 export const vendorIdOf = (name: unknown, vendors: readonly Partial<Row<'vendors'>>[]): Id | null =>
   vendors.find(vendor => sameText(vendor.name, name))?.id ?? null;
 
-/** A copy of the record in which the empty fields of the map hold the company's details: `{ phone: 'phone', vendor_name: 'name' }`. */
+/**
+ * A copy of the record in which the empty fields of the map hold the company's details: `{ phone: 'phone', vendor_name: 'name' }`. Details
+ * that are still those of `former`, the company picked just before, give way too.
+ */
 export function fillFromCompany<Record_ extends object>(
   record: Record_,
   from: CompanyRecord,
   map: { [K in keyof Record_]?: keyof CompanyRecord },
+  former?: CompanyRecord,
 ): Record_ {
   const filled = { ...record } as Found;
   for (const [field, detail] of Object.entries(map) as [string, keyof CompanyRecord][]) {
-    if (from[detail] && trimmed(filled[field]) === '') filled[field] = from[detail];
+    const present = trimmed(filled[field]);
+    if (present === '' ? from[detail] : present === former?.[detail]) filled[field] = from[detail];
   }
   return filled as Record_;
 }

@@ -173,7 +173,7 @@ function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
         {...common}
         projectId={appContext().project?.id}
         onChange={put}
-        onPick={picked => set({ ...fillFromCompany(form.draft, picked, field.company!), [key]: picked.name })}
+        onPick={(picked, former) => set({ ...fillFromCompany(form.draft, picked, field.company!, former), [key]: picked.name })}
       />
     );
   }

@@ -35,7 +35,7 @@ const Candidate = ({ id, value, onChange, form }: OwnProps<Row<'sub_prequalifica
     id={id}
     value={value}
     onChange={onChange}
-    onPick={vendor => form.set({ ...fillFromCompany(form.draft, vendor, FROM_VENDOR), company_name: vendor.name })}
+    onPick={(vendor, former) => form.set({ ...fillFromCompany(form.draft, vendor, FROM_VENDOR, former), company_name: vendor.name })}
   />
 );
 
