@@ -50,11 +50,12 @@ export async function pushScopeBudget(editor: Editor): Promise<void> {
   const push = await previewPush(ids.project_id, lines, contractValue);
   if (!push) return;
   const contractText = (label: string) => push.stays ?? `${label}: ${contractChange(push.contract, contractValue)}`;
+  // The totals come first: a long list is cut off by the window.
   const message = [
+    `Budget (cost): ${push.total}, before change orders\n${contractText('Contract value (bid, before tax)')}`,
     `This will create or update ${plural(lines.length, 'budget line')} in Cost Control:`,
     push.lines,
     push.kept,
-    `Budget (cost): ${push.total}, before change orders\n${contractText('Contract value (bid, before tax)')}`,
     'Existing lines for the same scope will be updated. % complete is preserved.',
   ]
     .filter(Boolean)

@@ -23,15 +23,14 @@ function syncQuestion({ lines, finalTotal, markupRatio }: ReturnType<typeof esti
   const [current, next] = [contract.value, contractAt(contract, finalTotal)];
   const paragraphs = [
     `${lines.length} scope line(s) using FINAL BID PRICE (markup ratio ${markupRatio.toFixed(3)}).\n${stays ?? `New contract value: ${amount(next)}`}`,
-    'With the price as the budget, reports show no profit. "Push Budget" in the estimate takes the cost instead.',
-    push.lines,
-    push.kept,
-    `Budget: ${push.total}, before change orders`,
-    'Existing lines for the same scope will be updated. % complete is preserved.',
     !stays &&
       current > 0 &&
       Math.abs(current - next) > 0.01 &&
       `⚠ Current contract amount is ${amount(current)} — DIFFERENT from estimate (${amount(next)}). Syncing will overwrite it with the estimate total. Keep your manual contract amount? Cancel + edit it back manually after sync, or pick "Cancel" to keep the current contract.`,
+    `Budget: ${push.total}, before change orders\nWith the price as the budget, reports show no profit. "Push Budget" in the estimate takes the cost instead.`,
+    push.lines,
+    push.kept,
+    'Existing lines for the same scope will be updated. % complete is preserved.',
   ];
   return { title: 'Sync budget from estimate?', message: paragraphs.filter(Boolean).join('\n\n'), confirmLabel: 'Sync' };
 }
