@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { T5018Filing, T5018Preview } from '../../../contract/accounting.ts';
 import { t5018Deadline, t5018LatePenalty } from '../../../rules/accounting/t5018.ts';
 import { isValidFilerBn15 } from '../../../rules/accounting/tax-numbers.ts';
-import { daysUntil } from '../../../rules/values/dates.ts';
+import { daysUntil, parseIsoDate, todayIso } from '../../../rules/values/dates.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import { api } from '../../api.ts';
 import {
@@ -22,6 +22,7 @@ import {
   Table,
   type Tone,
   useAppContext,
+  useNewDay,
   useRead,
 } from '../../kit/index.ts';
 import { useLatest } from './use-latest.ts';
@@ -36,8 +37,8 @@ const SLIP_COLUMNS: Column<T5018Preview['slips'][number]>[] = [
   { key: 'amount', label: 'Amount', align: 'right', as: dollars },
 ];
 
-function lastYear(): Omit<T5018Filing, 'filerBn15'> {
-  const year = new Date().getFullYear() - 1;
+function yearBefore(day: string): Omit<T5018Filing, 'filerBn15'> {
+  const year = parseIsoDate(day)!.getFullYear() - 1;
   return { start: `${year}-01-01`, end: `${year}-12-31`, reportYear: String(year) };
 }
 
@@ -83,9 +84,13 @@ async function saveReturn(filing: T5018Filing): Promise<void> {
 
 export function T5018Panel() {
   const { settings, mayWrite } = useAppContext();
-  const [typed, setTyped] = useState<ReturnType<typeof lastYear> & Partial<T5018Filing>>(lastYear);
+  const [typed, setTyped] = useState<ReturnType<typeof yearBefore> & Partial<T5018Filing>>(() => yearBefore(todayIso()));
   const filing: T5018Filing = { filerBn15: (settings['cra_filer_bn15'] ?? '').toUpperCase(), ...typed };
   const change = (changes: Partial<T5018Filing>) => setTyped({ ...typed, ...changes });
+  useNewDay((today, before) => {
+    const { start, end, reportYear } = yearBefore(before);
+    if (filing.start === start && filing.end === end && filing.reportYear === reportYear) change(yearBefore(today));
+  });
   const { data, error } = useRead(api.getT5018Return, filing);
   const preview = useLatest(data);
   const { slips = [], errors = [], warnings = [] } = preview ?? {};
