@@ -4,6 +4,7 @@ import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project } from '../../contract/projects.ts';
 import type { Choosing } from '../../platform/desktop.ts';
+import type { Row } from '../../schema/tables.ts';
 import { mayWrite } from '../accounts/access.ts';
 import { saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
@@ -24,7 +25,7 @@ import {
   rememberSaveTarget,
 } from './paths.ts';
 import { documentFile, rootFolder } from './project-folder.ts';
-import { isAttached, notOnThisComputer, type Recorded } from './recorded.ts';
+import { isAttached, isOlderFile, notOnThisComputer, type Recorded } from './recorded.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -55,31 +56,33 @@ function assertPathGiven(path: unknown): asserts path is string {
   if (typeof path !== 'string' || !path.trim()) throw new Error('file path required');
 }
 
+async function mayOpen(path: string, message: string): Promise<boolean> {
+  const question = { title: 'File of another computer', message, detail: path, buttons: ['Open', 'Cancel'], cancelButton: 1 };
+  return (await desktop().ask(question, caller().window)) === 0;
+}
+
 /**
  * The absolute path of a file that a record names, or undefined if the user declines to open it. A record may come from another computer
  * and name any path, so the user decides about one outside the known folders. Before that, nothing may access the file: on a server, that
  * alone would send it the user's sign-in.
  */
 async function recordedPath(recorded: string, ...further: string[]): Promise<string | undefined> {
-  const document = row<Recorded & Pick<Project, 'id' | 'name'>>(
-    'select file_path, file_size, p.id, p.name from documents d join projects p on p.id = d.project_id where file_path = ?',
+  const document = row<Recorded & Pick<Row<'documents'>, 'uploaded_at'> & Pick<Project, 'id' | 'name'>>(
+    'select file_path, file_size, uploaded_at, p.id, p.name from documents d join projects p on p.id = d.project_id where file_path = ?',
     recorded,
   );
   const path = document ? documentFile(document, document) : recorded;
   if (!isKnownPath(path, ...further)) {
     // Attachments stay in the user-data folder of their computer.
     if (isAttached(path)) throw notOnThisComputer(path);
-    const question = {
-      title: 'File of another computer',
-      message: 'This file was added on another computer. Open it?',
-      detail: path,
-      buttons: ['Open', 'Cancel'],
-      cancelButton: 1,
-    };
-    if ((await desktop().ask(question, caller().window)) !== 0) return undefined;
+    if (!(await mayOpen(path, 'This file was added on another computer. Open it?'))) return undefined;
     if (isFile(path)) rememberChosenFiles([path]);
   }
   if (!existsSync(path)) throw notOnThisComputer(path);
+  if (document && isOlderFile(path, document)) {
+    const message = 'This computer has an older file of the same name, and not the one that was uploaded. Open the older one?';
+    if (!(await mayOpen(path, message))) return undefined;
+  }
   return assertSafePath(path, ...further);
 }
 
