@@ -137,9 +137,8 @@ export function ClaimPrintView({ claims, project, current, onEdit }: ClaimPrintV
           />
         </div>
         <p className="quiet small" data-no-print>
-          <strong>Tip:</strong> To regenerate the full SOV detail on the printout, open the claim in the editor first (Edit button above),
-          then return here — the latest line-item values will be embedded in the print. Without re-opening, the print shows the saved totals
-          (subtotal / tax / net / holdback) but skips the SOV grid.
+          <strong>Tip:</strong> The printout lists what the claim bills. For the whole schedule of values, open the claim in the editor
+          first (Edit button above), then return here.
         </p>
       </section>
     </div>
