@@ -26,6 +26,8 @@ const shows = (text: string) => screen().getByText(text).first().waitFor();
 beforeAll(async () => {
   application = await startSampleApplication({
     async fill({ api }) {
+      const logo = btoa('<svg xmlns="http://www.w3.org/2000/svg" width="300" height="100"/>');
+      await api.saveSettings({ company_name: 'Harbourline Builders', logo_path: `data:image/svg+xml;base64,${logo}` });
       project_id = insertRow('projects', { name: TOWER, contract_value: 1_000_000 }).id;
       insertRow('projects', { name: 'Bare lot', trade_type: 'Excavation' });
       const line = { project_id, scope: 'Walls', division_id: '09' };
@@ -90,6 +92,9 @@ test('reports of cost entries name the approved vendor bills that they leave out
       expect(await previewText()).toContain(warning);
     }
   }
+  await openTab('WIP');
+  await press('Print / PDF');
+  expect(await pdfText('wip')).not.toContain('Page 2');
   await showModule(page, 'analytics');
   await openTab('Smart Insights');
   await shows(warning);

@@ -116,9 +116,9 @@ h1 { margin: 0 0 6pt; padding-bottom: 4pt; color: #1e3a5f; font-size: 16pt; bord
 .logo { max-width: 180pt; max-height: 30pt; }
 h2 { margin: 14pt 0 6pt; padding-bottom: 3pt; color: #1e3a5f; font-size: 12pt; border-bottom: 0.5pt solid #cbd5e1; }
 p { margin: 0 0 8pt; color: #64748b; font-size: 9pt; }
-table { margin-bottom: 12pt; font-size: 9pt; }
+table { margin-bottom: 10pt; font-size: 9pt; }
 th { padding: 4pt 5pt; color: #fff; font-size: 8pt; font-weight: 600; letter-spacing: 0.02em; text-transform: uppercase; background: #1e3a5f; }
-td { padding: 4pt 5pt; vertical-align: middle; border-bottom: 0.5pt solid #e2e8f0; }
+td { padding: 3pt 5pt; vertical-align: middle; border-bottom: 0.5pt solid #e2e8f0; }
 td:first-child { min-width: 80pt; }
 tbody > tr:nth-child(even) > td { background: #f8fafc; }
 tbody > tr.total > td { background: #f1f5f9; border-top: 1.5pt solid #1e3a5f; }
