@@ -60,7 +60,8 @@ it.each([
   ['is still there', [listed('new@x.ca', 'Zed'), listed('old@x.ca', 'Zed')], ['old@x.ca']],
   ['gave way to several', [listed('new@x.ca', 'Zed'), listed('other@x.ca', 'Zed')], ['old@x.ca']],
   ['is gone with its company', [listed('a@x.ca', 'Apex')], ['old@x.ca']],
-])('asks an invited bidder whose address %s', (_name, registry, expected) => {
-  const pool = recipientPool([invited('old@x.ca', 'Zed')], registry);
+  ['was missing, as that of another still is', [listed('new@x.ca', 'Zed'), listed('', 'Apex')], ['new@x.ca'], ''],
+])('asks an invited bidder whose address %s', (_name, registry, expected, address = 'old@x.ca') => {
+  const pool = recipientPool([invited(address, 'Zed')], registry);
   expect(pool.filter(recipient => recipient.invited).map(({ email }) => email)).toEqual(expected);
 });

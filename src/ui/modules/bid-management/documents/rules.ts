@@ -88,8 +88,9 @@ type Bidder = Pick<Row<'bidder_registry'>, 'email' | 'company_name' | 'contact_n
  * several addresses of that company.
  */
 function invitedBidder({ contact_email: email, sub_company: company_name, contact_name }: Invitation, registry: readonly Bidder[]): Bidder {
-  const ofCompany = registry.filter(bidder => bidder.email && normalized(bidder.company_name) === normalized(company_name));
-  const isCorrected = !registry.some(bidder => bidder.email === email) && new Set(ofCompany.map(bidder => bidder.email)).size === 1;
+  const reachable = registry.filter(bidder => bidder.email);
+  const ofCompany = reachable.filter(bidder => normalized(bidder.company_name) === normalized(company_name));
+  const isCorrected = !reachable.some(bidder => bidder.email === email) && new Set(ofCompany.map(bidder => bidder.email)).size === 1;
   return isCorrected ? ofCompany[0]! : { email, company_name, contact_name };
 }
 
