@@ -42,7 +42,7 @@ export { appContext, ModuleVisible, type Project, type Settings, useAppContext, 
 export type { Cell, Key } from './data/cell.ts';
 export { band, type Choices, choices, type Option, option, type Tone } from './data/choices.ts';
 export { copyToClipboard } from './data/clipboard.ts';
-export { fillFromCompany, vendorIdOf } from './data/companies.ts';
+export { companyFiller, vendorIdOf } from './data/companies.ts';
 export { expiry } from './data/expiry.ts';
 export { aboveZero, companyMoney, currencyCode, orDash, unlessZero } from './data/formats.ts';
 export { mergeCustomOptions } from './data/match.ts';

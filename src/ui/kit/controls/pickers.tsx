@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import type { AddressSuggestion } from '../../../contract/projects.ts';
 import { ALL_SCOPES } from '../../../rules/estimating/catalogues.ts';
@@ -18,8 +18,8 @@ export function ScopeCombobox({ extraScopes = [], ...rest }: Picker & { extraSco
 }
 
 export interface CompanyPicker extends Picker {
-  /** Called when a known company is chosen, never in the middle of typing; `former` is the one that was chosen before. */
-  onPick?: (company: CompanyRecord, former?: CompanyRecord) => void;
+  /** Called when a known company is chosen, never in the middle of typing. */
+  onPick?: (company: CompanyRecord) => void;
   /** Adds the subcontractors and contacts of this project. */
   projectId?: Id;
 }
@@ -34,7 +34,6 @@ export function CompanyCombobox({ onPick, projectId, ...rest }: CompanyPicker) {
     [vendors, subcontractors, contacts, budget],
   );
   const names = useMemo(() => companies.map(company => company.name), [companies]);
-  const chosen = useRef<CompanyRecord>(undefined);
   return (
     <Combobox
       placeholder="Type or search companies…"
@@ -43,9 +42,7 @@ export function CompanyCombobox({ onPick, projectId, ...rest }: CompanyPicker) {
       options={names}
       onPick={picked => {
         const company = companies.find(candidate => candidate.name === picked.value);
-        if (!company) return;
-        onPick?.(company, chosen.current);
-        chosen.current = company;
+        if (company) onPick?.(company);
       }}
     />
   );

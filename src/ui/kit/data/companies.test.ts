@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { fillFromCompany, knownCompanies } from './companies.ts';
+import { companyFiller, knownCompanies } from './companies.ts';
 import { matchOptions, mergeCustomOptions } from './match.ts';
 
 it('makes one company of all records of its name, the vendor list first', () => {
@@ -19,13 +19,12 @@ it('makes one company of all records of its name, the vendor list first', () => 
     email: 'office@northline.example',
     contact_name: 'Dana',
   });
-  expect(
-    fillFromCompany({ vendor: '  ', phone: '1', email: undefined }, companies[1]!, { vendor: 'name', phone: 'phone', email: 'email' }),
-  ).toEqual({
-    vendor: 'Northline Glass',
-    phone: '1',
-    email: 'office@northline.example',
-  });
+
+  // The first one was picked by a slip. The scope was typed before.
+  const fill = companyFiller({ vendor: 'name', scope: 'trade', trade: 'trade', email: 'email' });
+  const slip = fill({ vendor: '  ', scope: 'Steel', trade: '', email: undefined }, companies[0]!);
+  expect(slip).toMatchObject({ vendor: 'Beaver Steel', trade: 'Steel' });
+  expect(fill(slip, companies[1]!)).toEqual({ vendor: 'Northline Glass', scope: 'Steel', trade: '', email: 'office@northline.example' });
 });
 
 it.each([

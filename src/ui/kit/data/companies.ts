@@ -106,19 +106,18 @@ export const vendorIdOf = (name: unknown, vendors: readonly Partial<Row<'vendors
   vendors.find(vendor => sameText(vendor.name, name))?.id ?? null;
 
 /**
- * A copy of the record in which the empty fields of the map hold the company's details: `{ phone: 'phone', vendor_name: 'name' }`. Details
- * that are still those of `former`, the company picked just before, give way too.
+ * Copies a record and fills the empty fields of the map with the details of the company that was picked for it:
+ * `{ phone: 'phone', vendor_name: 'name' }`. When another company is picked after a slip, what the first one filled in gives way.
  */
-export function fillFromCompany<Record_ extends object>(
-  record: Record_,
-  from: CompanyRecord,
-  map: { [K in keyof Record_]?: keyof CompanyRecord },
-  former?: CompanyRecord,
-): Record_ {
-  const filled = { ...record } as Found;
-  for (const [field, detail] of Object.entries(map) as [string, keyof CompanyRecord][]) {
-    const present = trimmed(filled[field]);
-    if (present === '' ? from[detail] : present === former?.[detail]) filled[field] = from[detail];
-  }
-  return filled as Record_;
+export function companyFiller<Record_ extends object>(map: { [K in keyof Record_]?: keyof CompanyRecord }) {
+  let given: Found = {};
+  return (record: Record_, from: CompanyRecord): Record_ => {
+    const filled = { ...record } as Found;
+    for (const [field, detail] of Object.entries(given)) if (filled[field] === detail) filled[field] = '';
+    given = {};
+    for (const [field, detail] of Object.entries(map) as [string, keyof CompanyRecord][]) {
+      if (from[detail] && trimmed(filled[field]) === '') filled[field] = given[field] = from[detail];
+    }
+    return filled as Record_;
+  };
 }

@@ -1,4 +1,4 @@
-import { Fragment, memo, type ReactNode, useMemo } from 'react';
+import { Fragment, memo, type ReactNode, useMemo, useState } from 'react';
 import { isNothing } from '../../../rules/values/values.ts';
 import { Combobox } from '../controls/combobox.tsx';
 import { FormField } from '../controls/form-field.tsx';
@@ -7,7 +7,7 @@ import { AddressAutocomplete, CompanyCombobox, ScopeCombobox } from '../controls
 import { appContext } from '../data/app-context.ts';
 import type { Cell } from '../data/cell.ts';
 import { optionFor, optionsIn } from '../data/choices.ts';
-import { fillFromCompany } from '../data/companies.ts';
+import { companyFiller } from '../data/companies.ts';
 import { FileField } from '../files/file-field.tsx';
 import type { Field } from './fields.tsx';
 import type { Form } from './form.tsx';
@@ -167,13 +167,14 @@ function Wider({ form, ...props }: ControlProps & { form: AnyForm }) {
   const key = field.key!;
   const common = { ...rest, disabled, ...(field.placeholder && { placeholder: field.placeholder }), value: value as string };
   const put = (typed: unknown) => set({ [key]: typed });
+  const [fillFrom] = useState(() => companyFiller(field.company ?? {}));
   if (field.kind === 'company') {
     return (
       <CompanyCombobox
         {...common}
         projectId={appContext().project?.id}
         onChange={put}
-        onPick={(picked, former) => set({ ...fillFromCompany(form.draft, picked, field.company!, former), [key]: picked.name })}
+        onPick={picked => set({ ...fillFrom(form.draft, picked), [key]: picked.name })}
       />
     );
   }

@@ -1,4 +1,5 @@
 import { Check, Minus } from 'lucide-react';
+import { useState } from 'react';
 import { idInWords } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -7,9 +8,9 @@ import {
   Badge,
   CompanyCombobox,
   choice,
+  companyFiller,
   date,
   FormPanel,
-  fillFromCompany,
   flag,
   number,
   type OwnProps,
@@ -30,14 +31,17 @@ const FROM_VENDOR = {
 } as const;
 
 /** A candidate is not on the job yet, so only the vendor list is offered. */
-const Candidate = ({ id, value, onChange, form }: OwnProps<Row<'sub_prequalifications'>>) => (
-  <CompanyCombobox
-    id={id}
-    value={value}
-    onChange={onChange}
-    onPick={(vendor, former) => form.set({ ...fillFromCompany(form.draft, vendor, FROM_VENDOR, former), company_name: vendor.name })}
-  />
-);
+function Candidate({ id, value, onChange, form }: OwnProps<Row<'sub_prequalifications'>>) {
+  const [fillFrom] = useState(() => companyFiller<typeof form.draft>(FROM_VENDOR));
+  return (
+    <CompanyCombobox
+      id={id}
+      value={value}
+      onChange={onChange}
+      onPick={vendor => form.set({ ...fillFrom(form.draft, vendor), company_name: vendor.name })}
+    />
+  );
+}
 
 function LiveScore({ answers }: { answers: Prequalification }) {
   const score = prequalScore(answers);
