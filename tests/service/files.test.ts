@@ -100,7 +100,9 @@ describe('attachments', () => {
     const listed = await data(service.api.listProjectAttachments(1));
     expect(listed.find(({ id }) => id === plan)!.file_path).toBe(join(folder, 'plan.pdf'));
     await data(service.api.openProjectAttachment(plan!));
-    expect(service.window.opened).toEqual([join(folder, 'plan.pdf')]);
+    writeFileSync(join(folder, 'plan.pdf'), 'edited there');
+    await data(service.api.openProjectAttachment(plan!));
+    expect(service.window.opened).toEqual([join(folder, 'plan.pdf'), join(folder, 'plan.pdf')]);
     for (const [id, name] of [
       [later, 'later.pdf'],
       [taken, 'taken.pdf'],

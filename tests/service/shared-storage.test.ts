@@ -18,7 +18,7 @@ import { database, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { seedCompany } from '../../src/service/seeds/company.ts';
 import { type SecondComputer, secondComputer } from '../support/second-computer.ts';
-import { startService, type TestService } from '../support/service.ts';
+import { signIn, startService, type TestService } from '../support/service.ts';
 
 let root: string;
 let share: string;
@@ -137,6 +137,33 @@ it('resumes when the shared folder is back, and creates no replacement meanwhile
   cpSync(`${share}-away`, share, { recursive: true });
   expect(await save()).toMatchObject({ success: false, error: expect.stringContaining('try again') });
   expect(await save()).toMatchObject({ success: true });
+});
+
+it('opens the attachment of a restored backup, however it was edited before and after', async () => {
+  const before = join(root, 'there');
+  service = await startService({ userData: before });
+  const { id } = insertRow('projects', { name: 'Tower' });
+  const sourcePath = join(before, 'takeoff.xlsx');
+  writeFileSync(sourcePath, 'added');
+  await service.api.addProjectAttachment({ projectId: id, sourcePath });
+  const inFolder = join('projects', String(id), 'takeoff.xlsx');
+  writeFileSync(join(before, inFolder), 'edited');
+  const zip = join(root, 'all.zip');
+  service.window.choose(zip);
+  await service.api.exportBackup();
+  service.close();
+  rmSync(before, { recursive: true });
+
+  writeFileSync(join(here(), 'local.json'), JSON.stringify({ mode: 'shared', dataRoot: share }));
+  service = await startService({ userData: here() });
+  service.window.choose(zip);
+  expect(await service.api.restoreBackup()).toMatchObject({ ok: true });
+  service.window.connection.token = signIn();
+  for (const content of ['edited', 'edited again']) {
+    writeFileSync(join(here(), inFolder), content);
+    expect(await service.api.openProjectAttachment(1)).toMatchObject({ success: true });
+  }
+  expect(service.window.opened.at(-1)).toBe(join(here(), inFolder));
 });
 
 it('hands out no copy of the shared database', async () => {

@@ -9,6 +9,7 @@ import { desktop } from '../../service/core/desktop.ts';
 import { errorText } from '../../service/core/errors.ts';
 import { underFreeName } from '../../service/files/copying.ts';
 import { usableRelativePath } from '../../service/files/paths.ts';
+import { rememberFound } from '../../service/files/recorded.ts';
 import { hasRoomFor } from '../../service/files/writable.ts';
 import { type ZipEntry, zipEntries } from '../../service/files/zip.ts';
 import { candidatePath, removeCandidate } from './candidate.ts';
@@ -110,7 +111,7 @@ async function unpackMissing(backup: string, moved: Set<string>): Promise<Unpack
 
 /**
  * Unpacks the attachments and drawings of a full backup that are missing here. With `relink`, the candidate's rows then name their local
- * paths. Returns the new files and how many could not be written.
+ * paths; otherwise this computer remembers that it has them. Returns the new files and how many could not be written.
  */
 export async function restoreFiles(backup: string, { relink }: { relink: boolean }): Promise<Pick<Unpacked, 'added' | 'failed'>> {
   const entries = new Map<string, number>();
@@ -119,7 +120,8 @@ export async function restoreFiles(backup: string, { relink }: { relink: boolean
   const { userData } = desktop().folders;
   const candidate = new Database(candidatePath());
   try {
-    const moved = relink ? movedPaths(candidate, entries) : [];
+    const missing = movedPaths(candidate, entries);
+    const moved = relink ? missing : [];
     const { places, added, failed } = await unpackMissing(backup, new Set(moved.map(({ entry }) => entry)));
     candidate.transaction(() => {
       for (const { table, column, path, entry } of moved) {
@@ -129,6 +131,10 @@ export async function restoreFiles(backup: string, { relink }: { relink: boolean
         if (local) candidate.prepare(`update ${table} set ${column} = ? where ${column} = ?`).run(local, path);
       }
     })();
+    const isNew = new Set(added);
+    for (const { path, entry } of relink ? [] : missing) {
+      if (isNew.has(places.get(entry)!) && !existsSync(resolve(userData, path))) rememberFound(path);
+    }
     return { added, failed };
   } finally {
     candidate.close();

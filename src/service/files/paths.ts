@@ -51,7 +51,7 @@ function wasChosenEarlier(path: string): boolean {
 }
 
 /** In the user-data folder: databases, backups, keys, tokens, the storage mode and the browser's profile with its session. */
-const PROGRAM_FILES = /^(harbrook\.db.*|backups|browser(-print)?|(local|config)\.json|chosen-files\.jsonl|.*\.(key|enc|bin))$/i;
+const PROGRAM_FILES = /^(harbrook\.db.*|backups|browser(-print)?|(local|config)\.json|(chosen|found)-files\.jsonl|.*\.(key|enc|bin))$/i;
 const BACKUP_NAME = /^backup-.*\.zip/i;
 /** Beside a database: one that was damaged and set aside, and copies that are not finished. */
 const DATABASE_COPY = /^(corrupted-|\.staging-)/i;
