@@ -82,13 +82,14 @@ describe('the deep dive', () => {
   it('forecasts each scope from its actual cost, and takes holdback from the claims', async () => {
     add('masterformat_budget', { scope: 'Walls', original_budget: 100_000, percent_complete: 40 });
     for (const status of ['paid', 'void']) add('cost_entries', { scope: 'Walls', status, amount: 50_000 });
+    add('cost_entries', { scope: 'Roof', status: 'paid', amount: -500 });
     add('change_orders', { scope: 'Roof', status: 'approved', co_value: 700 });
     for (const status of ['paid', 'draft']) add('progress_claims', { status, gross_amount: 100_000, holdback_amount: 10_000 });
     expect(await deepDive()).toContain('Released $0.00 0.0% released Outstanding $10,000.00');
     add('holdback_releases', { amount: 4000 });
     const text = await deepDive();
     expect(text).toContain(
-      'Walls $100,000.00 — $100,000.00 40.0% $50,000.00 $125,000.00 -$25,000.00 Roof $0.00 $700.00 $700.00 0.0% — $700.00 $0.00 TOTAL $100,000.00 $700.00 $100,700.00 $50,000.00',
+      'Walls $100,000.00 — $100,000.00 40.0% $50,000.00 $125,000.00 -$25,000.00 Roof $0.00 $700.00 $700.00 0.0% -$500.00 $700.00 $0.00 TOTAL $100,000.00 $700.00 $100,700.00 $49,500.00',
     );
     expect(text).toContain('Billed to Owner $100,000.00 1 claim ');
     expect(text).toContain('Total Holdback $10,000.00 Statutory + contractual Released $4,000.00 40.0% released Outstanding $6,000.00');

@@ -8,7 +8,7 @@ import { groupBy, normalized, num, scopeKey, sumOf } from '../../../rules/values
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import type { Tone } from '../../kit/data/choices.ts';
-import { aboveZero, orDash, unlessZero } from '../../kit/data/formats.ts';
+import { orDash, unlessZero } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
@@ -33,7 +33,7 @@ export interface CostReport {
   sections?: readonly Section[];
 }
 
-const wholeAboveZero = aboveZero(whole);
+const wholeUnlessZero = unlessZero(whole);
 const exact = orDash(formatLedgerCad);
 const signed = (write: (value: number) => string) => (value: number) => (value >= 0 ? '+' : '') + write(value);
 const [signedWhole, signedExact] = [signed(whole), signed(formatLedgerCad)];
@@ -71,7 +71,7 @@ function scopeRows(group: ScopeGroup): Html {
   const { scope, lines, changes, entries, billed, transferred, figures } = group;
   return html`<tr class="group"><td colspan="2">${scope}${transferred !== 0 && html` <small>with transfers of ${signedWhole(transferred)}</small>`}</td>
 ${right(whole(group.original), added(figures.coAmount), whole(figures.revisedBudget))}<td class="center">${percent(figures.pctComplete * 100)}</td>
-${right(wholeAboveZero(figures.actual), whole(figures.eac), signedWhole(figures.vac))}</tr>
+${right(wholeUnlessZero(figures.actual), whole(figures.eac), signedWhole(figures.vac))}</tr>
 ${lines.map(
   line =>
     html`<tr><td class="code">${line.division_id}</td><td>${nameOf(line)}${
@@ -114,7 +114,7 @@ function budget(report: CostReport): Html[] {
         '',
         whole(total('revisedBudget')),
         '',
-        wholeAboveZero(total('actual')),
+        wholeUnlessZero(total('actual')),
         whole(total('eac')),
         signedWhole(total('vac')),
       )}</tr>`,
@@ -201,8 +201,8 @@ function forecast(report: CostReport): Html[] {
         { label: 'Original', align: 'right', value: group => whole(group.original) },
         { label: '+COs', align: 'right', value: ({ figures }) => added(figures.coAmount) },
         { label: 'Revised (BAC)', align: 'right', value: ({ figures }) => whole(figures.revisedBudget) },
-        { label: 'Actual (AC)', align: 'right', value: ({ figures }) => wholeAboveZero(figures.actual) },
-        { label: 'Earned (EV)', align: 'right', value: ({ figures }) => wholeAboveZero(figures.ev) },
+        { label: 'Actual (AC)', align: 'right', value: ({ figures }) => wholeUnlessZero(figures.actual) },
+        { label: 'Earned (EV)', align: 'right', value: ({ figures }) => wholeUnlessZero(figures.ev) },
         { label: 'CPI', align: 'right', value: ({ figures }) => html`<b>${figures.cpi?.toFixed(2) ?? '—'}</b>` },
         { label: 'EAC (Forecast)', align: 'right', value: ({ figures }) => html`<b>${whole(figures.eac)}</b>` },
         { label: 'VAC', align: 'right', value: ({ figures }) => html`<b>${signedWhole(figures.vac)}</b>` },

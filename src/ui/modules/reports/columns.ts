@@ -1,6 +1,6 @@
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatMoneyShort } from '../../../rules/values/money.ts';
-import { aboveZero, type Key, type ReportColumn } from '../../kit/index.ts';
+import type { Key, ReportColumn } from '../../kit/index.ts';
 import { gainTone } from '../../shared/reports/tones.ts';
 
 /** A column of amounts. Its total shows 0 as an amount, even if the rows show a dash. */
@@ -16,8 +16,6 @@ export const amount = <Row>(key: Key<Row>, label: string, more: Partial<ReportCo
 /** An amount that is green from 0 and red below. */
 export const result = <Row>(key: Key<Row>, label: string): ReportColumn<Row> =>
   amount(key, label, { tone: row => gainTone(Number(row[key])) });
-
-export const positiveOrDash = aboveZero(formatMoneyShort);
 
 export const nonZeroOrDash = (value: unknown): string => (value ? formatMoneyShort(value) : '—');
 

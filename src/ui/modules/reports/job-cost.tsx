@@ -5,7 +5,7 @@ import { percentShare } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { figure, ProgressBar, type ReportColumn, report, reportTable } from '../../kit/index.ts';
 import { gainTone, isGain } from '../../shared/reports/tones.ts';
-import { amount, generatedToday, nonZeroOrDash, positiveOrDash, result } from './columns.ts';
+import { amount, generatedToday, nonZeroOrDash, result } from './columns.ts';
 
 const Completion = ({ scope, pct }: ScopeCost) => (
   <span className="named">
@@ -32,8 +32,8 @@ const columns: ReportColumn<ScopeCost>[] = [
     total: { as: pct => `${formatPct1(pct)} burned` },
     paper: { total: false },
   },
-  amount('committed', 'Committed', { as: positiveOrDash, paper: { label: 'Committed (POs)' } }),
-  amount('actual', 'Actual', { as: positiveOrDash, paper: { label: 'Actual Cost' } }),
+  amount('committed', 'Committed', { as: nonZeroOrDash, paper: { label: 'Committed (POs)' } }),
+  amount('actual', 'Actual', { as: nonZeroOrDash, paper: { label: 'Actual Cost' } }),
   amount('forecast', 'Forecast'),
   result('variance', 'Variance'),
 ];

@@ -6,7 +6,7 @@ import { countOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { Badge, choices, type Formula, figure, formulaPanel, type ReportColumn, report, reportTable, type Tone } from '../../kit/index.ts';
 import { gainTone, isGain, marginTone } from '../../shared/reports/tones.ts';
-import { amount, generatedToday, nonZeroOrDash, positiveOrDash, result } from './columns.ts';
+import { amount, generatedToday, nonZeroOrDash, result } from './columns.ts';
 
 const STATUSES = choices({ active: 'blue', completed: 'green', tender: 'purple', planning: 'cyan' });
 const HEALTH: Partial<Record<Tone, string>> = { green: 'Strong', yellow: 'Fair', red: 'Thin' };
@@ -24,7 +24,7 @@ const columns: ReportColumn<ProjectProfit>[] = [
   amount('approvedCOs', 'Approved COs', { as: nonZeroOrDash, tone: () => 'yellow', paper: { tone: row => gainTone(row.approvedCOs) } }),
   amount('adjustedContract', 'Adj. Contract', { strong: true }),
   amount('ecac', 'ECAC'),
-  amount('actualCost', 'Cost to Date', { as: positiveOrDash, tone: () => 'green', paper: { as: money, tone: undefined } }),
+  amount('actualCost', 'Cost to Date', { as: nonZeroOrDash, tone: () => 'green', paper: { as: money, tone: undefined } }),
   result('grossProfit', 'GP Forecast'),
   {
     key: 'margin',

@@ -7,7 +7,7 @@ import { scopeCosts } from '../../../../rules/reports/job-cost.ts';
 import { missingFromWip, wip } from '../../../../rules/reports/wip.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
-import { aboveZero, cashFlowTrendSvg, html, printedTable, type Tone } from '../../../kit/index.ts';
+import { cashFlowTrendSvg, html, printedTable, type Tone, unlessZero } from '../../../kit/index.ts';
 import { gainTone, isGain, marginTone } from '../../../shared/reports/tones.ts';
 import {
   COLOURS,
@@ -60,7 +60,7 @@ export const renderCostControlBudget: Section = report => {
       },
       { ...amountColumn('revised', 'Revised', money), strong: true },
       { key: 'pct', label: '% Complete', align: 'right', as: percentText },
-      { ...amountColumn('actual', 'Actual Cost', aboveZero(money)), tone: () => 'green', total: uncoloured },
+      { ...amountColumn('actual', 'Actual Cost', unlessZero(money)), tone: () => 'green', total: uncoloured },
       amountColumn('eac', 'EAC', money),
       { ...amountColumn('variance', 'Variance', money), strong: true, tone: row => gainTone(row.variance) },
     ],

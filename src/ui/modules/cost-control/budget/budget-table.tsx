@@ -5,7 +5,7 @@ import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { scopeColour } from '../../../../rules/estimating/catalogues.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num, scopeKey } from '../../../../rules/values/values.ts';
-import { aboveZero, Badge, type Column, companyMoney, EmptyState, type Group, orDash, Table, useMayWrite } from '../../../kit/index.ts';
+import { Badge, type Column, companyMoney, EmptyState, type Group, orDash, Table, unlessZero, useMayWrite } from '../../../kit/index.ts';
 import { PercentBar } from '../../../shared/cost/cells.tsx';
 import { formatAmount, varianceTone, withSign } from '../../../shared/cost/formats.ts';
 import { deleteBudgetLine, deleteCostEntry, removeChangeOrder, removeScope } from '../actions.ts';
@@ -115,7 +115,7 @@ const COLUMNS: Column<BudgetRow, Commands>[] = [
     ...AMOUNT,
     label: 'Actual Cost',
     value: row => row.entry?.amount,
-    group: ofScope(({ actual }) => <Toned tone={actual > 0 ? 'blue' : undefined}>{aboveZero(formatAmount)(actual)}</Toned>),
+    group: ofScope(({ actual }) => <Toned tone={actual > 0 ? 'blue' : undefined}>{unlessZero(formatAmount)(actual)}</Toned>),
   },
   {
     ...OF_SCOPE,

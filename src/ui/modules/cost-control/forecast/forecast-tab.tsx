@@ -4,7 +4,7 @@ import { calcEVM, index } from '../../../../rules/cost/earned-value.ts';
 import { type EacMethod, forecastByScope } from '../../../../rules/cost/forecast.ts';
 import { formatWholeDollars as whole } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
-import { aboveZero, Badge, type Column, Table, type Tone } from '../../../kit/index.ts';
+import { aboveZero, Badge, type Column, Table, type Tone, unlessZero } from '../../../kit/index.ts';
 import { PercentBar, ScopeChip } from '../../../shared/cost/cells.tsx';
 import { formatIndex, indexTone, isHardToRecover, varianceTone, withSign } from '../../../shared/cost/formats.ts';
 import type { Financials, TabProps } from '../commands.ts';
@@ -74,7 +74,7 @@ const COLUMNS: Column<Row, Forecast>[] = [
     label: 'Actual Cost (AC)',
     show: ({ acTotal, revisedTotal }) => (
       <>
-        {aboveZero(whole)(acTotal)}
+        {unlessZero(whole)(acTotal)}
         {acTotal > 0 && revisedTotal > 0 && (
           <small>
             <PercentBar bare percent={(acTotal / revisedTotal) * 100} />
