@@ -18,8 +18,8 @@ export const purchasing = {
   }),
   /** `vendor_name` is the vendor's present name. */
   getPurchaseOrders: read<(project: Id) => Row<'purchase_orders'>[]>(),
-  /** Drafts the vendor's bill when it first marks an order as received. */
-  savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id; apDrafted?: true }>(),
+  /** Drafts the vendor's bill when it first marks an order as received. `billedBefore`: what other bills of the vendor cover of the order. */
+  savePurchaseOrder: write<(order: Saved<'purchase_orders'>) => { id: Id; apDrafted?: true; billedBefore?: number }>(),
   ...records('purchase_orders', { remove: 'deletePurchaseOrder' }),
   threeWayMatch:
     read<

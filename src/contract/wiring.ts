@@ -47,8 +47,8 @@ export interface SyncedQuotes {
 export const wiring = {
   procurementToPO: write<(procurementItem: Id) => { po_id: Id; po_number: string; expected_amount: number }>(),
   receivePO: write<(purchaseOrder: Id, delivery?: Delivery) => { goods_receipt_id: Id; po_id: Id; qty: number; amount: number }>(),
-  /** `variance`: the value received less the value expected. */
-  apFromPO: write<(purchaseOrder: Id) => { invoice_id: Id; po_id: Id; variance: number }>(),
+  /** `variance`: the value received less the value expected. `billedBefore`: what other bills of the vendor cover of the order. */
+  apFromPO: write<(purchaseOrder: Id) => { invoice_id: Id; po_id: Id; variance: number; billedBefore?: number }>(),
   reconcileEVM: write<(project: Id) => ReconciledEarnedValue>(),
   awardEstimate: write<(estimate: Id) => { project_id: Id; estimate_id: Id; sov_rows: number; total: number }>(),
   bidToProject: write<(bid: Id) => { project_id: Id; bid_id: Id; contract_value: number }>(),

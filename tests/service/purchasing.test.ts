@@ -91,8 +91,8 @@ describe('purchase orders', () => {
     expect(await receive(first)).toEqual({ id: first });
     expect(await api.wiring.apFromPO(first)).toMatchObject({ error: expect.stringContaining('already has AP invoice A-1') });
     // The three bills cover one of the two orders.
-    expect(await receive(second)).toMatchObject({ apDrafted: true });
-    expect(await receive(half)).toMatchObject({ apDrafted: true });
+    expect(await receive(second)).toEqual({ id: second, apDrafted: true });
+    expect(await receive(half)).toEqual({ id: half, apDrafted: true, billedBefore: 250 });
   });
 
   it('bill the tax that does not come back as cost', async () => {

@@ -39,26 +39,29 @@ const ownBill = (order: Order) =>
 const billable = (order: Order) => Math.min(num(order.amount), num(order.received_amount) || num(order.amount));
 
 /**
- * The order's existing bill. Bills that were typed by hand name no order: the vendor's bills of like description are for this one, once
- * they cover it together with the other orders that they may be for.
+ * The order's existing bill, or how much of the order others cover. Bills that were typed by hand name no order: the vendor's bills of like
+ * description are for this one, once they cover it together with the other orders that they may be for.
  */
-export function billOf(order: Order): Bill | undefined {
+export function billingOf(order: Order): { bill?: Bill; billedBefore?: number } {
   const own = ownBill(order);
-  if (own || !order.vendor_id) return own;
+  if (own || !order.vendor_id) return { bill: own };
   const from = { project: order.project_id, vendor: order.vendor_id, id: order.id };
   const typed = rows<Bill>(
     `${BILL} and vendor_id = @vendor and coalesce(po_id, 0) = 0 and coalesce(trim(po_number), '') = '' order by id`,
     from,
   ).filter(bill => isLikelyBillOf(order, bill));
-  if (typed.length === 0) return undefined;
+  if (typed.length === 0) return {};
   const others = rows<Order>(
     `select * from purchase_orders
      where project_id is @project and vendor_id = @vendor and id <> @id and lower(trim(status)) in ('partial', 'received', 'closed')`,
     from,
   ).filter(other => typed.some(bill => isLikelyBillOf(other, bill)) && !ownBill(other));
   const missing = roundCents(sumOf([order, ...others], billable) - sumOf(typed, bill => num(bill.amount)));
+  const billedBefore = roundCents(billable(order) - missing);
   // Each bill may be a cent off by rounding.
-  return missing <= typed.length * 0.01 ? typed[0] : undefined;
+  const rounding = typed.length * 0.01;
+  if (missing <= rounding) return { bill: typed[0] };
+  return billedBefore > rounding ? { billedBefore } : {};
 }
 
 /** The vendor's bill for this much of an order, before tax. It bears the order's tax in the same proportion. */
@@ -81,8 +84,9 @@ export function billFor(order: Order, billed: number): Partial<Row<'invoices'>> 
 }
 
 /** Drafts the vendor's bill for what was ordered, unless the order has one. */
-function draftBill(order: Order): boolean {
-  if (billOf(order)) return false;
+function draftBill(order: Order): { apDrafted?: true; billedBefore?: number } {
+  const { bill: existing, ...before } = billingOf(order);
+  if (existing) return {};
   const bill = billFor(order, num(order.amount));
   const number = bill.po_number;
   upsert('invoices', {
@@ -90,7 +94,7 @@ function draftBill(order: Order): boolean {
     invoice_number: number && `${/^po/i.test(number) ? '' : 'PO-'}${number}-DRAFT`,
     description: `Auto-drafted from received PO ${number ?? `#${order.id}`}`,
   });
-  return true;
+  return { apDrafted: true, ...before };
 }
 
 export const purchaseOrders: Handlers<typeof purchasing> = {
@@ -119,7 +123,7 @@ export const purchaseOrders: Handlers<typeof purchasing> = {
       const stored = becomesReceived ? rowById('purchase_orders', saved.id) : undefined;
       if (!stored?.project_id) return saved;
       try {
-        return inTransaction(() => draftBill(stored)) ? { ...saved, apDrafted: true as const } : saved;
+        return { ...saved, ...inTransaction(() => draftBill(stored)) };
       } catch (error) {
         console.warn(`[bridge] no bill was drafted for purchase order ${saved.id}: ${errorText(error)}`);
         return saved;

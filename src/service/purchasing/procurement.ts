@@ -8,7 +8,7 @@ import { strictNum } from '../../rules/values/values.ts';
 import { existing, inTransaction, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { assertValidValues, insertRow, upsert } from '../core/writer.ts';
-import { billFor, billOf, orderNumberFor } from './orders.ts';
+import { billFor, billingOf, orderNumberFor } from './orders.ts';
 
 export const procurementLog: Handlers<typeof purchasing, 'saveProcurementItem'> = {
   /** One computer may correct the price of an item while another corrects its quantity. */
@@ -77,7 +77,7 @@ const chain: Handlers<typeof wiring> = {
     inTransaction(() => {
       const order = existingOrder(id);
       const name = order.po_number || id;
-      const bill = billOf(order);
+      const { bill, ...before } = billingOf(order);
       if (bill) {
         throw new Error(`PO ${name} already has AP invoice ${bill.invoice_number || `#${bill.id}`} — open it in Accounts Payable instead`);
       }
@@ -93,7 +93,7 @@ const chain: Handlers<typeof wiring> = {
         variance_amount: variance,
         variance_reason: Math.abs(variance) > 0.01 ? '3-way-match variance vs PO expected' : null,
       });
-      return { invoice_id: drafted.id, po_id: id, variance };
+      return { invoice_id: drafted.id, po_id: id, variance, ...before };
     }),
 
   consumeMaterial: (fieldLog, { project_id, inventory_item_id, cost_code, qty: quantity, unit, unit_cost: price, notes }) =>

@@ -27,23 +27,39 @@ import { ReceiptDialog } from './receipt-dialog.tsx';
 import { awaitsGoods, isOpenOrder, isPoOverdue, isReceived, orderTotal, type PurchaseOrder, purchaseTax } from './rules.ts';
 import { MATCH_TOLERANCE } from './three-way-match.ts';
 
-/** The bill is for the whole order, also where the recorded deliveries come to another amount. */
-function draftNotice({ amount, received_amount }: PurchaseOrder): string {
-  const notice = 'PO received — draft AP invoice created for review in Accounts Payable';
-  const differs = num(received_amount) !== 0 && received_amount !== amount;
-  return differs ? `${notice} (${companyMoney(received_amount)} of ${companyMoney(amount)} recorded as received)` : notice;
-}
+/** The vendor's bills that were typed by hand stay beside the drafted one, so the order would be paid twice in part. */
+const billedBeforeNote = (amount = 0) => amount > 0 && `other bills of this vendor already cover ${companyMoney(amount)} of it`;
+
+const withNotes = (notice: string, ...notes: (string | false)[]) => {
+  const told = notes.filter(Boolean);
+  return told.length > 0 ? `${notice} (${told.join('; ')})` : notice;
+};
 
 const changeStatus = (order: PurchaseOrder, status: string) =>
   act(() => api.savePurchaseOrder({ id: order.id, project_id: order.project_id, status }), {
-    done: ({ apDrafted }) => (apDrafted ? draftNotice(order) : ''),
+    done({ apDrafted, billedBefore }) {
+      const { amount, received_amount } = order;
+      // The bill is for the whole order, also where the recorded deliveries come to another amount.
+      const differs = num(received_amount) !== 0 && received_amount !== amount;
+      return apDrafted
+        ? withNotes(
+            'PO received — draft AP invoice created for review in Accounts Payable',
+            differs && `${companyMoney(received_amount)} of ${companyMoney(amount)} recorded as received`,
+            billedBeforeNote(billedBefore),
+          )
+        : '';
+    },
     failed: 'Status update failed',
   });
 
 const draftBill = (order: PurchaseOrder) =>
   act(() => api.wiring.apFromPO(order.id), {
-    done: ({ invoice_id, variance }) =>
-      `Drafted AP invoice #${invoice_id}${Math.abs(variance) > MATCH_TOLERANCE ? ` (3-way-match variance: ${companyMoney(variance)})` : ''}`,
+    done: ({ invoice_id, variance, billedBefore }) =>
+      withNotes(
+        `Drafted AP invoice #${invoice_id}`,
+        Math.abs(variance) > MATCH_TOLERANCE && `3-way-match variance: ${companyMoney(variance)}`,
+        billedBeforeNote(billedBefore),
+      ),
     failed: 'AP draft failed',
   });
 
