@@ -393,4 +393,6 @@ test('the billing list counts part payments and shows the invoice of the row tha
   await screen().frameLocator('iframe[title="Claim 3"]').getByText('$10,347.75').waitFor();
   await press('Full screen');
   expect(await previewText()).toContain('NET AMOUNT DUE $10,347.75');
+  await showModule(page, 'accounting');
+  await screen().getByText('10% contractual').waitFor();
 });

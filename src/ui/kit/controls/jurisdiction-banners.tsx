@@ -13,10 +13,11 @@ export function ComplianceBar({ province = 'ON' }: { province?: string | null })
   if (isState(province)) return null;
   const law = getProvinceRules(province === 'PEI' ? 'PE' : province) ?? getProvinceRules('ON')!;
   const { holdback, promptPayment: prompt } = law;
+  const isStatutory = holdback.statutory !== false;
   const items: [label: string, value: string, note?: string | null][] = [
     ['Province', law.name],
     ['Legislation', law.statute.shortName || '—'],
-    ['Holdback', `${percent(holdback.rate)} statutory`],
+    ['Holdback', `${percent(holdback.rate)} ${isStatutory ? 'statutory' : 'contractual'}`],
     ['Lien Period', holdback.lienPeriodDays ? `${holdback.lienPeriodDays} days` : 'See Laws & Rates', holdback.lienPeriodNote],
     [
       'Prompt Payment',
@@ -29,7 +30,7 @@ export function ComplianceBar({ province = 'ON' }: { province?: string | null })
   return (
     <div className="compliance" data-no-print>
       <Scale aria-hidden="true" />
-      <strong>Construction Act</strong>
+      {isStatutory && <strong>Construction Act</strong>}
       {items.map(([label, value, note]) => (
         <dl key={label} title={note ?? undefined}>
           <dt>{label}:</dt>
