@@ -12,11 +12,14 @@ function originOf(address = ''): string[] {
   }
 }
 
+/** The renderer of PDF files decodes scans with WebAssembly. A worker goes by the policy of its own file, so that no page has to allow it. */
+const PDF_WORKER = /^\/assets\/pdf\.worker\./;
+
 /** The Content Security Policy and related headers: pages may reach their own files and these few services only. */
-export function securityHeaders(): Record<string, string> {
+export function securityHeaders(path = ''): Record<string, string> {
   const policy: Record<string, string[]> = {
     'default-src': ["'self'"],
-    'script-src': ["'self'", 'blob:'],
+    'script-src': ["'self'", 'blob:', ...(PDF_WORKER.test(path) ? ["'wasm-unsafe-eval'"] : [])],
     'worker-src': ["'self'", 'blob:'],
     'style-src': ["'self'", "'unsafe-inline'", FONTS.styles],
     'img-src': ["'self'", 'data:', 'blob:'],

@@ -134,7 +134,7 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
     icon: join(ROOT, 'assets', 'icon.png'),
     serve: address =>
       environment(address) ?? tileFile(address) ?? shownFile(address, connections.get(address.searchParams.get('window') ?? '')),
-    headers: securityHeaders(),
+    headers: securityHeaders,
     permissions: ['geolocation', 'notifications', 'audioCapture'],
     locked: process.env.NODE_ENV === 'production',
     keychain: !userData.isolated,

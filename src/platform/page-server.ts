@@ -20,8 +20,8 @@ export interface PageServerOptions {
   serve?(address: URL): Served | undefined | Promise<Served | undefined>;
   /** A picture file for title bars. */
   icon: string;
-  /** Sent with every answer: content policy and the like. */
-  headers: Record<string, string>;
+  /** Sent with the answer for a path: content policy and the like. */
+  headers(path: string): Record<string, string>;
   /** Temporary folder for files dropped on a page; valid until the program quits. */
   dropped: string;
   /** Folder for dropped files that must be kept. */
@@ -99,11 +99,12 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     carriesCookie(request);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = new URL(request.url ?? '/', origin);
+    const policy = options.headers(address.pathname);
     const send = (status: number, type: string, body: Uint8Array | string, headers: Record<string, string> = {}) => {
-      response.writeHead(status, { ...options.headers, 'Cache-Control': 'no-store', 'Content-Type': type, ...headers });
+      response.writeHead(status, { ...policy, 'Cache-Control': 'no-store', 'Content-Type': type, ...headers });
       response.end(body);
     };
-    const address = new URL(request.url ?? '/', origin);
     if (address.pathname === OPENING_PAGE && request.headers.host === options.host) {
       return send(200, TYPES['.html']!, OPENING, { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'" });
     }
@@ -119,7 +120,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     const size = served && (await stat(served.file).catch(() => undefined));
     if (!served || !size?.isFile()) return send(404, 'text/plain', 'Not found');
     response.writeHead(200, {
-      ...options.headers,
+      ...policy,
       'Content-Type': TYPES[extname(served.file).toLowerCase()] ?? 'application/octet-stream',
       'Content-Length': size.size,
       // Built assets have a content hash in their name.

@@ -42,7 +42,7 @@ const SCAN = `%PDF-1.5
 100 0 0 100 50 50 cm /I Do
 endstream endobj
 5 0 obj <</Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 1/ColorSpace/DeviceGray/Filter[/ASCIIHexDecode/JBIG2Decode]/Length 165>> stream
-000000003000010000001300000040000000400000000000000000000000000000012600010000002900000040000000400000000000000000000126a0786ffffffffffffffffffffffffffffffff8008008>
+000000003000010000001300000040000000400000000000000000400000000000012600010000002900000040000000400000000000000000040126a0786ffffffffffffffffffffffffffffffff8008008>
 endstream endobj
 trailer <</Root 1 0 R>>
 %%EOF`;
@@ -120,12 +120,28 @@ test('files dropped on a project are filed by their names and shown in the progr
 test.each([
   ['Locked.pdf', locked, 'Failed to load PDF: it is protected with a password'],
   ['Damaged.pdf', async () => Buffer.from('%PDF-1.7 and then nothing'), 'Failed to load PDF: the file is damaged or is no PDF'],
+  ['Torn.pdf', async () => Buffer.from(SCAN.replace('/Root', ')/Root')), 'Failed to load PDF: the file is damaged or is no PDF'],
+  ['Coded.pdf', async () => Buffer.from(SCAN.replace('/Root', '/Encrypt<</Filter/Other>>/Root')), 'PDF: its encryption is not supported'],
   ['Damaged.png', async () => Buffer.from('no picture'), 'The picture is damaged'],
 ])('%s ends in a clear text', async (name, file, text) => {
   await drop(page.locator('.attachments'), [{ name, buffer: await file() }]);
   await page.locator('.attachments').getByRole('button', { name, exact: true }).click();
   await preview(name).getByText(text).waitFor();
   await page.keyboard.press('Escape');
+});
+
+test('closing a PDF that never ends to draw itself stops its worker', async () => {
+  const paint = '/Pattern cs /P scn 0 0 200 200 re f ';
+  const pattern = `/Type/Pattern/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9/Resources<</Pattern<</P 5 0 R>>>>`;
+  const buffer = SCAN.replace('/XObject<</I 5', '/Pattern<</P 5')
+    .replace('100 0 0 100 50 50 cm /I Do', paint)
+    .replace(/5 0 obj [\s\S]*endstream/, `5 0 obj <<${pattern}/Length 72>> stream\n${paint}${paint}\nendstream`);
+  await drop(page.locator('.attachments'), [{ name: 'Endless.pdf', buffer: Buffer.from(buffer) }]);
+  await page.locator('.attachments').getByRole('button', { name: 'Endless.pdf', exact: true }).click();
+  await preview('Endless.pdf').locator('canvas').waitFor();
+  expect(page.workers()).toHaveLength(1);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.workers().length).toBe(0);
 });
 
 describe('an invoice', () => {

@@ -18,7 +18,7 @@ beforeAll(async () => {
     host: 'localhost',
     folders: [['/', folder]],
     icon: '',
-    headers: { 'X-Frame-Options': 'DENY' },
+    headers: () => ({ 'X-Frame-Options': 'DENY' }),
     dropped: join(pages, 'dropped'),
     kept: join(pages, 'kept'),
     onCall: (window, method, given) =>

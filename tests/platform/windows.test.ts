@@ -31,7 +31,7 @@ beforeAll(async () => {
     places: { ...userFolders(), userData, resources: userData },
     folders: [['/', pages]],
     icon: '',
-    headers: {},
+    headers: () => ({}),
     headless: { open: true },
     keychain: false,
     locked: true,
