@@ -99,6 +99,8 @@ describe('the GST/HST return', () => {
     ['credited after it was marked as paid', { status: 'paid', paid_date: '2026-03-20' }, null, ['2026-04-10', 1000, 130], [130, -130]],
     ['marked as paid by an earlier version', { status: 'paid', invoice_date: '2026-03-20' }, null, null, [130, 0]],
     ['marked as paid a cent short', { status: 'paid' }, ['2026-03-20', 1129.99], null, [130, 0]],
+    ['marked so a month later', { status: 'paid', paid_date: '2026-04-20' }, ['2026-03-20', 1129.99], null, [0, 130]],
+    ['marked so, then credited', { status: 'paid', paid_date: '2026-03-21' }, ['2026-03-20', 1017], ['2026-04-10', 100, 13], [130, -13]],
     ['paid in part', {}, ['2026-03-20', 1129.99], null, [0, 0]],
     ['paid, but not approved', { status: 'pending' }, ['2026-03-20', 1130], null, [0, 0]],
   ] as const)('on the cash basis claims the tax of a bill that was %s once', async (_name, fields, paid, credited, [march, april]) => {

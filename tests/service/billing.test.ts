@@ -213,10 +213,13 @@ describe('payments', () => {
   });
 
   const note = { amount: 100, tax_amount: 13 };
+  const received = (claim_id: number) => add('payments', { claim_id, amount: 800, payment_date: '2026-03-09' });
   it.each<[string, string, Partial<Row<'credit_notes'>> | null, (claim_id: number) => unknown]>([
     ['after a credit note', 'paid', null, claim_id => credit({ claim_id, ...note })],
     ['after it is raised', 'paid', null, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
     ['after its credit note is corrected', 'paid', note, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
+    ['after a credit note on what was left', 'paid', null, claim_id => received(claim_id) && credit({ claim_id, ...note })],
+    ['paid in part, once it is raised', 'approved', null, id => received(id) && books.api.saveProgressClaim({ id, net_amount: 1500 })],
     ['once a payment is recorded', 'approved', null, claim_id => pay({ claim_id, amount: 5 })],
     ['once its credit note is taken away', 'approved', note, () => books.api.deleteCreditNote(1)],
     ['credited in full, once it is raised', 'approved', { amount: 1000 }, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
@@ -239,6 +242,10 @@ describe('payments', () => {
     expect((await saved({ id, status: 'approved' })).paid_date).toBeNull();
     await data(pay({ invoice_id: id, amount: 113, payment_date: '2026-03-10' }));
     expect(rowById('invoices', id)!.paid_date).toBe('2026-03-10');
+    // Its payment left something owing, which was given up on the day it was marked.
+    const short = add('invoices', { total: 114, status: 'approved' });
+    await data(pay({ invoice_id: short, amount: 113, payment_date: '2026-03-10' }));
+    expect((await saved({ id: short, status: 'paid' })).paid_date).toBe(todayIso());
   });
 
   it('pay a bill, and leave a draft a draft', async () => {

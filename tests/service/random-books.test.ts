@@ -40,23 +40,28 @@ interface Settled {
   id: string;
   status: string;
   owing: number;
-  payments: number;
+  paid: number;
   entries: number;
 }
 const settledDocuments = () =>
   Object.entries(DOCUMENTS).flatMap(([link, { table, owing }]) => {
     const count = (entries: string) => `(select count(*) from ${entries} where ${link} = d.id)`;
-    return rows<Settled>(`select '${table} ' || id as id, status, ${owing} as owing, ${count('payments')} as payments,
+    return rows<Settled>(`select '${table} ' || id as id, status, ${owing} as owing,
+      (select total(amount) from payments where ${link} = d.id) as paid,
       ${count('payments')} + ${count('credit_notes')} as entries from ${table} d`);
   });
 
-/** A document that was only marked as paid stays paid, and one that its payments and credit notes settled owes again without them. */
+/**
+ * A document that was only marked as paid stays paid until a payment is recorded, or raised when it was paid in part. One that its payments
+ * and credit notes settled owes again without them.
+ */
 function expectSoundStatuses(before: Settled[]): void {
   const now = new Map(settledDocuments().map(document => [document.id, document]));
-  for (const { id, status, owing, entries } of before) {
+  for (const { id, status, owing, paid, entries } of before) {
     const document = now.get(id);
     if (!document || status !== 'paid' || document.owing <= 0 || document.owing === owing) continue;
-    const isReopened = document.payments > 0 || document.entries < entries || owing <= 0;
+    const isPartPaid = document.paid > 0 && (document.paid !== paid || document.owing > owing);
+    const isReopened = isPartPaid || document.entries < entries || owing <= 0;
     expect([id, document.status]).toEqual([id, isReopened ? 'approved' : 'paid']);
   }
 }
@@ -78,7 +83,8 @@ function settledTaxes(link: Link): Omit<Entry, 'amount'>[] {
     const entries = (table: string, fields: string) => rows<Entry>(`select ${fields} from ${table} where ${link} = ? order by 1`, id);
     const payments = entries('payments', 'payment_date as day, amount');
     const notes = entries('credit_notes', 'note_date as day, amount + tax_amount as amount, -tax_amount as tax');
-    const marked = status === 'paid' && payments.length === 0 && document.day ? [document] : [];
+    const lastPaid = payments.at(-1)?.day ?? '';
+    const marked = status === 'paid' && document.day > lastPaid ? [document] : [];
     let left = document.amount;
     const settling = [...payments, ...notes, ...marked]
       .sort((one, other) => one.day.localeCompare(other.day))
@@ -86,8 +92,8 @@ function settledTaxes(link: Link): Omit<Entry, 'amount'>[] {
         left -= amount;
         return left < 0.005;
       });
-    // Marked as paid although its payments fall short, it counts with the last of them.
-    const day = settling?.day ?? (status === 'paid' ? payments.at(-1)?.day : undefined);
+    // Marked as paid on the day of a payment that falls short.
+    const day = settling?.day ?? (status === 'paid' ? lastPaid : '');
     return day ? [{ ...document, day }, ...notes].map(entry => ({ tax: entry.tax, day: entry.day > day ? entry.day : day })) : [];
   });
 }

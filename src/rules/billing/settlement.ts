@@ -159,13 +159,14 @@ export const exceedsRoom = (amount: number, room: number): boolean => amount > r
 
 /**
  * The status that a document takes after its amount, payments or credit notes changed; null when it keeps its own. `owedBefore` is what
- * it owed before the change, or 0 when a payment or credit note was taken away. A document marked as paid that still owed something was
- * not settled by its entries: it stays paid until a payment is recorded on it. So does a credit.
+ * it owed before the change, or 0 when a payment was recorded or an entry was taken away. A document marked as paid that still owed
+ * something was not settled by its entries: it stays paid, unless it was paid in part and its amount is raised. So does a credit.
  */
 export function settledStatus(document: SettledDocument, balance: Balance, owedBefore: number): 'paid' | 'approved' | null {
   if (!isIssuedClaim(document) || balance.due < 0) return null;
   if (normalized(document.status) === 'paid') {
-    return balance.owing > SETTLED && (balance.paid > 0 || owedBefore <= SETTLED) ? 'approved' : null;
+    const isRaised = balance.paid > 0 && balance.owing > owedBefore;
+    return balance.owing > SETTLED && (isRaised || owedBefore <= SETTLED) ? 'approved' : null;
   }
   return balance.owing <= SETTLED && (balance.paid > 0 || balance.credited > 0) ? 'paid' : null;
 }

@@ -30,15 +30,15 @@ interface ReturnItem {
 const { SQL_CLAIM_LIVE, SQL_BILL_COUNTING } = sqlConditions('d');
 
 /**
- * The day on which a claim or bill `d` was settled: when its payments and credit notes first came to what was due. Marked as paid without
- * any payment, it was paid in full on its paid date. `otherwise` dates a document marked as paid for which that gives no day: its payments
- * fall short, or an earlier version stored no paid date.
+ * The day on which a claim or bill `d` was settled: when its payments and credit notes first came to what was due, or when it was marked
+ * as paid without a payment or after the last one. `otherwise` dates a document marked as paid for which that gives no day: it was marked
+ * on the day of a payment that falls short, or an earlier version stored no such date.
  */
 function settledOn(link: 'claim_id' | 'invoice_id', due: string, otherwise: string): string {
   const [isPaid, payments] = [`lower(trim(d.status)) = 'paid'`, `from payments where ${link} = d.id`];
   const entries = `select payment_date as day, amount ${payments}
     union all select note_date, amount + coalesce(tax_amount, 0) from credit_notes where ${link} = d.id
-    union all select d.paid_date, ${due} where ${isPaid} and d.paid_date > '' and not exists (select 1 ${payments})`;
+    union all select d.paid_date, ${due} where ${isPaid} and d.paid_date > coalesce((select max(payment_date) ${payments}), '')`;
   const running = `select day, sum(amount) over (order by day) as settled from (${entries})`;
   return `coalesce((select nullif(min(day), '') from (${running}) where settled >= ${due} - ${SETTLED}), case when ${isPaid} then ${otherwise} end)`;
 }

@@ -8,6 +8,7 @@ import {
   documentDue,
   exceedsRoom,
   paymentRoom,
+  SETTLED,
   settledStatus,
 } from '../../rules/billing/settlement.ts';
 import { gstHstRate, hasPST, provinceOfTax } from '../../rules/law/tax.ts';
@@ -17,7 +18,7 @@ import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { normalized, num, strictNum } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
-import { existing, row, rowById, rows, type Value, value } from '../core/database.ts';
+import { existing, row, rowById, rows, type Value } from '../core/database.ts';
 import { removing, saving } from '../core/records.ts';
 import { updateRow } from '../core/writer.ts';
 import { setting } from '../settings/store.ts';
@@ -45,7 +46,13 @@ function documentOf(kind: DocumentKind, entry: Entry): Document {
   return document;
 }
 
-/** `raisedBy` is by how much the change raised what the document owes; undefined when a payment or credit note was taken away. */
+/** The day of the last payment of a document that owes nothing more. One that is marked as paid although it does was settled by that. */
+export function settledByPayment(kind: DocumentKind, document: Document): string | null | undefined {
+  const { owing, lastPaid } = balanceOf(kind, document);
+  return owing <= SETTLED ? lastPaid : undefined;
+}
+
+/** `raisedBy` is by how much the change raised what the document owes; undefined when a payment was recorded or an entry taken away. */
 function syncDocument(kind: DocumentKind, id: Id, raisedBy?: number): void {
   const document = rowById(DOCUMENT_TABLES[kind], id);
   if (!document) return;
@@ -54,13 +61,14 @@ function syncDocument(kind: DocumentKind, id: Id, raisedBy?: number): void {
   if (status) updateRow(DOCUMENT_TABLES[kind], id, { status, paid_date: (status === 'paid' && balance.lastPaid) || null });
 }
 
-const amountOf = (entry: Entry | undefined) => num(entry?.amount) + num(entry?.tax_amount);
+const creditedBy = (note: Entry | undefined) => num(note?.amount) + num(note?.tax_amount);
 
 /** Updates the status of the documents that an entry refers to, or referred to before it was moved or deleted. */
 function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined): void {
   for (const kind of KINDS) {
     const [now, before] = [linkOf(entry, kind), linkOf(previous, kind)];
-    if (now) syncDocument(kind, now, (now === before ? amountOf(previous) : 0) - amountOf(entry));
+    const isCredit = entry && 'note_date' in entry;
+    if (now) syncDocument(kind, now, isCredit ? (now === before ? creditedBy(previous) : 0) - creditedBy(entry) : undefined);
     if (before && before !== now) syncDocument(kind, before);
   }
 }
@@ -78,7 +86,7 @@ export const syncAfterEdit = (kind: DocumentKind) => (saved: Document, stored?: 
 function withPaidDate(changes: Saved<'invoices'>, stored?: Row<'invoices'>): Saved<'invoices'> {
   const status = normalized(changes.status ?? stored?.status);
   if (!stored || status === normalized(stored.status)) return changes;
-  const lastPaid = () => value<string>('select max(payment_date) from payments where invoice_id = ?', stored.id);
+  const lastPaid = () => settledByPayment('invoice', { ...stored, ...changes });
   return { ...changes, paid_date: status === 'paid' ? changes.paid_date || lastPaid() || todayIso() : null };
 }
 
