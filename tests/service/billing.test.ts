@@ -561,16 +561,21 @@ describe('an estimate', () => {
   it('is pushed to the budget without losing progress or change orders', async () => {
     add('masterformat_budget', { scope: 'Drywall', division_id: '09', percent_complete: 40, description: 'Old' });
     await changeOrder();
+    add('masterformat_budget', { division_id: '01', division_name: 'General Requirements', original_budget: 50 });
     const pushed = [
       { scope: 'Drywall', original_budget: 60, division_id: '01' },
       { scope: 'Paint', original_budget: 20 },
+      { scope: '', original_budget: 5 },
     ];
-    expect(await data(books.api.pushEstimateToBudget({ projectId: books.project, lines: pushed, contractValue: 90 }))).toEqual({
-      inserted: 1,
-      updated: 1,
-    });
+    const push = () => data(books.api.pushEstimateToBudget({ projectId: books.project, lines: pushed, contractValue: 90 }));
+    expect([await push(), await push()]).toEqual([
+      { inserted: 2, updated: 1 },
+      { inserted: 0, updated: 3 },
+    ]);
     expect(await data(books.api.getBudget(books.project))).toMatchObject([
       { scope: 'Paint', description: 'Paint', division_id: '', forecast_cost: null },
+      { scope: '', original_budget: 5 },
+      { division_name: 'General Requirements', original_budget: 50 },
       { description: 'Drywall', division_id: '09', original_budget: 60, percent_complete: 40 },
     ]);
     await data(books.api.pushEstimateToBudget({ projectId: books.project, lines: [], contractValue: 0 }));

@@ -1,5 +1,13 @@
 import { scopeKey } from '../values/values.ts';
 
-/** By scope, the budget line whose amount a pushed estimate replaces: the first one that was added. All other lines stay. */
+/**
+ * By scope, the budget line whose amount a pushed estimate replaces: the first one that was added. All other lines stay, also those that
+ * have only a division: a scope without a name is none of them.
+ */
 export const replacedLines = <Line extends { id: number; scope: string | null }>(budget: readonly Line[]): Map<string, Line> =>
-  new Map(budget.toSorted((a, b) => b.id - a.id).map(line => [scopeKey(line.scope), line]));
+  new Map(
+    budget
+      .filter(line => line.scope !== null)
+      .sort((a, b) => b.id - a.id)
+      .map(line => [scopeKey(line.scope), line]),
+  );
