@@ -471,6 +471,8 @@ describe('an estimate', () => {
     ]);
     claim(1, { status: 'submitted' });
     expect(await books.api.pushEstimateToSov({ ...push, replace: true })).toEqual(alreadyBilled);
+    await data(books.api.pushEstimateToSov(push));
+    expect(lines()).toHaveLength(3);
   });
 
   it('with more than nine scopes keeps their order in the schedule of values', async () => {
