@@ -78,11 +78,18 @@ describe('purchase orders', () => {
   it('get no bill beside those that were typed for them', async () => {
     const { api } = service;
     const vendor_id = insertRow('vendors', { name: 'Acme' }).id;
+    const project_id = insertRow('projects', { name: 'Kelowna', province: 'BC' }).id;
     const order = (amount: number, description: string) =>
-      insertRow('purchase_orders', { project_id: 1, po_number: `PO-${amount}`, vendor_id, description, amount, tax_amount: amount * 0.13 })
-        .id;
-    const type = (invoice_number: string, amount: number, description: string) =>
-      data(api.saveInvoice({ project_id: 1, vendor_id, invoice_number, amount, tax_amount: 0, description }));
+      insertRow('purchase_orders', {
+        project_id,
+        po_number: `PO-${description}`,
+        vendor_id,
+        description,
+        amount,
+        tax_amount: amount * 0.12,
+      }).id;
+    const type = (invoice_number: string, net: number, description: string) =>
+      data(api.saveInvoice({ project_id, vendor_id, invoice_number, amount: net * 1.07, tax_amount: net * 0.05, description }));
     const receive = (id: number) => data(api.savePurchaseOrder({ id, status: 'received' }));
     const [first, second, half] = [order(10_000, 'Concrete supply'), order(10_000, 'Concrete supply, level 2'), order(500, 'Rebar')];
     for (const number of ['A-1', 'A-2', 'A-3']) await type(number, 3333.33, 'Concrete supply, level 2');

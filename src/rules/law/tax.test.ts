@@ -10,6 +10,7 @@ import {
   gstHstLabel,
   gstHstRate,
   inputTaxCredit,
+  netOfBill,
   ownerSalesTax,
   progressiveReleaseRate,
   provinceCode,
@@ -70,6 +71,17 @@ test.each([
   const { net, itc, pst, cost, total } = splitApInvoice(amount, province, included);
   expect([net, itc, pst, cost, total]).toEqual(parts);
 });
+
+test.each([
+  // cost, tax, then the net amount
+  ['BC', 10_700, 500, 10_000],
+  ['BC', 95.54, 4.46, 89.29],
+  ['BC', 1000, 0, 1000],
+  ['ON', 88.49, 11.51, 88.49],
+  ['TX', 1082.5, 0, 1082.5],
+])('a stored bill in %s of %d and %d tax is net %d', (province, amount, tax_amount, net) =>
+  expect(netOfBill({ amount, tax_amount }, province)).toBe(net),
+);
 
 test.each([
   // 1,000 ordered with all taxes: what comes back stands by itself, the rest is cost

@@ -159,6 +159,17 @@ export function splitApInvoice(amount: unknown, province: Province = 'ON', taxIn
   return { net, itc, pst, cost, total: roundCents(cost + itc) };
 }
 
+/**
+ * The net amount of a stored vendor bill, whose cost includes the provincial tax. Returns the cost itself if no net amount gives the stored
+ * cost and tax within a cent, as for a bill without tax.
+ */
+export function netOfBill({ amount, tax_amount }: { amount?: unknown; tax_amount?: unknown }, province?: Province): number {
+  const stored = num(amount);
+  const { net, cost, itc } = splitApInvoice(stored / (1 + provincialTaxRate(province)), province);
+  const isClose = (a: number, b: number) => Math.abs(a - b) < 0.015;
+  return isClose(cost, stored) && isClose(itc, num(tax_amount)) ? net : stored;
+}
+
 /** The tax that an owner is charged on claims and holdback releases. */
 export function ownerSalesTax(amount: unknown, province: Province = 'ON'): { total: number; rate: number; label: string } {
   const rate = gstHstRate(province);

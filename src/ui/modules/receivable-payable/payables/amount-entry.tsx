@@ -1,9 +1,10 @@
 import { createContext, useContext, useState } from 'react';
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
+import { netOfBill } from '../../../../rules/law/tax.ts';
 import { subtractMoney } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { companyMoney, FormField, NumberInput, type OwnProps, Switch, useAppContext } from '../../../kit/index.ts';
-import { amountEntryLabels, type Bill, billTotal, isUntaxed, netOfBill, splitBill, type TaxEntry } from './rules.ts';
+import { amountEntryLabels, type Bill, billTotal, isUntaxed, splitBill, type TaxEntry } from './rules.ts';
 
 /** How the next new bill starts. It is kept when the dialog closes, since bills mostly come in one kind. */
 export const UsualTaxEntry = createContext<[TaxEntry, (entry: TaxEntry) => void]>(['added', () => {}]);
@@ -18,7 +19,7 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
   const labels = amountEntryLabels(place.province);
   const names: Record<TaxEntry, string> = { added: labels.exclusive, included: 'Total already includes tax', none: 'No tax' };
 
-  const net = netOfBill(draft, place);
+  const net = netOfBill(draft, place.province);
   const pst = typed === undefined ? subtractMoney(num(draft.amount), net) : splitBill(typed ?? 0, place, entry).pst;
   const amount = typed === undefined ? (entry === 'included' ? billTotal(draft) : net) || null : typed;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { addDaysIso } from '../../../../rules/values/dates.ts';
-import { agedBills, amountEntryLabels, type Bill, netOfBill, payableTotals, proposeDueDate, splitBill } from './rules.ts';
+import { agedBills, amountEntryLabels, type Bill, payableTotals, proposeDueDate, splitBill } from './rules.ts';
 
 const today = '2026-03-20';
 const bill = (id: number, status: string, daysPastDue: number | null, more = {}) =>
@@ -38,16 +38,6 @@ test.each([
   expect(splitBill(100, { province, isUS: false }, entry)).toEqual(stored);
   expect(amountEntryLabels(province)).toEqual({ exclusive, recoverable: `${recoverable} — recoverable ITC` });
 });
-
-test.each([
-  // cost, tax, then the net amount that the form shows
-  ['BC', 10_700, 500, 10_000],
-  ['BC', 95.54, 4.46, 89.29],
-  ['BC', 1000, 0, 1000],
-  ['ON', 88.49, 11.51, 88.49],
-])('a stored bill in %s of %d and %d tax is net %d', (province, amount, tax_amount, net) =>
-  expect(netOfBill({ amount, tax_amount }, { province, isUS: false })).toBe(net),
-);
 
 test.each([
   ['empty', null, undefined, { due_date: '2027-01-12' }],

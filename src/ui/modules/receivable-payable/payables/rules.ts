@@ -1,14 +1,6 @@
 import type { TaxPlace } from '../../../../rules/billing/claim-amounts.ts';
 import { agingBucket, type SettlementEntry, settlementFinder } from '../../../../rules/billing/settlement.ts';
-import {
-  formatRatePercent,
-  formatTaxLabel,
-  getTaxRate,
-  gstHstRate,
-  hasPST,
-  provincialTaxRate,
-  splitApInvoice,
-} from '../../../../rules/law/tax.ts';
+import { formatRatePercent, formatTaxLabel, getTaxRate, gstHstRate, hasPST, splitApInvoice } from '../../../../rules/law/tax.ts';
 import { type DateLike, daysBetween, promptPaymentDueDate } from '../../../../rules/values/dates.ts';
 import { addMoney, roundCents, sumMoney } from '../../../../rules/values/money.ts';
 import { isLiveBill } from '../../../../rules/values/statuses.ts';
@@ -87,18 +79,6 @@ export function splitBill(typed: number, { province, isUS }: TaxPlace, entry: Ta
   const { cost, itc, total, pst } = splitApInvoice(typed, province, entry === 'included');
   // In a province without a provincial tax, `pst` is only a rounding difference.
   return { amount: cost, tax_amount: itc, total, pst: hasPST(province) ? pst : 0 };
-}
-
-/**
- * The net amount of a stored bill, whose cost includes the provincial tax. Returns the cost itself if no net amount gives the
- * stored cost and tax within a cent, as for a bill without tax.
- */
-export function netOfBill({ amount, tax_amount }: Partial<Bill>, place: TaxPlace): number {
-  const cost = num(amount);
-  const net = roundCents(cost / (1 + (place.isUS ? 0 : provincialTaxRate(place.province))));
-  const split = splitBill(net, place, 'added');
-  const isClose = (a: number, b: number) => Math.abs(a - b) < 0.015;
-  return isClose(split.amount, cost) && isClose(split.tax_amount, num(tax_amount)) ? net : cost;
 }
 
 export function amountEntryLabels(province: string): { exclusive: string; recoverable: string } {
