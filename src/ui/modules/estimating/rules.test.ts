@@ -16,7 +16,7 @@ import {
   restoreComponent,
   restoreLinks,
 } from './edits.ts';
-import { budgetLinesOf, suggestAccessEquipment } from './rules.ts';
+import { budgetLinesOf, defaultBidCoverLetter, suggestAccessEquipment } from './rules.ts';
 
 const edited = (tree: EstimateTree, ...edits: Edit[]) => edits.reduce((result, edit) => edit(result), tree);
 const namesIn = (tree: EstimateTree) => componentsOf(tree, tree.assemblies[0].client_id).map(line => line.name);
@@ -104,4 +104,11 @@ test.each([
 ])('access equipment for %o', (building, lift, hasHoist, crane) => {
   const suggestion = suggestAccessEquipment(building)!;
   expect([suggestion.lift.startsWith(lift), !!suggestion.hoist, suggestion.crane?.split(' ')[0]]).toEqual([true, hasHoist, crane]);
+});
+
+test.each([
+  ['2999-01-31', true],
+  ['2020-01-31', false],
+])('the letter of a mailed bid that is valid until %s names that day: %s', (expiry_date, named) => {
+  expect(defaultBidCoverLetter(treeWith({ expiry_date }, []).estimate).includes(`valid until ${expiry_date}`)).toBe(named);
 });

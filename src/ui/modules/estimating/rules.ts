@@ -1,6 +1,7 @@
 import type { Saved } from '../../../contract/operation.ts';
 import { calcEstimateTotals, type EstimateTotals } from '../../../rules/estimating/calculation.ts';
 import { type Estimate, estimateValidUntil, type StoredEstimate, treeOf } from '../../../rules/estimating/tree.ts';
+import { todayIso } from '../../../rules/values/dates.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { num, sumByKey } from '../../../rules/values/values.ts';
 
@@ -112,7 +113,8 @@ export function defaultBidCoverLetter(estimate: Estimate): string {
     'Dear Client,',
     `Please find attached our estimate${number} for ${estimate.name || 'the above project'}.`,
     'We appreciate the opportunity to bid on this project and are confident in our ability to deliver high-quality work on time and within budget.',
-    validUntil ? `${questions}\nThis estimate is valid until ${validUntil}.` : questions,
+    // From that day on, the attached proposal is valid for a period of its own.
+    validUntil > todayIso() ? `${questions}\nThis estimate is valid until ${validUntil}.` : questions,
     'Thank you for your consideration.',
     `Best regards,\n${estimate.prepared_by || 'The Estimating Team'}`,
   ].join('\n\n');
