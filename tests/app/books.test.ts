@@ -34,7 +34,7 @@ beforeAll(async () => {
       insertRow('invoices', { ...bill, status: 'paid' });
       insertRow('invoices', { ...bill, invoice_number: 'A-2', status: 'void' });
       insertRow('cost_entries', { ...cost, vendor: 'Acme', entry_date: '2025-01-10', status: 'paid' });
-      await api.saveSettings({ company_email: 'office@builder.example', company_phone: '416-555-0100' });
+      await api.saveSettings({ contact_name: 'Dana', company_email: 'office@builder.example', company_phone: '416-555-0100' });
     },
   });
   page = application.page;

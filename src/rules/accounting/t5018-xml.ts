@@ -85,6 +85,7 @@ function returnErrors({ filer, transmitter, contact, langCd, slips }: T5018Retur
     !isValidFilerBn15(filer.bn15Rz) &&
       `Filer BN15 invalid: must be 9-digit BN + RZ + 4 digits with valid Luhn checksum. Got: ${filer.bn15Rz}`,
     !isValidFilerBn15(transmitter?.bn15Rz || filer.bn15Rz) && 'Transmitter BN15 invalid (Luhn checksum failure on first 9 digits).',
+    !contact.name.trim() && 'Contact name is required: the company or the person to call.',
     !isEmail(contact.email) && 'Contact email is required and must be valid (CRA format-validates).',
     !/^\d{10}$/.test(contact.areaCode + contact.phone) && 'Contact phone is required: ten digits, with the area code.',
     !['E', 'F'].includes(langCd || 'E') && "Language code must be 'E' or 'F' (mandatory since 2025).",

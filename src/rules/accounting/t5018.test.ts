@@ -88,6 +88,12 @@ it('writes the return in the layout of the tax authority', () => {
 `);
 });
 
+it('asks for a whole contact, which the tax authority requires', () => {
+  const contact = { name: ' ', areaCode: '416', phone: '555', email: '' };
+  const { errors } = buildT5018Xml({ ...filing, contact }, now);
+  expect(errors.map(error => error.split(' is ')[0])).toEqual(['Contact name', 'Contact email', 'Contact phone']);
+});
+
 it('lists every wrong slip, without its SIN, and writes nothing', () => {
   const slips = [slip, { ...slip, sin: '046454287' }, { ...slip, recipientType: '4', bn15: '12RC' }, { ...slip, recipientType: '2' }];
   expect(buildT5018Xml({ ...filing, slips }, now)).toMatchObject({
