@@ -126,12 +126,9 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   await sheet().getByText('We look forward to discussing').click();
   await page.keyboard.press('End');
   await click('Bold (Ctrl+B)');
-  await screen().getByLabel('Font size').selectOption('14pt');
+  await click('Font size');
+  await page.getByRole('menuitem', { name: '14pt' }).click();
   await page.keyboard.type(' Call Dana');
-  // The first letter chooses the font and goes back to the text, where the others are not to be typed.
-  await screen().getByLabel('Font family').focus();
-  await page.keyboard.type('Georgia');
-  expect(await sheet().getByText('eorgia').count()).toBe(0);
   await page.keyboard.press('Control+s');
   await notice('This screen has unsaved changes');
   await page.keyboard.press('Control+p');
@@ -308,9 +305,8 @@ it('a template is made from a type with a clause of the company, filled in and s
   await screen().getByRole('button', { name: 'Cost Plus Contract' }).click();
   await click('Create template');
   await screen().getByLabel('Template Name').and(page.locator(':focus')).waitFor();
-  await screen().getByLabel('Insert clause').focus();
-  await page.keyboard.type('Liq');
-  expect(await screen().getByLabel('Contract Body').inputValue()).not.toMatch(/^iq/m);
+  await click('+ Insert clause…');
+  await page.getByRole('menuitem', { name: 'Liquidated damages' }).click();
   await screen().getByRole('tab', { name: 'Template Library' }).click();
   await click('Keep editing');
   await click('Save Template');

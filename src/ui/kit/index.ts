@@ -53,7 +53,7 @@ export { stored, useStored } from './data/stored.ts';
 export { ActionButton, act, useBusy } from './dialogs/act.tsx';
 export { choose, confirm, type Question } from './dialogs/confirm.tsx';
 export { showDialog } from './dialogs/dialog.tsx';
-export { dropRestOfWord, isTyping, Modal, Overlay, useKeys } from './dialogs/overlay.tsx';
+export { isTyping, Modal, Overlay, useKeys } from './dialogs/overlay.tsx';
 export { toast } from './dialogs/toast.tsx';
 export { AttachmentsPanel } from './files/attachments.tsx';
 export * from './files/index.ts';

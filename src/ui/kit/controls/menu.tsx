@@ -14,10 +14,10 @@ export interface MenuEntry {
   disabled?: boolean;
 }
 
-/** Null is a separator; false and undefined are left out, so that an entry can stand behind a condition. */
-export type MenuEntries = readonly (MenuEntry | null | false | undefined)[];
+/** A text is the heading of a group, null a separator; false and undefined are left out, so that an entry can stand behind a condition. */
+export type MenuEntries = readonly (MenuEntry | string | null | false | undefined)[];
 
-function withoutStraySeparators(entries: MenuEntries): (MenuEntry | null)[] {
+function withoutStraySeparators(entries: MenuEntries): (MenuEntry | string | null)[] {
   const present = entries.filter(entry => entry !== false && entry !== undefined);
   return present.filter((entry, index) => entry || (present[index - 1] && present.slice(index).some(Boolean)));
 }
@@ -40,13 +40,17 @@ export function walkMenu(event: KeyboardEvent<HTMLElement>): void {
 /** The entries of an open menu. The first one that can be chosen has the focus. */
 export function Menu({ entries, label, close }: { entries: MenuEntries; label: string; close: () => void }) {
   const shown = withoutStraySeparators(entries);
-  const first = shown.find(entry => entry && !entry.disabled);
+  const first = shown.find(entry => typeof entry === 'object' && entry && !entry.disabled);
   return (
     <div role="menu" aria-label={label} tabIndex={-1} onKeyDown={walkMenu}>
       {shown.map((entry, index) =>
-        entry ? (
+        typeof entry === 'string' ? (
+          <p key={index} className="option-group">
+            {entry}
+          </p>
+        ) : entry ? (
           <button
-            key={entry.label}
+            key={index}
             type="button"
             role="menuitem"
             className={entry.danger ? 'danger' : undefined}
@@ -124,14 +128,17 @@ export function DropDown({
 
 export interface MenuButtonProps {
   label: string;
+  /** What the button is for, where its label is short. */
+  title?: string;
   entries: MenuEntries;
   icon?: ReactNode;
 }
 
 /** A button that opens a menu of actions. */
-export const MenuButton = ({ label, entries, icon }: MenuButtonProps) => (
+export const MenuButton = ({ label, title, entries, icon }: MenuButtonProps) => (
   <DropDown
-    label={label}
+    label={title ?? label}
+    title={title}
     className="button"
     menuClass="action-menu"
     face={

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { ModuleVisible } from '../data/app-context.ts';
 import { InLayer, useLayer } from './keys.ts';
 
-export { dropRestOfWord, isTyping, useKeys } from './keys.ts';
+export { isTyping, useKeys } from './keys.ts';
 
 const FIELDS = 'input:not([type=hidden]):not(:disabled), select:not(:disabled), textarea:not(:disabled)';
 const FOCUSABLE = `a[href], button:not(:disabled), ${FIELDS}, [tabindex]:not([tabindex="-1"])`;

@@ -1,7 +1,7 @@
 import { useEffect, useId } from 'react';
 import { flushSync } from 'react-dom';
 import { api } from '../../api.ts';
-import { ActionButton, act, choice, choices, type Field, Fields, Select, Textarea, text, useForm } from '../../kit/index.ts';
+import { ActionButton, act, choice, choices, type Field, Fields, MenuButton, Textarea, text, useForm } from '../../kit/index.ts';
 import { detectMergeFields } from './merge.ts';
 import { FieldChips } from './panes.tsx';
 import { type ClauseEntry, CONTRACT_TEMPLATE_TYPES, clausesByCategory, insertClause, type OwnTemplate } from './rules.ts';
@@ -14,18 +14,13 @@ const FIELDS: Field<OwnTemplate>[] = [
 const BLANK = { name: '', type: 'Subcontract Agreement', body: '' };
 
 const ClausePicker = ({ clauses, onInsert }: { clauses: readonly ClauseEntry[]; onInsert: (clause: ClauseEntry) => void }) => (
-  <Select aria-label="Insert clause" value="" onChange={event => onInsert(clauses.find(({ key }) => key === event.target.value)!)}>
-    <option value="">+ Insert clause…</option>
-    {clausesByCategory(clauses).map(({ category, items }) => (
-      <optgroup key={category} label={category}>
-        {items.map(({ key, title }) => (
-          <option key={key} value={key}>
-            {title}
-          </option>
-        ))}
-      </optgroup>
-    ))}
-  </Select>
+  <MenuButton
+    label="+ Insert clause…"
+    entries={clausesByCategory(clauses).flatMap(({ category, items }) => [
+      category,
+      ...items.map(clause => ({ label: clause.title, run: () => onInsert(clause) })),
+    ])}
+  />
 );
 
 function headingFor({ id, name }: Partial<OwnTemplate>): string {

@@ -1,5 +1,5 @@
 import { type SyntheticEvent, useEffect, useEffectEvent, useState } from 'react';
-import { dropRestOfWord, frameDocument, showInPaperFont } from '../../../kit/index.ts';
+import { frameDocument, showInPaperFont } from '../../../kit/index.ts';
 
 /** Replaces the frame's document without reloading the frame, which would flicker and lose the scroll position. */
 function show(frame: Document, html: string): void {
@@ -36,7 +36,6 @@ export function useEditableDocument(generated: string, onEdit: () => void) {
   useEffect(() => {
     const listening = new AbortController();
     frame?.addEventListener('input', () => onInput(), listening);
-    frame?.addEventListener('keydown', dropRestOfWord, listening);
     frame?.addEventListener('keydown', forwardShortcut, listening);
     return () => listening.abort();
   }, [frame]);

@@ -18,7 +18,7 @@ import {
   Underline,
   Undo2,
 } from 'lucide-react';
-import { Select } from '../../../kit/index.ts';
+import { MenuButton } from '../../../kit/index.ts';
 
 const FONTS = ['Arial', 'Calibri', 'Helvetica', 'Times New Roman', 'Georgia', 'Tahoma'];
 const SIZES = ['9pt', '10pt', '11pt', '12pt', '14pt', '18pt', '24pt'];
@@ -90,7 +90,7 @@ const GROUPS: Control[][] = [
   ],
 ];
 
-/** Formats the selection of an editable frame. A frame keeps its selection while a list or a colour picker has the focus. */
+/** Formats the selection of an editable frame. A frame keeps its selection while a menu or a colour picker has the focus. */
 export function RichTextToolbar({ frame }: { frame?: Document }) {
   function apply(command: string, value?: string) {
     frame?.execCommand('styleWithCSS', false, 'true');
@@ -130,14 +130,12 @@ export function RichTextToolbar({ frame }: { frame?: Document }) {
   return (
     <div className="rich-text-toolbar" role="toolbar" aria-label="Formatting">
       {LISTS.map(({ placeholder, title, command, entries }) => (
-        <Select key={title} title={title} aria-label={title} value="" onChange={event => focusAndApply(command, event.target.value)}>
-          <option value="">{placeholder}</option>
-          {entries.map(([label, value]) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
-        </Select>
+        <MenuButton
+          key={title}
+          label={placeholder}
+          title={title}
+          entries={entries.map(([label, value]) => ({ label, run: () => focusAndApply(command, value) }))}
+        />
       ))}
       {GROUPS.map(controls => (
         <span key={controls[0]![0]}>{controls.map(draw)}</span>
