@@ -51,6 +51,7 @@ const NAMES: Record<string, TableName> = {
   subcontractor_id: 'subcontractors',
   sub_portal_invite_id: 'sub_portal_invites',
   financing_source_id: 'financing_sources',
+  journal_entry_id: 'journal_entries',
   schedule_id: 'draw_schedules',
   pool_id: 'overhead_pools',
   bid_id: 'bid_tracker',

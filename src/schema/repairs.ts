@@ -13,6 +13,7 @@ import {
   untickOtherTrades,
 } from './repairs/estimates.ts';
 import { sortLibrary } from './repairs/library-scopes.ts';
+import { linkDrawEntries } from './repairs/loan-draws.ts';
 import { keepLogoItself } from './repairs/logo.ts';
 import { rescalePercentages } from './repairs/percentages.ts';
 import { dropProposalCopies } from './repairs/proposals.ts';
@@ -67,6 +68,7 @@ const repairs: Repair[] = [
     'paid dates of unpaid claims not removed:',
     `update progress_claims set paid_date = null where paid_date <> '' and lower(status) in ('draft', 'submitted', 'disputed')`,
   ),
+  always('loan draws not linked to their journal entries:', linkDrawEntries),
   once('legacy-addcol-batch-0'),
   once('2026-05-08-audit-chain-hash'),
   once('2026-05-08-estimating-wastage-and-optional'),

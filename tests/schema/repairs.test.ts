@@ -32,6 +32,31 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
     ],
   },
   {
+    what: 'each loan draw finds the journal entry that was posted for it',
+    stored: `insert into financing_sources (id, project_id, source_name) values (1, 1, 'Loan'), (2, 1, 'Loan B'), (3, 1, 'Renamed');
+      insert into loan_draws (id, project_id, financing_source_id, draw_number, draw_date, amount, status) values
+        (1, 1, 1, 1, '2025-03-01', 100, 'Funded'), (2, 1, 2, 1, '2025-03-01', 100, 'approved'), (3, 1, 1, 2, '2025-03-02', 25, 'funded'),
+        (4, 1, 1, 3, '2025-03-03', 70, 'funded'), (5, 1, 3, 9, '2025-03-04', 40, 'funded'), (6, 1, 1, 4, '2025-03-05', 9, 'funded'),
+        (7, 1, 1, 1, '2025-03-01', 100, 'rejected'), (8, 2, 1, 1, '2025-03-01', 100, 'funded');
+      insert into journal_entries (id, project_id, reference, entry_date, amount, description, debit_account, credit_account) values
+        (11, 1, 'DRAW-1', '2025-03-01', 100, 'Loan Draw #1 — Loan B: Framing', '', ''),
+        (12, 1, 'DRAW-1', '2025-03-01', 100, 'Loan Draw #1 — Loan', '', ''),
+        (13, 1, 'DRAW-3', '2025-03-02', 25, 'Loan Draw #— — Loan', '', ''),
+        (14, 1, 'DRAW-3', '2025-03-03', 75, 'Loan Draw #3 — Loan', '', ''),
+        (15, 1, 'DRAW-9', '2025-03-04', 40, 'Loan Draw #9 — Mortgage', '', '')`,
+    read: 'select id, journal_entry_id from loan_draws',
+    repaired: [
+      [1, 12],
+      [2, 11],
+      [3, 13],
+      [4, 14],
+      [5, 15],
+      [6, null],
+      [7, null],
+      [8, null],
+    ],
+  },
+  {
     what: 'only the sample bids are marked as samples',
     stored: `insert into bid_tracker (project_name, client) values
       ('Maple Grove School — Roofing Replacement', 'Sample School Board'), ('Maple Grove School — Roofing Replacement', 'Peel Schools')`,

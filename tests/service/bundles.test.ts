@@ -18,7 +18,7 @@ import { ZipFile } from 'yazl';
 import { predecessorFinder } from '../../src/rules/schedule/critical-path.ts';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
 import type { Row } from '../../src/schema/tables.ts';
-import { row, rows, value } from '../../src/service/core/database.ts';
+import { row, rows, run, value } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { writeZip } from '../../src/service/files/zip.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -87,7 +87,8 @@ async function exportTower(): Promise<string> {
   const references = [`DEPR-2026-01-${asset}`, `DEPR-2026-01-${elsewhere}`, 'DRAW-7', 'DRAW-5', 'DRAW-6', 'JE-001'];
   for (const reference of references) {
     const posting = { entry_date: '2026-01-31', description: 'Posted', debit_account: 'Cash', credit_account: 'Revenue' };
-    insertRow('journal_entries', { project_id: id, reference, ...posting });
+    const journal_entry_id = insertRow('journal_entries', { project_id: id, reference, ...posting }).id;
+    if (reference === 'DRAW-7') run('update loan_draws set journal_entry_id = ? where draw_number = 7', journal_entry_id);
   }
 
   insertRow('client_selections', { project_id: id, item: 'Paint' });
@@ -198,6 +199,8 @@ it('carries a project to another office that has one of the same name', async ()
     `DRAW-${draw}`,
     'JE-001',
   ]);
+  const entryOfDraw = 'select reference from journal_entries where id = (select journal_entry_id from loan_draws where draw_number = 7)';
+  expect(value(entryOfDraw)).toBe('DRAW-7');
   expect(rows('select source from change_orders order by id')).toEqual([
     { source: `selection:${value("select id from client_selections where item = 'Floor'")}` },
     { source: 'selection:0' },

@@ -27,6 +27,7 @@ export const financing = {
       description: text(),
       status: text('pending'),
       created_at: text(now),
+      journal_entry_id: integer(),
     },
     { byProject: true },
   ),

@@ -6,7 +6,7 @@ import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, Badge, Banner, choice, date, money, number, option, register, text, uploadDocument } from '../../kit/index.ts';
 import { LOAN_DRAW_STATUSES } from './choices.ts';
-import { availableCredit, drawEntry, drawnToDate, drawsWithoutEntry, isDrawn, overCreditWarning, sourceOf } from './rules.ts';
+import { availableCredit, drawEntry, drawnToDate, hasEntry, isDrawn, overCreditWarning, sourceOf } from './rules.ts';
 import { DrawsHelp } from './tab-help.tsx';
 
 type Draw = Row<'loan_draws'>;
@@ -15,11 +15,11 @@ type Draw = Row<'loan_draws'>;
  * Posts the draw's journal entry, unless it has one from an earlier approval. If posting fails, the error is shown and the draw stays
  * saved.
  */
-async function postDrawEntry(draw: Draw, { sources, rows }: { sources: readonly Row<'financing_sources'>[]; rows: readonly Draw[] }) {
+async function postDrawEntry(draw: Draw, sources: readonly Row<'financing_sources'>[]) {
   const journal = await act(() => api.getJournalEntries(draw.project_id));
-  const draws = [...rows.filter(({ id }) => id !== draw.id), draw];
-  if (!journal.ok || !drawsWithoutEntry(draws, sources, journal.value).includes(draw)) return;
-  await act(() => api.saveJournalEntry(drawEntry(draw, sourceOf(draw, sources))));
+  if (!journal.ok || hasEntry(draw, journal.value)) return;
+  const posted = await act(() => api.saveJournalEntry(drawEntry(draw, sourceOf(draw, sources))));
+  if (posted.ok) await act(() => api.saveLoanDraw({ id: draw.id, journal_entry_id: posted.value.id }));
 }
 
 export const DrawsTab = register(
@@ -58,7 +58,7 @@ export const DrawsTab = register(
       const message = source && overCreditWarning(draw, source, rows);
       return message ? { title: 'Draw exceeds available credit', message, confirmLabel: 'Proceed anyway', danger: true } : undefined;
     },
-    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, context),
+    saved: (draw, before, { context }) => isDrawn(draw) && !isDrawn(before) && postDrawEntry(draw, context.sources),
     buttons: [
       {
         label: 'Upload Draw Certificate',

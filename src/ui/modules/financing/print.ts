@@ -118,7 +118,7 @@ const holdback: Section = (finance, project) => {
 };
 
 const generalLedger: Section = finance => {
-  const lines = ledgerWithDraws(finance, finance.draws, finance.sources);
+  const lines = ledgerWithDraws(finance, finance.draws);
   const sums = (['debit', 'credit'] as const).map(side => money(sumOf(lines, line => line[side])));
   return [
     heading(`General Ledger (${lines.length} entries)`),
@@ -172,7 +172,7 @@ const bankNote: Section = finance => [
   block.paragraph(
     'Bank Reconciliation is an interactive form. Print the screen directly (Ctrl+P) from the Bank Reconciliation tab for a filled-in version.',
   ),
-  html`<p>GL Running Balance as of print date: <b>${money(glCashBalance(ledgerWithDraws(finance, finance.draws, finance.sources)))}</b></p>`,
+  html`<p>GL Running Balance as of print date: <b>${money(glCashBalance(ledgerWithDraws(finance, finance.draws)))}</b></p>`,
 ];
 
 /** Shows what the journal holds, not what the calculator says should have been posted. */

@@ -2,7 +2,6 @@ import { expect, it } from 'vitest';
 import {
   actualCostByDivision,
   drawEntry,
-  drawsWithoutEntry,
   glCashBalance,
   ledgerWithDraws,
   overCreditWarning,
@@ -11,7 +10,6 @@ import {
 } from './rules.ts';
 
 const loan = { id: 1, source_name: 'Loan', total_facility: 500 };
-const other = { id: 2, source_name: 'Loan B' };
 const draw = { id: 10, financing_source_id: 1, draw_number: 1, draw_date: '2025-03-01', amount: 100, status: 'funded' };
 
 it('warns of a draw beyond the credit left by the other approved draws', () => {
@@ -23,44 +21,14 @@ it('warns of a draw beyond the credit left by the other approved draws', () => {
   );
 });
 
-it('distinguishes draws of the same number from different sources', () => {
-  const has = (source: typeof other, description?: string) =>
-    drawsWithoutEntry([draw], [loan, other], [drawEntry({ ...draw, description }, source)]).length === 0;
-  expect([has(loan), has(loan, 'Framing'), has(other)]).toEqual([true, true, false]);
-});
-
-it('counts an entry for one draw only, first for the one that it was posted for', () => {
-  const [second, unnumbered] = [
-    { ...draw, id: 11, amount: 25 },
-    { ...draw, id: 1, draw_number: null, amount: 12 },
-  ];
-  const without = (...entries: (typeof draw | typeof unnumbered)[]) =>
-    drawsWithoutEntry(
-      [unnumbered, draw, second],
-      [loan],
-      entries.map(drawn => drawEntry(drawn, loan)),
-    );
-  expect(without(draw)).toEqual([unnumbered, second]);
-  expect(without(second, unnumbered)).toEqual([draw]);
-  expect(without({ ...draw, amount: 90 }, unnumbered, second)).toEqual([]);
-});
-
-it('finds the entry of a draw that was numbered later, and leaves it to that draw', () => {
-  const numbered = { ...draw, id: 6, draw_number: 5 };
-  const next = { ...draw, id: 7, draw_number: 6, amount: 25 };
-  const entry = drawEntry({ ...numbered, draw_number: null }, loan);
-  expect(drawsWithoutEntry([next, numbered], [loan], [entry])).toEqual([next]);
-});
-
-it("finds a draw's entry after its source was renamed", () => {
-  const has = (amount: number) =>
-    drawsWithoutEntry([draw], [{ ...loan, source_name: 'Mortgage' }], [drawEntry({ ...draw, amount }, loan)]).length === 0;
-  expect([has(100), has(70)]).toEqual([true, false]);
-});
-
 it('counts a funded draw once in the printed ledger, with or without its entry', () => {
+  const posted = { ...draw, journal_entry_id: 5 };
   const unposted = { ...draw, id: 11, draw_number: 2, amount: 30 };
-  const lines = ledgerWithDraws({ journalEntries: [drawEntry(draw, loan)] }, [draw, unposted, { ...unposted, status: 'pending' }], [loan]);
+  const lines = ledgerWithDraws({ journalEntries: [{ ...drawEntry(draw, loan), id: 5 }] }, [
+    posted,
+    unposted,
+    { ...unposted, status: 'pending' },
+  ]);
   expect(lines.map(line => [line.account, line.balance])).toEqual([
     ['Cash', 100],
     ['Loan Payable', 0],

@@ -69,35 +69,9 @@ export const drawEntry = (draw: Draw, source: Source | undefined): JournalEntry 
   notes: `Auto-posted on draw ${draw.status}`,
 });
 
-const namesSource = (entry: JournalEntry, source: Source | undefined) => `${entry.description}:`.includes(` — ${loanName(source)}:`);
-
-/**
- * The approved and funded draws that have no journal entry. Draws can share a number, so an entry counts for one draw only, first for
- * one of its date and amount, also when that draw was numbered or renumbered since. Two sources can each have a draw 1, so the entry has
- * to name the source too: "Loan" and not "Loan B". After a source was renamed its entries name none, and are recognised by their date
- * and amount.
- */
-export function drawsWithoutEntry<Drawn extends Draw>(
-  draws: readonly Drawn[],
-  sources: readonly Source[],
-  journal: readonly JournalEntry[],
-): Drawn[] {
-  const entries = journal.filter(entry => entry.reference?.startsWith('DRAW-'));
-  const withoutEntry = (open: Drawn[], isEntryOf: (draw: Drawn, entry: JournalEntry) => boolean) =>
-    open.filter(draw => {
-      const found = entries.findIndex(entry => isEntryOf(draw, entry));
-      if (found >= 0) entries.splice(found, 1);
-      return found < 0;
-    });
-  const hasNumber = (draw: Drawn, entry: JournalEntry) => entry.reference === drawReference(draw);
-  const isOfSource = (draw: Drawn, entry: JournalEntry) => namesSource(entry, sourceOf(draw, sources));
-  const isExact = (draw: Drawn, entry: JournalEntry) =>
-    entry.entry_date === draw.draw_date &&
-    entry.amount === draw.amount &&
-    (isOfSource(draw, entry) || !sources.some(source => namesSource(entry, source)));
-  const unmatched = withoutEntry(draws.filter(isDrawn), (draw, entry) => hasNumber(draw, entry) && isExact(draw, entry));
-  return withoutEntry(withoutEntry(unmatched, isExact), (draw, entry) => hasNumber(draw, entry) && isOfSource(draw, entry));
-}
+/** Whether the draw's journal entry was posted, and not deleted since. */
+export const hasEntry = (draw: Draw, journal: readonly JournalEntry[]): boolean =>
+  num(draw.journal_entry_id) > 0 && journal.some(entry => entry.id === draw.journal_entry_id);
 
 // The overview
 
@@ -176,10 +150,9 @@ export type ReportLine = Omit<LedgerLine, 'id' | 'source'> & { source: string; b
 export function ledgerWithDraws(
   records: Omit<LedgerRecords, 'journalEntries'> & { journalEntries: readonly JournalEntry[] },
   draws: readonly Draw[],
-  sources: readonly Source[],
 ): ReportLine[] {
-  const drawLines = drawsWithoutEntry(draws, sources, records.journalEntries)
-    .filter(draw => normalized(draw.status) === 'funded')
+  const drawLines = draws
+    .filter(draw => normalized(draw.status) === 'funded' && !hasEntry(draw, records.journalEntries))
     .flatMap(draw => {
       const common = { entry_date: draw.draw_date ?? '', description: `Draw #${draw.draw_number ?? '—'}`, source: 'draw' };
       return [
