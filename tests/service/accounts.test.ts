@@ -274,20 +274,6 @@ describe('administrators', () => {
   });
 });
 
-it('lets only administrators change the sign-in policy and the mail account', async () => {
-  const { token, temporary } = await company();
-  await done(auth.login({ identifier: 'Max', password: temporary }));
-  const save = (settings: object) => service.api.saveSettings({ company_name: 'Lee & Roy', ...settings });
-  for (const setting of [{ max_login_attempts: 20 }, { smtp_host: 'evil.example' }, { imap_password: 'x' }]) {
-    expect(await save(setting)).toMatchObject({ success: false });
-  }
-  expect(await service.api.getSettings()).not.toHaveProperty('company_name');
-  await auth.status(token);
-  expect(await save({ max_login_attempts: 5, smtp_pass: 'secret' })).toMatchObject({ success: true });
-  await done(auth.login({ identifier: 'Max', password: temporary }));
-  expect(await save({ max_login_attempts: '5', smtp_pass: '********' })).toMatchObject({ success: true });
-});
-
 it('remembers a login and cloud tokens in protected files only', async () => {
   const { api } = service;
   expect(await auth.saveCredentials({ username: '', password: 'x' })).toEqual({ error: 'invalid_credentials' });

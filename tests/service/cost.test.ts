@@ -101,6 +101,68 @@ it('a line or scope stays as long as it holds or lacks transferred budget', asyn
   expect(value('select count(*) from masterformat_budget')).toBe(0);
 });
 
+describe('a scope', () => {
+  async function drywall() {
+    for (const table of ['masterformat_budget', 'scope_changes', 'schedule_of_values', 'purchase_orders'] as const)
+      add(table, { scope: 'Drywall' });
+    add('cost_entries', { scope: 'Drywall', entry_date: '2026-02-01' });
+    add('cost_entries', { scope: 'Drywall', project_id: 99 });
+    add('invoices', { scope: 'Drywall', invoice_date: '2026-01-31' });
+    add('subcontractors', { trade: 'Drywall' });
+    await data(
+      books.api.saveChangeOrder({ project_id: books.project, co_number: '5', scope: 'Drywall', status: 'Approved', co_value: 500 }),
+    );
+  }
+  const count = async (scope: string) => (await data(books.api.countScopeImpact(books.project, scope))).total;
+
+  it('is renamed everywhere in its project, commitments included', async () => {
+    await drywall();
+    expect((await data(books.api.renameScopeCascade(books.project, 'Drywall', 'drywall'))).renamed).toMatchObject({ sov: 1, total: 6 });
+    expect([value('select scope from purchase_orders'), value('select trade from subcontractors')]).toEqual(['drywall', 'drywall']);
+    expect([await count('Drywall'), await count('drywall')]).toEqual([0, 6]);
+  });
+
+  it('is removed with its postings, or not at all when a row lies in closed books', async () => {
+    await drywall();
+    await data(books.api.setBooksLock('2026-01-31'));
+    expect(await books.api.deleteScopeCascade(books.project, 'Drywall')).toEqual(booksClosed('2026-01-31'));
+    expect([await count('Drywall'), books.contractValue()]).toEqual([6, 100_500]);
+    await data(books.api.setBooksLock('2026-01-30'));
+    expect((await data(books.api.deleteScopeCascade(books.project, 'Drywall'))).removed.total).toBe(6);
+    expect(books.contractValue()).toBe(100_000);
+    const left = ['schedule_of_values', 'journal_entries', 'cost_entries'].map(table => value(`select count(*) from ${table}`));
+    expect(left).toEqual([0, 0, 1]);
+  });
+
+  it('is kept while a line of it is billed, or a payment or credit note names its bill', async () => {
+    const remove = () => books.api.deleteScopeCascade(books.project, 'Cladding');
+    const line = add('schedule_of_values', { scope: 'Cladding', description: 'Panels', prev_billed: 120_000 });
+    const invoice_id = add('invoices', { scope: 'Cladding', invoice_number: 'C-9', total: 10_500 });
+    expect(await remove()).toEqual(refused('"Cladding" must stay: "Panels" in its schedule of values has been billed.'));
+    await data(books.api.saveSOV({ id: line, prev_billed: 0 }));
+    await data(books.api.saveInvoice({ id: invoice_id, status: 'paid' }));
+    expect(await remove()).toEqual(refused('"Cladding" must stay: its invoice C-9 is paid.'));
+    await data(books.api.saveInvoice({ id: invoice_id, status: 'approved' }));
+    const settled = refused(
+      'Invoice C-9 has payments or credit notes. Delete those first: set it to "Approved" and choose "Record payment / credit note".',
+    );
+    for (const [table, deleteEntry] of [
+      ['payments', books.api.deletePayment],
+      ['credit_notes', books.api.deleteCreditNote],
+    ] as const) {
+      const entry = add(table, { invoice_id, amount: 100 });
+      expect([await remove(), await books.api.deleteInvoice(invoice_id)]).toEqual([settled, settled]);
+      await data(deleteEntry(entry));
+    }
+    const changeOrder = { project_id: books.project, co_number: '9', co_value: 500, status: 'approved', scope: 'Cladding' };
+    const { id } = await data(books.api.saveChangeOrder(changeOrder));
+    run('update schedule_of_values set prev_billed = 1 where co_id = ?', id);
+    expect(await remove()).toEqual(refused('"Cladding" must stay: its change order CO-9 has been billed.'));
+    run('update schedule_of_values set prev_billed = 0 where co_id = ?', id);
+    expect((await data(remove())).removed.total).toBe(3);
+  });
+});
+
 describe('cash flow', () => {
   it('adds loan draws to the actual side, until their source is deleted', async () => {
     const financing_source_id = add('financing_sources', { source_name: 'Loan' });
