@@ -60,7 +60,7 @@ export interface LiveEarnedValue {
 }
 
 export interface CostEntryChanges {
-  /** To be named in the next call. */
+  /** Pass it with the next call, which then answers only what changed since. */
   version: { log: string; position: number };
   /** The ids of all entries written since, and the current rows of those in the project. Missing when the changes are unknown. */
   changes?: { ids: Id[]; entries: Row<'cost_entries'>[] };

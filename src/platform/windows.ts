@@ -37,7 +37,7 @@ interface WindowState {
   isDocument: boolean;
 }
 
-/** Of the screen, for a centred window: the rest is room for the title bar that the system puts around it. */
+/** A centred window takes at most this share of the screen, which leaves room for the title bar that the system adds. */
 const LARGEST_SHARE = 0.9;
 const TITLE_BAR = 40;
 const SETTLING_MS = 500;

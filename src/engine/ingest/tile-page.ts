@@ -9,7 +9,7 @@ import { cutTile, planLevels, pyramidStrips, TILE_PX, type TilePixels } from './
 sharp.cache(false);
 sharp.concurrency(1);
 
-/** 200 inches. A longer sheet gets the pixels of one this long, or it would fill the disk. */
+/** 200 inches. Tiles of a longer sheet have a lower resolution, or they would fill the disk. */
 const LONGEST_SIDE_PT = 14_400;
 
 type TileFile = Omit<TileLevel['tiles'][number], 'col' | 'row'>;

@@ -11,7 +11,7 @@ export type SovLine = Partial<Row<'schedule_of_values'>>;
 
 export const billedToDate = (line: SovLine): number => num(line.prev_billed) + num(line.this_period);
 
-/** Not capped at 100. The value of a credit and what is billed of it are both below 0. */
+/** Can exceed 100. On a credit line, both amounts are negative. */
 export const percentDone = (done: number, value: number): number => (value > 0 || (value < 0 && done < 0) ? (done / value) * 100 : 0);
 
 /** Float noise is cut off, so that a line billed to exactly the limit is not taken for over-billed. */

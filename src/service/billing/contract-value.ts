@@ -12,7 +12,7 @@ import { scheduleOf } from './schedule-of-values.ts';
 
 type Line = Pick<Row<'schedule_of_values'>, 'project_id' | 'co_id' | 'description' | 'scheduled_value'>;
 
-/** A contract value counts as equal to its estimate down to this share of it. */
+/** A contract value that is lower by less than 0.1 % counts as equal to its estimate. */
 const CLOSE_ENOUGH = 0.999;
 
 export const changeOrderLinesTotal = (lines: Line[]): number => sumOf(lines.filter(isChangeOrderLine), line => num(line.scheduled_value));

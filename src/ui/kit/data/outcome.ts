@@ -12,7 +12,7 @@ export type ValueOf<Reply> = Reply extends { success: false } | { ok: false }
       ? Value
       : Reply;
 
-/** The data of an answer. A refusal throws: for calls in a row that end with the first failure. `failed` words its message. */
+/** Returns the data of an answer and throws when it is a refusal, which ends a sequence of calls. `failed` rewords the error. */
 export async function dataOf<Value>(call: Promise<Answer<Value>>, failed = (error: string) => error): Promise<Value> {
   const answer = await call;
   if (!answer.success) throw new Error(failed(answer.error));

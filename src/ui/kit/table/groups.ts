@@ -26,7 +26,7 @@ export interface Section<Row> {
 /** Figures in the group's row come from the `group` of each column. */
 export interface Groups<Row> extends GroupOrder {
   of: (row: Row) => unknown;
-  /** Stands in the group's row, across the columns before the first figure; by default the key. */
+  /** What the group's header row shows in front of its first figure; by default the key. */
   label?: (group: Group<Row>) => ReactNode;
   /** A click on the group's row folds it; `folded` starts them all folded. */
   folding?: true | 'folded';

@@ -10,7 +10,7 @@ import { FirstAdminSetup } from './sign-in/first-admin-setup.tsx';
 import { ForcedPasswordChange } from './sign-in/forced-password-change.tsx';
 import { LocalSignIn } from './sign-in/local-sign-in.tsx';
 
-/** An account with the maker's service is asked for only where the application has the address of that service. */
+/** Asks for the cloud sign-in, but only where the address of the cloud service is set. */
 export function CloudSignInGate({ children }: { children: ReactNode }) {
   const { mode, status, error } = useAuth();
   if (mode === 'offline' || status === 'offline' || status === 'authenticated') return children;
