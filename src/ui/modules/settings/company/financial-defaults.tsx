@@ -11,7 +11,7 @@ export const FinancialDefaults = settingsForm('Financial Defaults', {
     paragraphs: [
       'These are the tax registration numbers and default markup rates used across the application. Projects and estimates can override every default.',
       'The currency selects the currency symbol; choose USD for US-based projects. The market decides whether Canadian GST/HST/PST or US state sales tax is shown.',
-      'The GST/HST number is printed on invoices; the EIN and the contractor licence are kept for your reference. The tax override applies to proposals; a project has its own tax rate for billing.',
+      "The GST/HST number is printed on invoices; the EIN and the contractor licence are kept for your reference. Taxes follow the project's province; a claim can carry another tax.",
       'Overhead and profit are the markups that a new estimate starts with; a field saved empty counts as 0 %. Bond is your usual rate: enter it on each estimate that is bonded.',
     ],
   },
