@@ -57,6 +57,13 @@ test('neither a voided claim nor a release to a subcontractor changes what the o
   await page.getByLabel('Amount ($)').fill('10000');
   await page.keyboard.press('Enter');
   await row(/\$10,000\.00\$1,300\.00HB-001/).waitFor();
+
+  // A note changes nothing of what the owner was billed.
+  sql('update holdback_releases set tax_amount = 1250 where amount = 10000');
+  await press('Edit', row('HB-001'));
+  await page.getByLabel('Notes').fill('By cheque');
+  await press('Save Release', dialog('Edit Release'));
+  await row(/\$10,000\.00\$1,250\.00HB-001/).waitFor();
 });
 
 test('substantial performance is certified at its threshold, and the timeline follows', async () => {

@@ -29,7 +29,7 @@ type Link = keyof typeof DOCUMENTS;
 const owingOn = (link: Link, id: number) =>
   value<number>(`select ${DOCUMENTS[link].owing} from ${DOCUMENTS[link].table} d where id = ?`, id)!;
 
-/** What went through the bank, likewise: the payments, and what a document marked paid without any owed after its credit notes. */
+/** What the payments moved through the bank, and what a document that was marked paid without any owed after its credit notes. */
 const movedSql = (link: Link) => `select total(amount) from (
   select amount from payments where ${link} is not null union all
   select max(0, ${DOCUMENTS[link].owing}) from ${DOCUMENTS[link].table} d

@@ -49,6 +49,17 @@ test.each<[string, LedgerRecords, string[]]>([
     ],
   ],
   [
+    'a claim that is a credit, marked as paid without a payment: the money goes back to the owner',
+    { arClaims: [{ id: 2, status: 'paid', gross_amount: -1130, net_amount: -1130, tax_amount: -130 }] },
+    [
+      'pc-2-0 Accounts Receivable -1130',
+      'pc-2-1 Contract Revenue 1000',
+      'pc-2-2 HST Payable 130',
+      'pc-pay-2-0 Bank -1130',
+      'pc-pay-2-1 Accounts Receivable 1130',
+    ],
+  ],
+  [
     'a bill whose number only a rejected entry carries, paid in two parts',
     {
       apInvoices: [{ ...bill, status: 'paid' }],
