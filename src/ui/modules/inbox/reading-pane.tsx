@@ -51,6 +51,12 @@ function ReplyBox({ message, reply, onClose }: { message: ImapMessage; reply: Re
   );
 }
 
+type Attachment = ImapMessage['attachments'][number];
+
+/** Forwarded messages are often attached without a file name. */
+const attachmentName = ({ filename, contentType }: Attachment): string =>
+  filename || (contentType === 'message/rfc822' ? 'Attached message' : contentType);
+
 interface OpenMessageProps {
   message: ImapMessage;
   reply: ReplyDraft;
@@ -81,10 +87,10 @@ export function OpenMessage({ message, reply, onToggleRead, onDelete }: OpenMess
           </p>
         ))}
         <div className="line">
-          {message.attachments.map(({ filename, size }, index) => (
-            <Badge key={index} title={filename}>
+          {message.attachments.map((attachment, index) => (
+            <Badge key={index} title={attachmentName(attachment)}>
               <Paperclip aria-hidden="true" />
-              {filename} ({Math.round(size / 1024)} KB)
+              {attachmentName(attachment)} ({Math.round(attachment.size / 1024)} KB)
             </Badge>
           ))}
         </div>
