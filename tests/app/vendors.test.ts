@@ -60,12 +60,15 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
 });
 
 it('imports vendors from a file, with invalid rows shown in the preview', async () => {
-  const text = 'Vendor,Company,Province\r\n"Beaver ""B"" Steel, Ltd.",,on\r\n,Maple Lumber,\r\n,,QC\r\nMaple Lumber,,\r\n';
+  const text =
+    'Vendor,Company,Province,Contact,Fax\r\n"Beaver ""B"" Steel, Ltd.",,Île-du-Prince-Édouard,Ana\r\n,Maple Lumber,\r\n,,QC\r\nMaple Lumber,,\r\n';
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
   await (await chooser).setFiles({ name: 'vendors.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
   const preview = dialog('Import Vendors from CSV');
   await preview.getByText('Row 4: [name] Company name is required').waitFor();
+  await preview.getByText('Columns that are not imported: Contact', { exact: true }).waitFor();
+  await preview.getByRole('cell', { name: 'PEI' }).waitFor();
   await preview.getByText('QC').first().waitFor();
   await preview.getByRole('button', { name: 'Import 3 Vendors' }).click();
   await page.getByText('Imported 2 vendors (1 skipped — duplicate name)').waitFor();

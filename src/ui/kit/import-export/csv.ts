@@ -151,3 +151,11 @@ export function csvRecords(text: string, aliases: Aliases): [row: number, record
     Object.fromEntries(columns.map(([field, indexes]) => [field, indexes.map(index => line[index]).find(Boolean) ?? '']));
   return lines.flatMap((line, index) => (index > head && !isBlankLine(line) ? [[index + 1, recordOf(line)]] : []));
 }
+
+/** The columns that hold something but match no field. */
+export function unreadColumns(text: string, aliases: Aliases): string[] {
+  const [headers = [], ...lines] = readCsv(text, { trim: true });
+  const read = Object.values(matchHeaders(headers, aliases)).flat();
+  const holdsText = (column: number) => lines.some(line => line[column]);
+  return headers.flatMap((header, column) => (read.includes(column) || !holdsText(column) ? [] : header || '(no heading)'));
+}

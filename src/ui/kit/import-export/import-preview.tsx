@@ -18,12 +18,14 @@ export interface ImportPreviewProps<Row> {
   columns: readonly Column<Row>[];
   rows: readonly Row[];
   errors: readonly RowError[];
+  /** The columns of the file that are left out. */
+  unread: readonly string[];
   run: (rows: readonly Row[]) => Promise<unknown>;
   onClose: () => void;
 }
 
 /** What a CSV file holds, before anything is stored. */
-export function ImportPreview<Row extends { id?: number }>({ noun, columns, rows, errors, run, onClose }: ImportPreviewProps<Row>) {
+export function ImportPreview<Row extends { id?: number }>({ noun, columns, rows, errors, unread, run, onClose }: ImportPreviewProps<Row>) {
   const [start, importing] = useBusy(async () => {
     await run(rows);
     onClose();
@@ -52,6 +54,7 @@ export function ImportPreview<Row extends { id?: number }>({ noun, columns, rows
             </div>
           </Banner>
         )}
+        {unread.length > 0 && <Banner tone="yellow">Columns that are not imported: {unread.join(', ')}</Banner>}
         {rows.length === 0 ? (
           <p>No valid rows found in the CSV file.</p>
         ) : (

@@ -6,13 +6,25 @@ import { readNumber } from '../../../rules/values/read-number.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
-import { act, type Column, companyMoney, csvRecords, dataOf, orDash, type RowError, sendInBatches } from '../../kit/index.ts';
+import {
+  act,
+  type Column,
+  companyMoney,
+  csvRecords,
+  dataOf,
+  orDash,
+  type RowError,
+  sendInBatches,
+  unreadColumns,
+} from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
 
 export interface ProjectFile {
   projects: Draft[];
   errors: RowError[];
+  /** The columns that are left out. */
+  unread: string[];
 }
 
 /** The accepted CSV headings for each field. */
@@ -68,7 +80,7 @@ export function readProjects(
   /** Rows without a code get the next free one, so a file that is imported twice would double its projects. */
   const keyOf = ({ name, client }: Pick<Draft, 'name' | 'client'>) => `${normalized(name)}\n${normalized(client)}`;
   const known = new Set(existing.map(keyOf));
-  const file: ProjectFile = { projects: [], errors: [] };
+  const file: ProjectFile = { projects: [], errors: [], unread: unreadColumns(text, HEADINGS) };
 
   for (const [row, record] of csvRecords(text, HEADINGS) as [number, Given][]) {
     const wrong = (field: keyof Given, message: string) => void file.errors.push({ row, field, message });

@@ -70,9 +70,17 @@ export default function ProjectSetup() {
   const importFile = async () => {
     const text = await chooseTextFile('.csv');
     if (text === undefined) return;
-    const { projects: found, errors } = readProjects(text, settings, projects, new Date());
+    const { projects: found, errors, unread } = readProjects(text, settings, projects, new Date());
     await showDialog(close => (
-      <ImportPreview noun="project" columns={FILE_COLUMNS} rows={found} errors={errors} run={importProjects} onClose={close} />
+      <ImportPreview
+        noun="project"
+        columns={FILE_COLUMNS}
+        rows={found}
+        errors={errors}
+        unread={unread}
+        run={importProjects}
+        onClose={close}
+      />
     ));
   };
   useModuleRequest(request => {

@@ -1,13 +1,25 @@
-import { plural } from '../../../rules/values/text.ts';
+import { getAllUSStates, provinceCode } from '../../../rules/law/tax.ts';
+import { plural, sameText } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
-import { act, type Column, csvRecords, type ImportCounts, type Outcome, type RowError, sendInBatches } from '../../kit/index.ts';
+import {
+  act,
+  type Column,
+  csvRecords,
+  type ImportCounts,
+  type Outcome,
+  type RowError,
+  sendInBatches,
+  unreadColumns,
+} from '../../kit/index.ts';
 
 export type ImportedVendor = Partial<Row<'vendors'>>;
 
 export interface VendorFile {
   vendors: ImportedVendor[];
   errors: RowError[];
+  /** The columns that are left out. */
+  unread: string[];
 }
 
 const ALIASES = {
@@ -23,11 +35,17 @@ const ALIASES = {
   notes: ['notes', 'comments', 'memo'],
 };
 
+/** As the form lists it: "Ontario" is ON, "Texas" TX, and Prince Edward Island PEI. */
+function regionCode(text: string | undefined): string {
+  const state = getAllUSStates().find(({ label }) => sameText(label, text));
+  return state?.code ?? provinceCode(text).replace(/^PE$/, 'PEI');
+}
+
 /** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. A vendor without a province gets `region`. */
 export function readVendors(text: string, region: string): VendorFile {
-  const file: VendorFile = { vendors: [], errors: [] };
+  const file: VendorFile = { vendors: [], errors: [], unread: unreadColumns(text, ALIASES) };
   for (const [row, record] of csvRecords(text, ALIASES)) {
-    if (record['name']) file.vendors.push({ ...record, province: record['province']?.toUpperCase() || region });
+    if (record['name']) file.vendors.push({ ...record, province: regionCode(record['province']) || region });
     else file.errors.push({ row, field: 'name', message: 'Company name is required' });
   }
   return file;

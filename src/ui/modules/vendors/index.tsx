@@ -44,9 +44,17 @@ const PAPER: (keyof Vendor | Column<Vendor>)[] = [
 async function openImport() {
   const chosen = await chooseTextFile('.csv');
   if (chosen === undefined) return;
-  const { vendors, errors } = readVendors(chosen, defaultRegion(appContext().settings));
+  const { vendors, errors, unread } = readVendors(chosen, defaultRegion(appContext().settings));
   await showDialog(close => (
-    <ImportPreview noun="vendor" columns={IMPORT_COLUMNS} rows={vendors} errors={errors} run={importVendors} onClose={close} />
+    <ImportPreview
+      noun="vendor"
+      columns={IMPORT_COLUMNS}
+      rows={vendors}
+      errors={errors}
+      unread={unread}
+      run={importVendors}
+      onClose={close}
+    />
   ));
 }
 
