@@ -201,7 +201,7 @@ describe('the T5018 return', () => {
   const filing = { start: '2025-01-01', end: '2025-12-31', reportYear: '2025', filerBn15: '800000002RZ0001' };
 
   async function payRoofer(sin: string) {
-    await books.api.saveSettings({ company_email: 'office@acme.example', company_phone: '+1 (416) 555-0100' });
+    await books.api.saveSettings({ default_province: 'QC', company_email: 'office@acme.example', company_phone: '+1 (418) 555-0100' });
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
     const [vendor_name, project_id] = ['joe roofer ', insertRow('projects', { name: 'Other' }).id];
@@ -235,7 +235,7 @@ describe('the T5018 return', () => {
     const saved = await books.api.saveT5018Return(filing);
     const xml = readFileSync(filePath);
     expect(saved).toEqual({ ok: true, filePath, sizeBytes: xml.length });
-    expect(String(xml)).toMatch(/<cntc_area_cd>416<.*<sin>046454286<\/sin>/s);
+    expect(String(xml)).toMatch(/<cntc_area_cd>418<.*<sin>046454286<\/sin>.*<PAYR_ADDR><prov_cd>QC</s);
   });
 
   it('is not written with a wrong SIN', async () => {

@@ -7,11 +7,12 @@ import { lessCredit } from '../../rules/billing/settlement.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
+import { companyRegion } from '../../rules/values/text.ts';
 import { normalized, num } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { rows } from '../core/database.ts';
 import { cleanName, saveAs } from '../printing/documents.ts';
-import { setting, unwrapSecret } from '../settings/store.ts';
+import { readSettings, setting, unwrapSecret } from '../settings/store.ts';
 
 /** The return is built here and not in the window, so that a SIN leaves the service only in the saved file. */
 
@@ -57,7 +58,12 @@ function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing)
   const { INDIVIDUAL, CORPORATION } = T5018_RECIPIENT_TYPES;
   return {
     recipientName: vendor.legal_name || vendor.name || payee.vendor_name,
-    recipientAddress: { street: vendor.address, city: vendor.city, prov: vendor.province || 'ON', postal: vendor.postal },
+    recipientAddress: {
+      street: vendor.address,
+      city: vendor.city,
+      prov: vendor.province || companyRegion(readSettings()),
+      postal: vendor.postal,
+    },
     recipientType: vendor.recipient_type || (vendor.sin && !vendor.bn15 ? INDIVIDUAL : CORPORATION),
     bn15: vendor.bn15,
     sin: vendor.sin && unwrapSecret(vendor.sin),
@@ -75,7 +81,7 @@ function company(bn15Rz: string) {
       address: {
         street: setting('company_address'),
         city: setting('company_city'),
-        prov: setting('company_province') || setting('province') || 'ON',
+        prov: companyRegion(readSettings()),
         postal: setting('company_postal'),
       },
       bn15Rz,
