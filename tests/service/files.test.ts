@@ -170,6 +170,14 @@ describe('project folders', () => {
     await data(service.api.openFile(old));
     expect(service.window.opened).toEqual([copied.replace('Chantier C_te-Saint-Luc', 'Mill')]);
     expect(service.window.asked).toEqual([]);
+
+    // Edited before the folder was copied. It could also be another file, so the user decides, once.
+    const edited = old.replace('plan.pdf', 'edited.pdf');
+    insertRow('documents', { project_id: 1, title: 'edited.pdf', file_path: edited, file_size: 1 });
+    writeFileSync(join(copied, '../../../Mill/Drawings/edited.pdf'), 'edited');
+    service.window.press(0);
+    for (let time = 0; time < 2; time++) await data(service.api.openFile(edited));
+    expect([service.window.opened.length, service.window.asked.length]).toEqual([3, 1]);
   });
 
   it.each(['/dev/null/Jobs', 'D:\\Jobs'])('names the root folder %s, which only another computer has', async root => {

@@ -90,7 +90,10 @@ const records: Handlers<typeof bids> = {
     const bid = rowById('bid_tracker', id);
     if (!bid) return { id, deleted: 0, missing: true };
 
-    const files = rows<Row<'bid_attachments'>>('select file_path, file_size from bid_attachments where bid_tracker_id = ?', id);
+    const files = rows<Row<'bid_attachments'>>(
+      'select file_path, file_size, uploaded_at from bid_attachments where bid_tracker_id = ?',
+      id,
+    );
     const skippedTables = BID_PARTS.filter(table => columns(table).size === 0);
     inTransaction(() => {
       for (const table of BID_PARTS) if (!skippedTables.includes(table)) run(`delete from ${table} where bid_tracker_id = ?`, id);

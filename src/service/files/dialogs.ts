@@ -4,7 +4,6 @@ import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project } from '../../contract/projects.ts';
 import type { Choosing } from '../../platform/desktop.ts';
-import type { Row } from '../../schema/tables.ts';
 import { mayWrite } from '../accounts/access.ts';
 import { saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
@@ -24,8 +23,8 @@ import {
   rememberChosenFiles,
   rememberSaveTarget,
 } from './paths.ts';
-import { documentFile, rootFolder } from './project-folder.ts';
-import { isAttached, isOlderFile, notOnThisComputer, type Recorded } from './recorded.ts';
+import { documentFile, documentFolder, rootFolder } from './project-folder.ts';
+import { isAttached, isOlderFile, namesake, notOnThisComputer, type Recorded, rememberFound } from './recorded.ts';
 
 const WRITE_TEXT_EXTS = ['.csv', '.txt', '.iif', '.xml', '.json', '.md', '.html'];
 const MAX_TEXT_BYTES = 50 * 1024 * 1024;
@@ -67,11 +66,19 @@ async function mayOpen(path: string, message: string): Promise<boolean> {
  * alone would send it the user's sign-in.
  */
 async function recordedPath(recorded: string, ...further: string[]): Promise<string | undefined> {
-  const document = row<Recorded & Pick<Row<'documents'>, 'uploaded_at'> & Pick<Project, 'id' | 'name'>>(
+  const document = row<Recorded & Pick<Project, 'id' | 'name'>>(
     'select file_path, file_size, uploaded_at, p.id, p.name from documents d join projects p on p.id = d.project_id where file_path = ?',
     recorded,
   );
   const path = document ? documentFile(document, document) : recorded;
+  const isHere = isKnownPath(path, ...further) && existsSync(path);
+  const other = document && (isHere ? isOlderFile(path, document) && path : namesake(document, documentFolder(document, document)));
+  if (other) {
+    const message = 'The file of this name on this computer has another size than the one that was uploaded. Open it?';
+    if (!(await mayOpen(other, message))) return undefined;
+    if (!isHere) rememberFound(recorded);
+    return assertSafePath(other, ...further);
+  }
   if (!isKnownPath(path, ...further)) {
     // Attachments stay in the user-data folder of their computer.
     if (isAttached(path)) throw notOnThisComputer(path);
@@ -79,10 +86,6 @@ async function recordedPath(recorded: string, ...further: string[]): Promise<str
     if (isFile(path)) rememberChosenFiles([path]);
   }
   if (!existsSync(path)) throw notOnThisComputer(path);
-  if (document && isOlderFile(path, document)) {
-    const message = 'This computer has an older file of the same name, and not the one that was uploaded. Open the older one?';
-    if (!(await mayOpen(path, message))) return undefined;
-  }
   return assertSafePath(path, ...further);
 }
 

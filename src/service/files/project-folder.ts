@@ -24,9 +24,11 @@ export function projectFolderName(project: { id?: unknown; name?: string | null 
 }
 export const projectFolder = (project: { id?: unknown; name?: string | null }) => join(resolve(rootFolder()), projectFolderName(project));
 
-/** Where this computer has the file of a document. Its user may have copied the project folders from another one. */
+/** Where this computer keeps a document of the project. Its user may have copied the project folders from another one. */
+export const documentFolder = ({ file_path }: Recorded, project: Pick<Project, 'id' | 'name'>): string =>
+  join(projectFolder(project), usableName(partsOf(file_path).at(-2) ?? ''));
 export const documentFile = (document: Recorded, project: Pick<Project, 'id' | 'name'>): string =>
-  localPath(document, join(projectFolder(project), usableName(partsOf(document.file_path).at(-2) ?? '')));
+  localPath(document, documentFolder(document, project));
 
 /** The setting holds for every computer of the company, but not each has that disk. */
 function makeRootFolder(): void {

@@ -10,6 +10,7 @@ import { isKnownPath, usableName } from './paths.ts';
 export interface Recorded {
   file_path: string;
   file_size: number | null;
+  uploaded_at: string | null;
 }
 
 /** Not every system tells capitals from small letters in a path. */
@@ -38,28 +39,33 @@ function wasFound(path: string): boolean {
 export const rememberFound = (path: string): void => appendFileSync(foundFilesList(), `${JSON.stringify(path)}\n`, { mode: 0o600 });
 
 /**
- * Where this computer has a recorded file: at its path, or in `folder`, its own one for such files, where a restored backup or the user
- * has put it. There, no other record may name it, and its size must agree when it is first found: from then on the user may edit it.
+ * Whether a file has another size than the recorded one, and nobody has changed it since the upload: it was there before, and its record
+ * was deleted on another computer, or it never had one.
  */
-export function localPath({ file_path, file_size }: Recorded, folder: string): string {
-  const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
-  if (isKnownPath(file_path) && statOf(file_path)) return file_path;
-  const own = join(folder, usableName(partsOf(file_path).at(-1)!));
-  const found = statOf(own);
-  if (!found?.isFile() || isRecorded(own)) return file_path;
-  if (wasFound(file_path)) return own;
-  if (found.size !== file_size) return file_path;
-  rememberFound(file_path);
-  return own;
+export function isOlderFile(path: string, { file_size, uploaded_at }: Recorded): boolean {
+  const { size, mtimeMs } = statSync(path);
+  return Boolean(file_size) && size !== file_size && mtimeMs < storedMoment(uploaded_at).getTime();
+}
+
+/** A file of the recorded name in `folder` that no other record names. */
+export function namesake({ file_path }: Recorded, folder: string): string | undefined {
+  const path = join(folder, usableName(partsOf(file_path).at(-1)!));
+  return statSync(path, { throwIfNoEntry: false })?.isFile() && !isRecorded(path) ? path : undefined;
 }
 
 /**
- * Whether a file was at a recorded path before: it has another size than the recorded one, and nobody has changed it since the upload. The
- * record of such a file was deleted on another computer, or it never had one.
+ * Where this computer has a recorded file: at its path, or in `folder`, its own one for such files, where a restored backup or the user
+ * has put it. There, its size must agree when it is first found: from then on the user may edit it.
  */
-export function isOlderFile(path: string, { file_size, uploaded_at }: Recorded & { uploaded_at: string | null }): boolean {
-  const { size, mtimeMs } = statSync(path);
-  return Boolean(file_size) && size !== file_size && mtimeMs < storedMoment(uploaded_at).getTime();
+export function localPath(recorded: Recorded, folder: string): string {
+  const { file_path, file_size } = recorded;
+  if (isKnownPath(file_path) && existsSync(file_path)) return file_path;
+  const own = namesake(recorded, folder);
+  if (!own) return file_path;
+  if (wasFound(file_path)) return isOlderFile(own, recorded) ? file_path : own;
+  if (statSync(own).size !== file_size) return file_path;
+  rememberFound(file_path);
+  return own;
 }
 
 export const notOnThisComputer = (path: string): Error =>
