@@ -44,7 +44,6 @@ beforeAll(async () => {
           client: 'Quayside',
           estimated_value: 500,
           bid_amount: 480,
-          addenda_count: 2,
           project_id: projectId,
         }),
       );
@@ -260,6 +259,8 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   await showModule(page, 'ccdc-contracts');
   await screen().getByText('No CCDC contracts generated yet.').waitFor();
   await showModule(page, 'bid-management');
+  await screen().getByTitle('Click to edit addenda count').click();
+  await page.keyboard.type('2');
   await click('Generate client-facing proposal PDF');
   const offer = (await savePdf('bid.pdf', 'Proposal-Depot A-B.pdf')).join(' ');
   for (const piece of ['WorkSafeBC', '2 acknowledged']) expect(offer).toContain(piece);

@@ -33,8 +33,17 @@ export async function startOwnerContract(bid: Bid): Promise<void> {
   });
 }
 
+/** The bid as it is stored now: a cell of the list may just have been saved, or a colleague may have linked a project. */
+async function readBid(id: Bid['id']): Promise<Bid | undefined> {
+  const bids = await act(() => api.getBidTracker(), { failed: 'Failed to load bids' });
+  if (!bids.ok) return undefined;
+  return bids.value.find(bid => bid.id === id) ?? void toast.error(`bid ${id} not found`);
+}
+
 /** A proposal with the bid's estimated value as its one price. It is recorded also when no PDF was saved. */
-export async function proposeBid(bid: Bid): Promise<void> {
+export async function proposeBid({ id }: Bid): Promise<void> {
+  const bid = await readBid(id);
+  if (!bid) return;
   const { settings } = appContext();
   const company = companyOf(settings);
   const price = num(bid.estimated_value);
@@ -94,11 +103,8 @@ async function createPlanningProject(bid: Bid): Promise<Project | undefined> {
 
 /** The bid's project, made when it has none. A read that fails stops here: going on could give the bid a second project. */
 async function projectFor(bidId: Bid['id']): Promise<Project | undefined> {
-  // Read again, since a save or a colleague may just have linked one.
-  const bids = await act(() => api.getBidTracker(), { failed: 'Failed to load bids' });
-  if (!bids.ok) return undefined;
-  const bid = bids.value.find(({ id }) => id === bidId);
-  if (!bid) return void toast.error(`bid ${bidId} not found`);
+  const bid = await readBid(bidId);
+  if (!bid) return undefined;
   if (!bid.project_id) return createPlanningProject(bid);
   const linked = await act(() => api.getProject(bid.project_id!));
   return linked.ok ? (linked.value ?? createPlanningProject(bid)) : undefined;
