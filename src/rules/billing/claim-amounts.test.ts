@@ -64,8 +64,10 @@ test.each([
   ['one of each, and a draft', 'ON', [taxed(1170), taxed(1300), taxed(1170, { status: 'draft' })], 0.5],
   ["another province's tax", 'AB', [taxed(1170), taxed(1300)], 0.5],
   ['nothing', 'ON', [], 0],
-])('after claims with %s in %s, holdback bears tax on a share', (_name, province, claims, share) =>
-  expect(deferredShare(claims, province)).toBe(share),
+  ['one of each, whose deferred tax was charged', 'ON', [taxed(1170), taxed(1300)], 0, [{ amount: 1000, tax_amount: 130 }]],
+  ['one of each, released without tax', 'ON', [taxed(1170), taxed(1300)], 1, [{ amount: 1000, tax_amount: 0 }]],
+])('after claims with %s in %s, holdback bears tax on a share', (_name, province, claims, share, earlier = []) =>
+  expect(deferredShare(claims, province, earlier)).toBe(share),
 );
 
 test.each([

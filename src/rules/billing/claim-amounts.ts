@@ -1,5 +1,5 @@
 import { DEFAULT_HOLDBACK_PCT } from '../holdback/holdback.ts';
-import { formatRatePercent, getProvinceRates, isState, ownerSalesTax, taxedIn } from '../law/tax.ts';
+import { formatRatePercent, getProvinceRates, gstHstRate, isState, ownerSalesTax, taxedIn } from '../law/tax.ts';
 import { provinceOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
 import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
@@ -85,11 +85,21 @@ function defersTax(claim: ClaimAmounts, province: Province): boolean {
   return charged > 0 && charged < ownerSalesTax(Math.abs(claimWork(claim)), claimTaxedIn(claim, province)).total - 0.015;
 }
 
-/** The share of the holdback that bears tax when it is released: that of the live claims which did not charge it. */
-export function deferredShare(claims: readonly ClaimAmounts[], province: Province): number {
+/**
+ * The share of a release of holdback that bears tax. Live claims left the tax on their holdback for the releases, or charged it themselves:
+ * of what the owner's `earlier` releases have left, it is the part that is still to be taxed.
+ */
+export function deferredShare(
+  claims: readonly ClaimAmounts[],
+  province: Province,
+  earlier: readonly { amount?: Stored; tax_amount?: Stored }[],
+): number {
   const held = (some: readonly ClaimAmounts[]) => sumOf(some, claim => num(claim.holdback_amount));
   const live = claims.filter(isLiveClaim);
-  return held(live.filter(claim => defersTax(claim, province))) / held(live) || 0;
+  const taxed = sumOf(earlier, release => Math.min(num(release.amount), num(release.tax_amount) / gstHstRate(province)));
+  const untaxed = held(live.filter(claim => defersTax(claim, province))) - taxed;
+  const left = held(live) - sumOf(earlier, release => num(release.amount));
+  return Math.min(1, Math.max(0, untaxed / left || 0));
 }
 
 /** For older claims without the flag, it is inferred from their tax. */

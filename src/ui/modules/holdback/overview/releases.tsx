@@ -56,7 +56,7 @@ interface ReleaseDialogProps {
 }
 
 export function ReleaseDialog({ release, project, claims, terms, position, onClose }: ReleaseDialogProps) {
-  const { heldToDate, released, outstanding } = position;
+  const { heldToDate, released, outstanding, releases } = position;
   // A subcontractor's release is not paid out of what the owner holds, and is not billed to the owner.
   const isOwners = !release.sub_id;
   const form = useForm<HoldbackRelease, { room: number }>(release, {
@@ -67,9 +67,10 @@ export function ReleaseDialog({ release, project, claims, terms, position, onClo
       const amount = roundMoney(draft.amount);
       // The owner already has the invoice, so its tax changes only with its amount, not with the project's tax rate.
       const isBilledAnew = !release.id || amount !== roundMoney(release.amount);
+      const earlier = releases.filter(({ id }) => id !== release.id);
       const billed = {
         ...(!draft.invoice_status && { invoice_status: 'issued' }),
-        ...(isBilledAnew && { tax_amount: ownerTax(amount * deferredShare(claims, terms.province), terms).total }),
+        ...(isBilledAnew && { tax_amount: ownerTax(amount * deferredShare(claims, terms.province, earlier), terms).total }),
       };
       // An amount that was not typed is not sent: another computer may have corrected it since the list was read.
       return { ...changes, id: release.id, project_id: project.id, ...('amount' in changes && { amount }), ...(isOwners && billed) };
