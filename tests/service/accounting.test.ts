@@ -141,6 +141,8 @@ describe('the GST/HST return', () => {
     // Charged in Ontario, before the project's province was corrected.
     ['AB', 1170, 130, [1170, 130]],
     ['QC', 1170, 130, [1170, 130]],
+    // With PST, which contractors in Saskatchewan charge.
+    ['SK', 990, 50, [450, 50]],
     ['TX', 500, 0, [0]],
   ])('reports the tax on holdback when it is charged: %s, %d then %d', async (province, onClaim, onRelease, reported) => {
     run('update projects set province = ? where id = ?', province, books.project);

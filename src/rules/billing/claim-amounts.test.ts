@@ -63,6 +63,7 @@ test.each([
   ['the tax of all of the work', 'ON', [taxed(1300)], 0],
   ['one of each, and a draft', 'ON', [taxed(1170), taxed(1300), taxed(1170, { status: 'draft' })], 0.5],
   ["another province's tax", 'AB', [taxed(1170), taxed(1300)], 0.5],
+  ['GST and PST', 'SK', [taxed(990), taxed(1100)], 0.5],
   ['nothing', 'ON', [], 0],
   ['one of each, whose deferred tax was charged', 'ON', [taxed(1170), taxed(1300)], 0, [{ amount: 1000, tax_amount: 130 }]],
   ['one of each, released without tax', 'ON', [taxed(1170), taxed(1300)], 1, [{ amount: 1000, tax_amount: 0 }]],

@@ -53,12 +53,20 @@ export function provinceOfTax(tax: number, net: number, firstChoice?: string): s
   return [firstChoice, nearest].find(code => code && gap(code) < 0.015);
 }
 
+interface ChargedRates {
+  charged: number;
+  /** The part of it that the federal return reports. */
+  federal: number;
+}
+
 /**
- * The province whose tax an owner was charged on one of these amounts: the project may have been moved since. A tax that was typed fits
- * none and is taken for the project's own.
+ * The rate at which an owner was charged this tax on one of these amounts. The project may have been moved since, and a contractor in a
+ * province with PST may have charged that, too. A typed tax that fits no province is taken for the project's own GST or HST.
  */
-export const taxedIn = (province: Province, tax: number, ...amounts: number[]): Province =>
-  isState(province) ? province : (amounts.map(amount => provinceOfTax(tax, amount, province ?? undefined)).find(Boolean) ?? province);
+export function chargedRates(province: Province, tax: number, ...amounts: number[]): ChargedRates {
+  const taxedIn = isState(province) ? undefined : amounts.map(amount => provinceOfTax(tax, amount, province ?? undefined)).find(Boolean);
+  return { charged: taxedIn ? getTaxRate(taxedIn) : gstHstRate(province), federal: federalReturnRate(taxedIn ?? province) };
+}
 
 /** The non-recoverable part, which is a cost. */
 export function provincialTaxRate(province?: Province): number {
@@ -191,18 +199,19 @@ export function vendorBillFromOrder(
   return { amount: roundCents(total - recovered), tax_amount: recovered, total };
 }
 
-/** Of a tax that was charged at `gstHstRate`, what the federal return reports: all but Québec's own. */
-export const federalPart = (tax: unknown, province?: Province): number => (num(tax) * federalReturnRate(province)) / gstHstRate(province);
+/** Of a tax that was charged, what the federal return reports. */
+export const federalPart = (tax: unknown, { charged, federal }: ChargedRates): number => (num(tax) * federal) / charged;
 
 type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
 /** The input tax credit of a cost entry or vendor bill. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
-  const tax = num(record.tax_amount);
-  if (kind === 'bill') return federalPart(tax, province);
   const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
-  return isSplit ? num(record.tax_amount_gst_hst) : (tax * federalReturnRate(province)) / getTaxRate(province);
+  if (kind === 'cost entry' && isSplit) return num(record.tax_amount_gst_hst);
+  // A bill's provincial tax is in its cost.
+  const charged = kind === 'bill' ? gstHstRate(province) : getTaxRate(province);
+  return federalPart(record.tax_amount, { charged, federal: federalReturnRate(province) });
 }
 
 export const getUSStateRate = (state = 'TX'): { rate: number; label: string } => {

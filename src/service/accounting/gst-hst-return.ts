@@ -1,9 +1,9 @@
 import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { claimTaxedIn, claimWork } from '../../rules/billing/claim-amounts.ts';
+import { claimRates, claimWork } from '../../rules/billing/claim-amounts.ts';
 import { lessCredit, SETTLED } from '../../rules/billing/settlement.ts';
 import { isSameBill } from '../../rules/cost/costs.ts';
-import { federalPart, federalReturnRate, inputTaxCredit, taxedIn } from '../../rules/law/tax.ts';
+import { chargedRates, federalPart, federalReturnRate, inputTaxCredit } from '../../rules/law/tax.ts';
 import { monthKey, quarterStart, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { isLiveCostEntry, sqlConditions } from '../../rules/values/statuses.ts';
@@ -94,12 +94,12 @@ function outputTaxOf(claim: Dated<Row<'progress_claims'>>): number {
   const { tax_amount, tax_override, tax_excluded } = claim;
   const isUnknown = !num(tax_amount) && !tax_excluded && num(tax_override, null) === null;
   if (isUnknown) return claimWork(claim) * federalReturnRate(claim.province);
-  return federalPart(tax_amount, claimTaxedIn(claim, claim.province));
+  return federalPart(tax_amount, claimRates(claim, claim.province));
 }
 
 /** The same for what a release of holdback charged, or a credit note gave back. */
 const ownerTaxOf = ({ amount, tax_amount, province }: Dated<Row<'holdback_releases'> | Row<'credit_notes'>>) =>
-  federalPart(tax_amount, taxedIn(province, num(tax_amount), num(amount)));
+  federalPart(tax_amount, chargedRates(province, num(tax_amount), num(amount)));
 
 function sales(period: Period): ReturnItem[] {
   const fields = 'gross_amount, tax_amount, holdback_amount, tax_override, tax_excluded';
