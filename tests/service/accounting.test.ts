@@ -203,7 +203,8 @@ describe('the T5018 return', () => {
   const filing = { start: '2025-01-01', end: '2025-12-31', reportYear: '2025', filerBn15: '800000002RZ0001' };
 
   async function payRoofer(sin: string) {
-    await books.api.saveSettings({ default_province: 'QC', company_email: 'office@acme.example', company_phone: '+1 (418) 555-0100' });
+    const contact = { contact_name: 'Dana', company_email: 'office@acme.example', company_phone: '+1 (418) 555-0100' };
+    await books.api.saveSettings({ default_province: 'QC', ...contact });
     const { id: vendor_id } = await data(books.api.saveVendor({ name: 'Joe Roofer', sin }));
     const bill = { status: 'paid', amount: 400, tax_amount: 52, total: 452, invoice_date: '2025-05-01' };
     const [vendor_name, project_id] = ['joe roofer ', insertRow('projects', { name: 'Other' }).id];
