@@ -147,7 +147,9 @@ it("in the United States a price without sales tax never reads as if it held it,
   expect(text).toContain('$100.00 (plus applicable State Sales Tax)');
   expect(text).toContain('due within 35 days of a proper invoice. 10% statutory holdback retained.');
   expect(text).not.toMatch(/Ontario|HST/);
-  expect(propose(tree, { proposalType: 'tender' }).text).not.toContain('incl. tax');
+  const tender = propose(tree, { proposalType: 'tender' }).text;
+  expect(tender).not.toContain('incl. tax');
+  expect(tender).toContain('Value Added Taxes are extra.');
 });
 
 it('work that is not in the price is not promised, and a tax-exempt tender shows no tax', () => {
