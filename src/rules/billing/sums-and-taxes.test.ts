@@ -8,6 +8,8 @@ it.each([
   ['Plus 13% Harmonized Sales Tax', 'tax'],
   ['GST/HST (123456789 RT0001)', 'tax'],
   ['Total tax', 'tax'],
+  ['State sales tax (6.25%)', 'tax'],
+  ['Taxe sur les produits et services', 'tax'],
   ['HST included', 'note on tax'],
   ['Lump sum price, plus HST', undefined],
   ['Safety net', undefined],
@@ -67,6 +69,15 @@ it.each<[string, Row[], string]>([
       ['Please pay', 110],
     ],
     'line tax tax sum sum',
+  ],
+  [
+    'a total with its tax',
+    [
+      ['Door', 100],
+      ['HST', 13],
+      ['Total + HST', 113],
+    ],
+    'line tax sum',
   ],
   [
     'a sum without a name',

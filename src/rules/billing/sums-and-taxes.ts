@@ -4,10 +4,13 @@ import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
 const words = (...lists: string[]) => new Set(lists.flatMap(list => list.toLowerCase().split(/[ |]/)));
 const TAXES = words(TAX_NAME, 'tax taxes taxe');
-const OF_TAXES = words('sales applicable additional extra all number', 'vente quebec applicables sus');
+const OF_TAXES = words(
+  'sales provincial federal state county city applicable additional extra all number',
+  'vente quebec produits services sur les applicables sus',
+);
 /** They tell whether a price holds its tax: "HST included", "before tax". */
 const NOTES = words(
-  'plus add and before after with without not excl excluded excluding exclusive incl included including includes inclusive',
+  'plus add and before after with without not excl excluded excluding exclusive inc incl included including includes inclusive',
   'avant hors avec excluant incluant incluses comprises',
 );
 const SUMS = words('total totals subtotal net due owing', 'totaux payer');
@@ -41,30 +44,22 @@ export interface ListedRow {
 
 export type RowKind = 'line' | 'sum' | 'tax';
 
-class Sum {
-  amount = 0;
-  rows = 0;
-  add(amount: number): void {
-    this.amount += amount;
-    this.rows += amount === 0 ? 0 : 1;
+/** Adds up the rows of a section, or of the whole list. */
+class Section {
+  lines = 0;
+  taxes = 0;
+  count = { line: 0, sum: 0, tax: 0 };
+  add(kind: RowKind, amount: number): void {
+    if (kind === 'line') this.lines += amount;
+    if (kind === 'tax') this.taxes += amount;
+    if (amount !== 0) this.count[kind]++;
   }
   /** Within a cent for each row, since a workbook adds up amounts that are not rounded. */
-  equals(amount: number, leastRows: number): boolean {
-    return amount !== 0 && this.rows >= leastRows && Math.abs(this.amount - amount) < 0.01 * this.rows + 0.001;
-  }
-}
-
-/** The rows of a section, or of the whole list. */
-class Section {
-  lines = new Sum();
-  linesAndTaxes = new Sum();
-  add(kind: RowKind, amount: number): void {
-    if (kind === 'line') this.lines.add(amount);
-    if (kind !== 'sum') this.linesAndTaxes.add(amount);
-  }
   isSummedBy(amount: number, leastLines: number): boolean {
-    const isTaxedSum = this.lines.rows > 0 && this.linesAndTaxes.equals(amount, this.lines.rows + 1);
-    return isTaxedSum || this.lines.equals(amount, leastLines);
+    const { line, tax } = this.count;
+    const isSum = (sum: number, rows: number) => Math.abs(sum - amount) < 0.01 * rows + 0.001;
+    if (amount === 0 || line === 0) return false;
+    return (line >= leastLines && isSum(this.lines, line)) || (tax > 0 && isSum(this.lines + this.taxes, line + tax));
   }
 }
 
@@ -75,34 +70,37 @@ export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
   const kinds: RowKind[] = [];
   const all = new Section();
   let section = new Section();
-  let taxesBelowLine = new Sum();
+  let taxesBelowLine = new Section();
   let lastLine: ListedRow | undefined;
   let price: ListedRow | undefined;
   for (const row of rows) {
     const { name, amount } = row;
     const named = namedBy(name);
     const isTotal = /\b(sub|sous)?totals?\b(?! station)|^sub\W*$/i.test(name);
+    const isTax = named === 'tax' || (named === 'note on tax' && kinds.at(-1) === 'sum');
+    // "Total tax" and "HST included" can repeat the taxes above them. "Total + HST" is as much as the lines, which no tax is.
+    const mayBeSum = isTax && (isTotal || named === 'note on tax');
+    const isNamedSum = named === 'sum' || (mayBeSum && Math.abs(amount) >= Math.abs(all.lines));
     let kind: RowKind = 'line';
-    if (named === 'tax' || (named === 'note on tax' && kinds.at(-1) === 'sum')) {
-      // "Total tax" and "HST included" can repeat the taxes above them.
-      kind = taxesBelowLine.equals(amount, named === 'tax' && !isTotal ? 2 : 1) ? 'sum' : 'tax';
-    } else if (named === 'sum' && amount !== 0 && !lastLine) {
-      price = row;
-    } else if (named === 'sum') {
+    if (isTax && taxesBelowLine.isSummedBy(amount, mayBeSum ? 1 : 2)) {
       kind = 'sum';
+    } else if (isNamedSum && amount !== 0 && !lastLine) {
+      price = row;
+    } else if (isNamedSum || isTax) {
+      kind = isNamedSum ? 'sum' : 'tax';
     } else if (!row.hasUnitPrice) {
       // With any other name, such as "Please pay", it can only be a sum that holds taxes.
       const leastLines = isTotal || (!name && lastLine?.hasUnitPrice) ? 1 : name ? Infinity : 2;
       if (all.isSummedBy(amount, leastLines) || section.isSummedBy(amount, leastLines)) kind = 'sum';
     }
-    kinds.push(kind);
+    kinds.push(row === price ? 'sum' : kind);
     for (const part of [all, section]) part.add(kind, amount);
-    if (named === 'sum' || kind === 'sum') section = new Section();
-    if (kind === 'tax') taxesBelowLine.add(amount);
-    if (kind === 'line' && amount !== 0) [taxesBelowLine, lastLine] = [new Sum(), row];
+    if (isNamedSum || kind === 'sum') section = new Section();
+    if (kind === 'tax') taxesBelowLine.add('line', amount);
+    if (kind === 'line' && amount !== 0) [taxesBelowLine, lastLine] = [new Section(), row];
   }
   // A total with nothing above it is the price itself, unless its breakdown follows.
-  if (price && [all.lines, all.linesAndTaxes].some(sum => sum.equals(2 * price.amount, 2))) kinds[rows.indexOf(price)] = 'sum';
+  if (price && !all.isSummedBy(2 * price.amount, 2)) kinds[rows.indexOf(price)] = 'line';
   return kinds;
 }
 
