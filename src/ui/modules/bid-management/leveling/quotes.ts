@@ -11,8 +11,9 @@ const AMOUNT = `${DIGITS}$`;
 const CURRENCY_AFTER = new RegExp(String.raw`(?<![A-Za-z]|\d[.,]?)(?:\$\s*)?${DIGITS}\s*(?:\$|CAD)$`);
 /** What follows the amount in "$22,000 + HST" and "109 900,00 $ plus 13% taxes" */
 const AFTER_AMOUNT = /(?<=\d\s*(?:\$|CAD)?)(?!\s*(?:%|\$|CAD))[^\w%](?:[^\d$]|\d+(?:[.,]\d+)?\s?%)*$/i;
-/** "Less early-payment discount $4,500.00" and "Delete ceilings: deduct $8,200.00" */
-const CREDIT_LINE = /^(less|deduct(ion)?|discount|credit|rabais|escompte|moins)\b|\bdeduct\W*$/;
+/** "Less early-payment discount", "Delete ceilings: deduct" and "Volume discount", but not "Price after discount" */
+const CREDIT_LINE =
+  /^(less|deduct(ion)?|discount|credit(?! card)|rabais|escompte|moins)\b|\bdeduct\W*$|^(?!.*\b(after|before|incl|less|net|with)).*\bdiscount\W*$/;
 /** "(500.00)" in a column of its own is a credit, as is "($500)" after a gap; "(2)" is a quantity or a footnote. */
 const IN_BRACKETS = new RegExp(String.raw`(?<=[\t|]\s*|\s\s(?=.*\$))\$?\s*\((?!\d\d?\))\$?${DIGITS}\s*\$?\)$`);
 
@@ -39,7 +40,7 @@ function readLine(text: string): QuoteItem {
   // The currency comes first, so that "12 500,00 $" alone in its line does not lose its 12 as an item number.
   const end = typed
     .slice(-SEARCHED_LENGTH)
-    .replace(AFTER_AMOUNT, rest => (namedBy(rest)?.endsWith('tax') ? '' : rest))
+    .replace(AFTER_AMOUNT, rest => (namedBy(rest.replace(/net of/i, 'plus'))?.endsWith('tax') ? '' : rest))
     .replace(CURRENCY_AFTER, '$$$1')
     .replace(IN_BRACKETS, '-$$$1');
   const line = (typed.slice(0, -SEARCHED_LENGTH) + end).replace(/^\d+[.):\s]+/, '').replace(/^[-•*]\s*/, '');

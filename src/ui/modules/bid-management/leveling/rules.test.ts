@@ -35,9 +35,14 @@ it.each([
   ['Coffrage 1.500,00 $', 'Coffrage 1.500,00 $', null],
   ['Lump sum price: $109,900.00 plus applicable taxes', 'Lump sum price:', 109_900],
   ['Electrical 22 000,00 $ (plus 13% HST)', 'Electrical', 22_000],
+  ['Electrical $22,000.00, net of HST', 'Electrical', 22_000],
+  ['Total + HST: $109,900', 'Total + HST:', 109_900],
   ['Doors, 4 days, HST extra', 'Doors, 4 days, HST extra', null],
   ['Less early-payment discount $4,500.00', 'Less early-payment discount', -4_500],
   ['Delete corridor ceilings: deduct $8,200.00', 'Delete corridor ceilings: deduct', -8_200],
+  ['Early payment discount: $4,500.00', 'Early payment discount:', -4_500],
+  ['Credit card fee $50', 'Credit card fee', 50],
+  ['Price after 5% discount $900', 'Price after 5% discount', 900],
   ['Crédit pour portes -$500', 'Crédit pour portes', -500],
 ])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
 
@@ -66,6 +71,7 @@ it('knows the totals of sections and with tax by their amounts', () =>
 it.each([
   ['As per drawings\nSubtotal $100\nHST $13\nTotal $113', [null, 100]],
   ['Total price $100\nAlternate: tiles $7', [100, 7]],
+  ['Total price $113\nHST included $13', [113]],
   ['Total price $113\nFraming $60\nBoard $40\nHST $13', [60, 40]],
 ])('takes a total for the price when nothing is priced above it, unless its breakdown follows: %j', (quote, amounts) =>
   expect(parseQuoteText(quote).map(item => item.amount)).toEqual(amounts),
