@@ -108,6 +108,7 @@ describe('a list of quantities', () => {
   it.each([
     ['Labour Hours,Labour Rate,Material Total,Material Rate', '2,85,3000,300', 85, 300],
     ['Material,Material Price,Total Labour,Labour', 'Steel,300,850,85', 85, 300],
+    ['Labour Cost,Labour Unit Cost,Material Amount,Material Unit Cost', '850,85,3000,300', 85, 300],
     ['Labour Hours,Material Total', '2,300', 0, 300],
     ['Labour & Material', '385', 0, 385],
   ])('takes the rates from the headings %s', (headings, cells, labour_rate, material_rate) =>

@@ -19,7 +19,7 @@ import { feetIn } from './walls.ts';
 const HOURS = '(?<!(/|per) ?)\\b(hours?|hrs?)\\b';
 /** The price of one unit. Best is a heading that says so, then any other; a total only when nothing else fits, and hours never. */
 const rateOf = (kind: string) =>
-  ['(?=.*\\b(rate|price))(?!.*total)', `(?!.*(total|${HOURS}))`, `(?!.*${HOURS})`].map(also => new RegExp(`^${also}.*${kind}`));
+  ['(?=.*\\b(rate|price|unit cost))(?!.*total)', `(?!.*(total|${HOURS}))`, `(?!.*${HOURS})`].map(also => new RegExp(`^${also}.*${kind}`));
 
 const COLUMNS = {
   name: { patterns: [/^(name|description|component)$/] },
