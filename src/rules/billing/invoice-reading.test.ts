@@ -161,6 +161,7 @@ describe('an invoice as a spreadsheet', () => {
 
   it.each([
     ['a tax rate', { HST: '13%', Total: 100 }],
+    ['a column of tax rates', { Qty: 2, Price: 50, 'Tax Rate': 13, 'GST %': 5 }],
     ['a registration number', { 'GST #': '123456789 RT0001', Total: 100 }],
     ['terms', { Description: 'Door', Total: 100, Notes: 'Balance due in 30 days' }],
     ['a balance', { Description: 'Balance due on completion', Total: 100 }],

@@ -5,8 +5,9 @@ import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoice
 import { kindsOfRows, type ListedRow, leftOutText, namedBy } from './sums-and-taxes.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 
-/** What stands beside the amounts that were charged: other bills, budgets, cost codes and rates in percent. No cost may be taken from them. */
-const NOT_CHARGED = /\b(contract|previous(ly)?|completed?|to date|budget(ed)?|codes?(?! (amount|total|desc)))\b|(?<!\d\s*)%/i;
+/** What stands beside the amounts that were charged: other bills, budgets, cost codes, tax rates and percentages. No cost may be taken from them. */
+const NOT_CHARGED =
+  /\b(contract|previous(ly)?|completed?|to date|budget(ed)?|(tax|[ghpq]st) rate|codes?(?! (amount|total|desc)))\b|(?<!\d\s*)%/i;
 /** Costs only where nothing else is priced: beside "Actual" they are a plan. */
 const ESTIMATE = /\best(\.|imated?\b)/i;
 
