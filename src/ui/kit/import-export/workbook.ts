@@ -1,4 +1,4 @@
-import type { CellValue, Cell as ExcelCell, Worksheet as ExcelSheet } from 'exceljs';
+import type { CellValue, Cell as ExcelCell, Worksheet as ExcelSheet, Workbook } from 'exceljs';
 import { productIdentity } from '../../../data/product.ts';
 import { findHeadings, headingsRead, type SheetCell, type SheetRow } from '../../../rules/billing/invoice-sheets.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
@@ -152,39 +152,55 @@ export function shownIn(value: CellValue): SheetCell {
   return 'result' in value ? shownIn(value.result) : '';
 }
 
-/** The parts of a workbook that hold its values. */
-const PARTS_WITH_VALUES = /^\/?xl\/(workbook|styles|sharedStrings|worksheets\/[^/]+|_rels\/workbook\.xml)\.(xml|rels)$/;
 /** Cells and rows that are only formatted. The reader makes an object of each: columns formatted to the last row took it minutes. */
-const WITHOUT_VALUE = [/<c(\s[^>]*)?(\/>|><\/c>)/g, /<row(\s[^>]*)?(\/>|>\s*<\/row>)/g];
+const WITHOUT_VALUE = [/<c\s[^>]*(\/>|><\/c>)/g, /<row\s[^>]*(\/>|>\s*<\/row>)/g];
 
-/** The part without what the reader is slow at or does not know: names such as "x:worksheet", as .NET programs write them. */
-function simplified(xml: string): string {
-  const prefix = /^\s*(<\?[^>]*>\s*)?<(\w+:)/.exec(xml)?.[2];
-  const plain = prefix ? xml.replaceAll(`<${prefix}`, '<').replaceAll(`</${prefix}`, '</') : xml;
-  return WITHOUT_VALUE.reduce((text, element) => text.replace(element, ''), plain);
-}
-
-async function simplifiedWorkbook(file: Blob): Promise<ArrayBuffer> {
-  const { default: Zip } = await import('jszip');
-  const [given, simple] = [await Zip.loadAsync(file.arrayBuffer()), new Zip()];
-  for (const part of given.file(PARTS_WITH_VALUES)) {
-    simple.file(part.name, new TextEncoder().encode(simplified(new TextDecoder().decode(await part.async('uint8array')))));
+/** The XML of a sheet, piece by piece. What lies across two pieces stays, which does no harm. */
+async function* withoutEmptyCells(pieces: AsyncIterable<string>): AsyncGenerator<string> {
+  let rest = '';
+  for await (const piece of pieces) {
+    const text = rest + piece;
+    const end = Math.max(0, text.lastIndexOf('<'));
+    rest = text.slice(end);
+    yield WITHOUT_VALUE.reduce((xml, element) => xml.replace(element, ''), text.slice(0, end));
   }
-  return simple.generateAsync({ type: 'arraybuffer' });
+  yield rest;
 }
 
-/** What belongs to other parts, and drop-down lists: the reader makes an object of every cell that one applies to. */
+/** What lies outside the cells, and drop-down lists: the reader makes an object of every cell that one applies to. */
 const IGNORED = ['dataValidations', 'hyperlinks', 'drawing', 'tableParts'];
+
+async function readWorkbook(bytes: ArrayBuffer): Promise<Workbook> {
+  const book = await emptyWorkbook();
+  // The reader has no option for this, and unpacking the file a second time would take as long as the first.
+  const reader = book.xlsx as unknown as { _processWorksheetEntry(xml: AsyncIterable<string>, ...more: unknown[]): Promise<void> };
+  const readSheet = reader._processWorksheetEntry;
+  reader._processWorksheetEntry = (xml, ...more) => readSheet.call(reader, withoutEmptyCells(xml), ...more);
+  await book.xlsx.load(bytes, { ignoreNodes: IGNORED });
+  return book;
+}
+
+/** The parts that hold the values, with elements named as the reader knows them: .NET programs write "x:worksheet" for "worksheet". */
+async function withPlainNames(bytes: ArrayBuffer): Promise<ArrayBuffer> {
+  const { default: Zip } = await import('jszip');
+  const [given, plain] = [await Zip.loadAsync(bytes), new Zip()];
+  for (const part of given.file(/^\/?xl\/(workbook|styles|sharedStrings|worksheets\/[^/]+|_rels\/workbook\.xml)\.(xml|rels)$/)) {
+    const xml = await part.async('string');
+    const prefix = /^\s*(<\?[^>]*>\s*)?<(\w+:)/.exec(xml)?.[2];
+    plain.file(part.name, prefix ? xml.replaceAll(`<${prefix}`, '<').replaceAll(`</${prefix}`, '</') : xml);
+  }
+  return plain.generateAsync({ type: 'arraybuffer' });
+}
 
 /** The first sheet that the user sees in a workbook, if it has one. What cannot be opened is refused with the end of a sentence. */
 export async function openFirstSheet(file: Blob): Promise<ExcelSheet | undefined> {
-  const book = await emptyWorkbook();
+  const bytes = await file.arrayBuffer();
   try {
-    await book.xlsx.load(await simplifiedWorkbook(file), { ignoreNodes: IGNORED });
+    const book = await readWorkbook(bytes).catch(async () => readWorkbook(await withPlainNames(bytes)));
+    return book.worksheets.find(sheet => sheet.state === 'visible');
   } catch {
     throw new Error('it is no Excel workbook (.xlsx), has a password or was not saved by Excel. Save it there as .xlsx first.');
   }
-  return book.worksheets.find(sheet => sheet.state === 'visible');
 }
 
 /** The reader repeats a merged value in all its cells. A text merged downwards does belong to each row; a number must count once. */
