@@ -215,6 +215,15 @@ describe('an invoice as a spreadsheet', () => {
     expect(lineItems.map(line => line.description)).toEqual(['Trailer', 'Trailer', 'Bolt']);
   });
 
+  it('takes no deposit off the cost of an invoice without tax', () => {
+    const rows = Object.entries({ Door: 100, Total: 100, Deposit: -50, 'Balance owing': 50 });
+    const read = extractInvoiceFromRows(
+      ['What', 'Amount'],
+      rows.map(([What, Amount]) => ({ What, Amount })),
+    );
+    expect(read.amount).toBe(100);
+  });
+
   it('takes no row for a sum that has a number of its own', () => {
     const rows = [500, 500, 1000].map((Amount, index) => ({ 'Invoice #': 101 + index, Amount }));
     expect(extractInvoiceFromRows(['Invoice #', 'Amount'], rows).amount).toBe(2000);

@@ -58,7 +58,7 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
   return Math.max(0, headings.indexOf(Math.max(...headings, 2)));
 }
 
-/** Below the total of a taxed invoice, this is no line of it. */
+/** Below the total of an invoice, this is no line of it. */
 const PAYMENT = /\b(paid|payments?|deposit|acompte|owing|balance)\b|solde/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
 const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
@@ -143,8 +143,8 @@ export function extractInvoiceFromRows(
       continue;
     }
     // "Deposit on windows" between other costs is one of them.
-    const isPayment = PAYMENT.test(label) && (listed.amount < 0 || index > lastCharge);
-    isLeftOut = kinds[index] === 'sum' || (isLeftOut && taxRows.length > 0 && isPayment);
+    const isPayment = PAYMENT.test(label) && (listed.amount < 0 || (taxRows.length > 0 && index > lastCharge));
+    isLeftOut = kinds[index] === 'sum' || (isLeftOut && isPayment);
     if (isLeftOut) {
       leftOut.push(listed);
       continue;

@@ -103,7 +103,8 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     if (!read.ok) return;
     const assemblies = walls.map((row, index) => takeoffWall(row, read.value.get(heads[index])));
     if (assemblies.length > 0) editor.change(addAssemblies(trade.client_id, assemblies));
-    toast.success(`Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}${omitted ? `. ${omitted}` : ''}`);
+    const done = `Imported ${plural(assemblies.length, 'assembly', 'assemblies')} from ${file.name}`;
+    toast.success(done, omitted ? { description: omitted, duration: 8000 } : undefined);
     onClose();
   });
 
