@@ -10,6 +10,7 @@ it.each([
   ['Total tax', 'tax'],
   ['State sales tax (6.25%)', 'tax'],
   ['Taxe sur les produits et services', 'tax'],
+  ['GST RATE', 'sum'],
   ['HST included', 'note on tax'],
   ['Lump sum price, plus HST', undefined],
   ['Safety net', undefined],

@@ -26,7 +26,7 @@ export function namedBy(text: string): 'sum' | 'tax' | 'note on tax' | undefined
   const name = found.join(' ');
   const has = (list: ReadonlySet<string>) => found.some(word => list.has(word));
   const isOnly = (part: string, ...lists: ReadonlySet<string>[]) => part.split(' ').every(word => lists.some(list => list.has(word)));
-  if (name === 'tax rate') return 'sum';
+  if (/^\w+ rate$/.test(name) && has(TAXES)) return 'sum';
   if (!has(TAXES)) return has(SUMS) && isOnly(name, SUMS, OF_SUMS) ? 'sum' : undefined;
   // "Plus HST", "Total tax" and "Tax amount", but not "Total plus HST"
   if (isOnly(name.replace(/^(plus|add|total) | (amount|total)$/g, ''), TAXES, OF_TAXES)) return 'tax';
