@@ -208,9 +208,7 @@ it('a quote sent through an invitation joins the comparison beside what was type
 
 it('a bid that is won with a double click gets one project, on which estimating starts', async () => {
   await click('← Back to Bid Tracker');
-  await row('Riverside Arena').getByRole('combobox').focus();
-  // The first letter opens the bid, and the others must not go into its name.
-  await page.keyboard.type('Won', { delay: 100 });
+  await row('Riverside Arena').getByRole('combobox').selectOption('Won');
   await dialog('Edit Bid').getByRole('button', { name: 'Save', exact: true }).dblclick();
   await row('Riverside Arena').getByText('Project ID').waitFor();
   await row('Riverside Arena').getByRole('button', { name: 'Start estimating this bid' }).click();

@@ -75,34 +75,14 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
-/** When the last letter of a word was typed that was begun on a closed select. */
-let typedOnList = Number.NEGATIVE_INFINITY;
-
 /** The dialog or menu that was clicked last; null for the screen. */
 let clicked: Element | null = null;
 
 /** A double click on a button that closes its dialog, or opens one, is not meant for what then lies under the pointer. */
 function dropStrayClick(event: MouseEvent): void {
-  typedOnList = Number.NEGATIVE_INFINITY;
   const target = event.target instanceof Element ? event.target.closest('.overlay, .popover') : null;
   if (event.detail < 2) clicked = target;
   if (target === clicked) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
-/**
- * The first letter of "Won" on a closed select opens that bid, with the cursor in its name. The rest of the word is not meant for that text,
- * nor for the shortcuts of the screen.
- */
-function dropRestOfWord(event: KeyboardEvent): void {
-  if (event.key === 'Shift') return;
-  const isLetter = event.key?.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-  const now = performance.now();
-  const goesOn = isLetter && now - typedOnList < 1000;
-  const isOnList = event.target instanceof HTMLSelectElement;
-  typedOnList = isLetter && (goesOn || isOnList) ? now : Number.NEGATIVE_INFINITY;
-  if (!goesOn || isOnList) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
@@ -115,7 +95,6 @@ function listen(): void {
   const note = () => {
     layerAtKeyDown = topModal();
   };
-  window.addEventListener('keydown', dropRestOfWord, true);
   window.addEventListener('keydown', note, true);
   // A select opens as soon as the button goes down.
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, dropStrayClick, true);
