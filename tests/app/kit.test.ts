@@ -362,7 +362,8 @@ it('asks before typed input is lost: on Escape, on a new form, on a change of th
   await screen().getByPlaceholder('Search name / company / host…').press('Enter');
   expect(saves('saveSiteVisitor')).toEqual([]);
 
-  await screen().getByLabel('Visitor Name').press('Escape');
+  await screen().getByRole('heading', { name: 'Sign In Visitor' }).click();
+  await page.keyboard.press('Escape');
   await dialog('Discard your changes?').waitFor();
   // This Escape answers the question alone.
   await page.keyboard.press('Escape');

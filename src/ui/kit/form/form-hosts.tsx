@@ -51,8 +51,10 @@ const framed =
   props => {
     const { form, title, children } = props;
     const section = useRef<HTMLElement>(null);
-    // The surrounding screen stays usable, so keys pressed in its search field must not reach the form.
-    const isInsideForm = (event: KeyboardEvent) => event.target === document.body || section.current!.contains(event.target as Node);
+    // The surrounding screen stays usable, so keys pressed in its search field must not reach the form. After a click on no field, the
+    // focus is on the screen as a whole.
+    const isInsideForm = ({ target }: KeyboardEvent) =>
+      section.current!.contains(target as Node) || (target as Node).contains(section.current);
     useKeys(
       form.saving
         ? {}
