@@ -178,6 +178,13 @@ describe('the window', () => {
     await Promise.all([reloads(), page.getByRole('button', { name: 'Discard changes' }).click()]);
   });
 
+  it('shows the tab of a module that was opened from elsewhere, also in a narrow window', async () => {
+    await page.setViewportSize({ width: 683, height: 768 });
+    await showModule(page, 'audit-trail');
+    await expect.poll(async () => (await page.getByRole('tab', { name: 'Admin', selected: true }).boundingBox())!.x).toBeLessThan(683);
+    await page.setViewportSize({ width: 1366, height: 768 });
+  });
+
   it('brings an unanswered question back when another dialog has covered it', async () => {
     await showModule(page, 'vendors');
     await page.getByRole('button', { name: 'Add Vendor' }).click();

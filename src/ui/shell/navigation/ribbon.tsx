@@ -1,6 +1,6 @@
 import { Download, Settings2, Upload } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useApp } from '../session/app.tsx';
 import { useLocalAuth } from '../session/local-auth.tsx';
 import { exportProject, importProject } from './commands.ts';
@@ -22,12 +22,18 @@ export function Ribbon() {
 
   useEffect(() => setSelected(before => tabOf(activeModule) ?? before), [activeModule]);
 
+  // In a narrow window, the tab of a module that was opened from the search can lie outside.
+  const chosenTab = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tab is another one when the selection changes.
+  useEffect(() => void chosenTab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [selected]);
+
   return (
     <nav className="ribbon" aria-label="Modules" data-no-print>
       <div className="ribbon-tabs" role="tablist">
         {tabs.map(({ id, label, accents }) => (
           <button
             key={id}
+            ref={id === selected ? chosenTab : undefined}
             type="button"
             role="tab"
             aria-selected={id === selected}
