@@ -20,7 +20,7 @@ export interface PageServerOptions {
   serve?(address: URL): Served | undefined | Promise<Served | undefined>;
   /** A picture file for title bars. */
   icon: string;
-  /** Sent with the answer for a path: content policy and the like. */
+  /** The HTTP headers of the answer for a path, such as its content policy. */
   headers(path: string): Record<string, string>;
   /** Temporary folder for files dropped on a page; valid until the program quits. */
   dropped: string;

@@ -62,7 +62,10 @@ function movedPaths(candidate: Database.Database, entries: Map<string, number>):
 
 const UNFINISHED = '.restore-tmp';
 
-/** Deletes what a killed restore left. Without its candidate there was none: these folders are too large to look through at each start. */
+/**
+ * Deletes the unfinished files of a restore that was killed. Its candidate database is then still there. Without one, the folders are not
+ * searched, since they can be large.
+ */
 export async function removeUnfinishedRestore(): Promise<void> {
   for (const folder of existsSync(candidatePath()) ? FILE_FOLDERS.map(name => join(desktop().folders.userData, name)) : []) {
     for (const name of await readdir(folder, { recursive: true }).catch(() => [])) {

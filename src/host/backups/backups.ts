@@ -14,7 +14,7 @@ import { packDatabase } from './pack-database.ts';
 import { removeUnfinished, withUnfinished } from './unfinished.ts';
 
 const BACKUP_INTERVAL_MS = 6 * 3_600_000;
-/** Leaves the first minute to the user. */
+/** After a start, a missed backup waits for so long, or it would slow down the user's first steps. */
 const OWED_BACKUP_DELAY_MS = 60_000;
 const DAY = 24 * 3_600_000;
 

@@ -68,8 +68,8 @@ type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_t
  * is worked out once. A stored date is kept when the record sends none, but a claim has a paid date only while it is
  * paid: that of its latest receipt, if it has one.
  *
- * A draft with an invoice date after its earlier submission was reused for another bill, and its dates start again from
- * that invoice date. Today would put off an overdue claim that was invoiced ahead and only set to draft by mistake.
+ * A draft that is invoiced later than it was first submitted was reused for another bill: its dates start again from the
+ * new invoice date. Starting from today would postpone the due date of a claim that was set to draft only by mistake.
  */
 export function claimDates(stored: SavedClaim | undefined, incoming: SavedClaim, today: string, lastReceipt?: string | null): ClaimDates {
   const before = normalized(stored?.status);

@@ -58,7 +58,7 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
   return Math.max(0, headings.indexOf(Math.max(...headings, 2)));
 }
 
-/** Below the total of an invoice, this is no line of it. */
+/** Below the total of an invoice, a row with one of these words is a payment or a balance, and no line. */
 const PAYMENT = /\b(paid|payments?|deposit|acompte|owing|balance)\b|solde/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
 const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');

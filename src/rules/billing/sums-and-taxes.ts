@@ -8,19 +8,19 @@ const OF_TAXES = words(
   'sales provincial federal state county city applicable additional extra all number',
   'vente quebec produits services sur les applicables sus',
 );
-/** They tell whether a price holds its tax: "HST included", "before tax". */
+/** Words that tell whether a price includes its tax: "HST included", "before tax". */
 const NOTES = words(
   'plus add and before after with without not excl excluded excluding exclusive inc incl included including includes inclusive',
   'avant hors avec excluant incluant incluses comprises',
 );
 const SUMS = words('total totals subtotal net due owing', 'totaux payer');
-/** Only beside one of the above: a lump sum price is a line. */
+/** These name a sum only beside one of `SUMS`: "Total price" is one, "Lump sum price" is a line. */
 const OF_SUMS = words(
   'sub grand lump sum price prices cost costs amount balance invoice bill bid quote quotation tender contract this the cad',
   'sous general partiel montant prix cout solde facture soumission contrat',
 );
 
-/** What a text names that has no other words. Those of one or two letters, as in "HST (ON)", say nothing. */
+/** What a text names, if it consists only of words for sums and taxes. Words of one or two letters, as in "HST (ON)", are ignored. */
 export function namedBy(text: string): 'sum' | 'tax' | 'note on tax' | undefined {
   const found = searchable(withPlainTaxNames(text)).match(/[a-z]{3,}/g) ?? [];
   const name = found.join(' ');

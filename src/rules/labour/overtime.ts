@@ -29,7 +29,7 @@ export const OVERTIME_RULES: Record<string, OvertimeRule> = {
   NT: EIGHT_AND_FORTY,
   NU: EIGHT_AND_FORTY,
   FED: EIGHT_AND_FORTY,
-  /** Federal law, for every state. */
+  /** The federal rule, which is used for every state. */
   US: weeklyOnly(40),
 };
 

@@ -162,7 +162,7 @@ export function lienLawProfile(province: Code): LienLawProfile {
 }
 
 export interface TermFacts {
-  /** Its name, also that of a state. */
+  /** The name of the province or state. */
   province: string;
   /** The law of holdback and liens. */
   statute: string;
@@ -171,7 +171,7 @@ export interface TermFacts {
   holdbackPct: number;
   lienDays: number;
   statutoryHoldback: boolean;
-  /** In which the owner pays; null without prompt payment. */
+  /** How many days the owner has to pay; null where no prompt payment law applies. */
   ownerDays: number | null;
   wcb: string;
 }

@@ -32,7 +32,7 @@ export function contractOf(id: Id): Contract {
   return { ...contract, isAgreed: originalPrice(contract) > 0 && isAgreed() };
 }
 
-/** What was billed belongs to the agreed price. A job may be billed before its own estimate is converted, at that price. */
+/** Refuses another contract price once a claim was issued. An estimate at the price that was billed can still be converted. */
 export function assertContractReplaceable(project: Id, amount: number): void {
   const price = originalPrice(contractOf(project));
   if (price <= 0 || price === roundCents(amount) || !hasIssuedClaim(project)) return;

@@ -46,7 +46,7 @@ function documentOf(kind: DocumentKind, entry: Entry): Document {
   return document;
 }
 
-/** The day of the last payment of a document that owes nothing more. One that is marked as paid although it does was settled by that. */
+/** The day of the last payment; undefined while the document still owes something, even if it is marked as paid. */
 export function settledByPayment(kind: DocumentKind, document: Document): string | null | undefined {
   const { owing, lastPaid } = balanceOf(kind, document);
   return owing <= SETTLED ? lastPaid : undefined;

@@ -57,7 +57,7 @@ export async function sendEmail(message: EmailMessage): Promise<SentEmail> {
     html: textOrNone(message.html),
     attachments,
   }).finally(() => {
-    // Another attempt makes its own.
+    // They were made for this attempt; another one makes new files.
     for (const part of attachments) if (part.path) removeTemporary(part.path);
   });
   try {

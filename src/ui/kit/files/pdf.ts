@@ -10,7 +10,7 @@ const DAMAGED = 'the file is damaged or is no PDF';
 const ERROR_TEXTS: Record<string, string> = {
   PasswordException: 'it is protected with a password',
   InvalidPDFException: DAMAGED,
-  // Whatever else the renderer stumbles over while it reads a file.
+  // Any other error of the renderer while it reads a file.
   UnknownErrorException: DAMAGED,
 };
 
@@ -21,7 +21,7 @@ let renderer: Promise<Renderer> | undefined;
 /** Loaded when the first PDF is shown or read. */
 export function loadPdfRenderer(): Promise<Renderer> {
   renderer ??= import('pdfjs-dist/legacy/build/pdf.mjs').then(loaded => {
-    // The query passes by a copy in the browser's cache from before the worker was allowed WebAssembly.
+    // With another address, the browser does not take the worker from its cache, where an older one may not use WebAssembly.
     loaded.GlobalWorkerOptions.workerSrc = `${workerAddress}?wasm`;
     return loaded;
   });

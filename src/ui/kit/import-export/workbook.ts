@@ -152,10 +152,10 @@ export function shownIn(value: CellValue): SheetCell {
   return 'result' in value ? shownIn(value.result) : '';
 }
 
-/** Cells and rows that are only formatted. The reader makes an object of each: columns formatted to the last row took it minutes. */
+/** Cells and rows that have a format but no value. The reader makes an object of each, which takes minutes for whole columns. */
 const WITHOUT_VALUE = [/<c\s[^>]*(\/>|><\/c>)/g, /<row\s[^>]*(\/>|>\s*<\/row>)/g];
 
-/** The XML of a sheet, piece by piece. What lies across two pieces stays, which does no harm. */
+/** The XML of a sheet, piece by piece. An empty cell or row that is split between two pieces stays, which does no harm. */
 async function* withoutEmptyCells(pieces: AsyncIterable<string>): AsyncGenerator<string> {
   let rest = '';
   for await (const piece of pieces) {
@@ -167,7 +167,7 @@ async function* withoutEmptyCells(pieces: AsyncIterable<string>): AsyncGenerator
   yield rest;
 }
 
-/** What lies outside the cells, and drop-down lists: the reader makes an object of every cell that one applies to. */
+/** Parts of a sheet that hold no values. For a drop-down list, the reader makes an object of every cell that has it. */
 const IGNORED = ['dataValidations', 'hyperlinks', 'drawing', 'tableParts'];
 
 async function readWorkbook(bytes: ArrayBuffer): Promise<Workbook> {

@@ -46,7 +46,7 @@ interface PaperProps<Row, F> {
   list: RecordList<Row, F>;
 }
 
-/** How paper writes the stored values of these fields. */
+/** How the values of these fields are printed. */
 const WRITTEN: { [Kind in FieldKind]?: (value: unknown) => string } = {
   money: orDash(companyMoney),
   flag: value => (Number(value) ? 'Yes' : '—'),

@@ -12,7 +12,7 @@ import { STATUTORY_HOLDBACK_RATES } from './choices.ts';
 export type Subcontractor = Partial<Row<'subcontractors'>>;
 export type Prequalification = Partial<Row<'sub_prequalifications'>>;
 
-/** What a subcontract says of its company, by its name in the lists of companies. They know no insurer and no policy. */
+/** The details of its company that a subcontract stores, and their names in the lists of companies. These hold no insurer or policy. */
 export const COMPANY_DETAILS = {
   contact_name: 'contact_name',
   email: 'email',

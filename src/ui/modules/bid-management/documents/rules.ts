@@ -61,10 +61,10 @@ export function prefilledDocument(details: Partial<KeyDetails>): BidDocument {
 
 /** The sections that the bidder fills in. */
 const FOR_BIDDER = new Set(['bid_form', 'appendix']);
-/** A text in square brackets, but for the tick boxes "[ ]" and "[X]". */
+/** A placeholder: a text in square brackets, except the tick boxes "[ ]" and "[X]". */
 const PLACE = /\[(?!\s*x?\s*\])[^\]\n]+\]/gi;
 
-/** The sections with places that the sender has yet to fill in. */
+/** The sections with placeholders that the sender has yet to fill in. */
 export const unfilledPlaces = ({ sections }: BidDocument): { title: string; count: number }[] =>
   sections
     .filter(({ id }) => !FOR_BIDDER.has(id))

@@ -64,7 +64,7 @@ export const syncBudgetFromEstimate = (project: Project) =>
     noScopes: 'Estimate has no scope totals to sync',
   });
 
-/** Its user means the contract. Where that stays, the budget must not change in its place. */
+/** For users who want to update the contract. If it is agreed and cannot change, the budget alone must not change either. */
 export async function resyncContractFromEstimate(project: Project): Promise<boolean> {
   const contract = await act(() => api.getContract(project.id));
   if (!contract.ok) return false;

@@ -32,7 +32,7 @@ export function AmountEntry({ form: { draft, set, errors } }: OwnProps<Bill>) {
     setEntry(next);
     // A bill without tax is the exception: if the next one started so, its input tax credit would be lost.
     if (next !== 'none') setUsual(next);
-    // A stored bill keeps its tax until an amount is typed, unless it is to have none, or one at last.
+    // A stored bill keeps its amounts until one is typed, unless its tax is to be removed or added.
     if (amount !== null && (typed !== undefined || entry === 'none' || next === 'none')) enter(amount, next);
   };
   return (

@@ -70,7 +70,7 @@ export const agedBills = (all: readonly Bill[], today: DateLike) =>
 /** Whether tax is added to the amount that is typed for a bill, is in it already, or was not charged. */
 export type TaxEntry = 'added' | 'included' | 'none';
 
-/** A bill whose vendor charged no tax. One that has no amount yet is none. */
+/** Whether the vendor charged no tax. False for a bill without an amount, where that is not known yet. */
 export const isUntaxed = (bill: Partial<Bill>): boolean => num(bill.amount) !== 0 && num(bill.tax_amount) === 0;
 
 /** Splits a typed amount into the stored columns. `pst` is the provincial tax in `amount`. US sales tax is never recoverable. */
