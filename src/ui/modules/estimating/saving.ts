@@ -86,7 +86,8 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
     if (!estimate.id) keepExtrasOfNew(tree.estimate, id);
     if (replacedContract) {
       const { before, after } = replacedContract;
-      toast(`Contract value changed from ${roundedCad(before)} to ${roundedCad(after)}`, {
+      // The message stays, also when another project is chosen.
+      toast(`Contract value of ${tree.estimate.project_name || 'the project'} changed from ${roundedCad(before)} to ${roundedCad(after)}`, {
         description: 'It now follows this estimate, until you type it again.',
         duration: Number.POSITIVE_INFINITY,
       });
