@@ -68,9 +68,13 @@ describe('project records', () => {
 
   it('renames a project in its estimates too, but for a name that was typed there', async () => {
     const { id } = await create({ name: 'Tower' });
-    for (const project_name of ['Tower', 'The Tower on Bay']) insertRow('estimates', { project_id: id, name: 'Bid', project_name });
+    insertRow('estimates', { project_id: id, name: 'Tower — Estimate (copy)', project_name: 'Tower' });
+    insertRow('estimates', { project_id: id, name: 'Tower bid', project_name: 'The Tower on Bay' });
     await data(service.api.updateProject(id, { name: 'Spire' }));
-    expect(rows('select project_name from estimates')).toEqual([{ project_name: 'Spire' }, { project_name: 'The Tower on Bay' }]);
+    expect(rows('select name, project_name from estimates')).toEqual([
+      { name: 'Spire — Estimate (copy)', project_name: 'Spire' },
+      { name: 'Tower bid', project_name: 'The Tower on Bay' },
+    ]);
   });
 
   it('moves the folder of a renamed project, and every path that leads into it', async () => {

@@ -155,12 +155,15 @@ type ProjectFields = { id: number } & Partial<
   Record<'name' | 'client' | 'client_name' | 'location' | 'province' | 'trade_type' | 'type' | 'start_date', string | null>
 >;
 
+/** How an estimate is called until another name is typed. */
+export const estimateNameFor = (project: string): string => `${project} — Estimate`;
+
 export function newEstimate(project: ProjectFields | null, today: string, defaults: EstimateDefaults = {}): Estimate {
   const { oh = 10, profit = 10, contingency = 5, validDays = 30 } = defaults;
   return {
     id: null,
     project_id: project?.id ?? null,
-    name: project?.name ? `${project.name} — Estimate` : 'New Estimate',
+    name: project?.name ? estimateNameFor(project.name) : 'New Estimate',
     estimate_number: '',
     version: 'Rev 1',
     revision_no: 1,

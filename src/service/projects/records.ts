@@ -1,5 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { Project, ProjectFields, projects } from '../../contract/projects.ts';
+import { estimateNameFor } from '../../rules/estimating/tree.ts';
 import { isBlank, num } from '../../rules/values/values.ts';
 import { taxDraftsAnew } from '../billing/draft-taxes.ts';
 import { inTransaction, row, rowById, rows, run, value } from '../core/database.ts';
@@ -90,6 +91,15 @@ export const projectRecords: Handlers<
         if (after.name && after.name !== before.name) {
           // Estimates keep the name for their papers; another one was typed on the cover sheet.
           run('update estimates set project_name = ? where project_id = ? and project_name = ?', after.name, after.id, before.name);
+          // A mailed proposal is called like its estimate. Copies and revisions add to the name.
+          const [from, to] = [before.name ?? '', after.name].map(estimateNameFor);
+          run(
+            'update estimates set name = ? || substr(name, length(?) + 1) where project_id = ? and instr(name, ?) = 1',
+            to,
+            from,
+            after.id,
+            from,
+          );
           moveFolderBack = moveProjectFolder(before, after);
         }
         return after;
