@@ -174,6 +174,9 @@ it('posts a loan draw to the journal once, however often it is approved', async 
   expect(ui.rows(`select reference, amount from journal_entries where posted_by = 'Auto-Draw'`)).toEqual([
     { reference: 'DRAW-1', amount: 3000 },
   ]);
+  await ui.button('Delete').click();
+  await page.getByText('Its journal entry stays').waitFor();
+  await page.keyboard.press('Escape');
 });
 
 it("posts an asset's depreciation and prints the finance report", async () => {

@@ -106,11 +106,11 @@ export const DrawsTab = register(
       updated: 'Draw saved',
       clear: '✕ Clear',
       empty: "No draw records yet — click 'Record Draw' to log a financing draw.",
-      remove: {
+      remove: ({ journal_entry_id }) => ({
         title: 'Delete this draw record?',
-        message: 'The draw will be removed and the source available-credit recalculated.',
+        message: `The draw will be removed and the source available-credit recalculated.${journal_entry_id ? ' Its journal entry stays. Delete it in Accounting, too.' : ''}`,
         danger: true,
-      },
+      }),
     },
   },
 );
