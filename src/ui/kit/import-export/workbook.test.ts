@@ -67,9 +67,10 @@ it('reads the first sheet that is not hidden', async () => {
 it('reads a workbook as .NET programs write it, without its cells that are only formatted', async () => {
   const rows = [['Board', 12.5], ...Array.from({ length: 9 }, () => [{ value: null, bold: true }])];
   const zip = await JSZip.loadAsync(workbookBytes([{ name: 'Prices', rows }]));
-  for (const part of zip.file(/^xl\/(workbook|styles|sharedStrings|worksheets\/sheet1)\.xml$/)) {
-    const xml = await part.async('string');
-    zip.file(part.name, xml.replace('xmlns=', 'xmlns:x=').replace(/<(\/?)(?=\w+[\s/>])/g, '<$1x:'));
+  for (const part of zip.file(/^xl\/(workbook|styles|sharedStrings|worksheets\/sheet1|_rels\/workbook\.xml)\.(xml|rels)$/)) {
+    const xml = (await part.async('string')).replace('sheet1.xml', 'sheet.xml');
+    const named = xml.replace('xmlns=', 'xmlns:x=').replace(/<(\/?)(?=\w+[\s/>])/g, '<$1x:');
+    zip.remove(part.name).file(part.name.replace('sheet1', 'sheet'), part.name.endsWith('.rels') ? xml : named);
   }
   const sheet = await openFirstSheet(new Blob([await zip.generateAsync({ type: 'arraybuffer' })]));
   expect([sheetLines(sheet), sheet?.rowCount]).toEqual([[['Board', 12.5]], 1]);

@@ -180,14 +180,15 @@ async function readWorkbook(bytes: ArrayBuffer): Promise<Workbook> {
   return book;
 }
 
-/** The parts that hold the values, with elements named as the reader knows them: .NET programs write "x:worksheet" for "worksheet". */
+/** The parts that hold the values, named as the reader knows them: .NET programs write "x:worksheet", and "sheet.xml" for "sheet1.xml". */
 async function withPlainNames(bytes: ArrayBuffer): Promise<ArrayBuffer> {
   const { default: Zip } = await import('jszip');
   const [given, plain] = [await Zip.loadAsync(bytes), new Zip()];
+  const numbered = (text: string) => text.replace('worksheets/sheet.xml', 'worksheets/sheet0.xml');
   for (const part of given.file(/^\/?xl\/(workbook|styles|sharedStrings|worksheets\/[^/]+|_rels\/workbook\.xml)\.(xml|rels)$/)) {
-    const xml = await part.async('string');
+    const xml = numbered(await part.async('string'));
     const prefix = /^\s*(<\?[^>]*>\s*)?<(\w+:)/.exec(xml)?.[2];
-    plain.file(part.name, prefix ? xml.replaceAll(`<${prefix}`, '<').replaceAll(`</${prefix}`, '</') : xml);
+    plain.file(numbered(part.name), prefix ? xml.replaceAll(`<${prefix}`, '<').replaceAll(`</${prefix}`, '</') : xml);
   }
   return plain.generateAsync({ type: 'arraybuffer' });
 }
