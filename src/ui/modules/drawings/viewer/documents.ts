@@ -6,6 +6,7 @@ import { sharedCache } from './shared-cache.ts';
 
 const PDF_CACHE_LIMIT = 15;
 const PREFETCH_SHEETS_AFTER_MS = 1500;
+const STUCK_AFTER_MS = 3000;
 
 /** The sheet or its file is gone. */
 export class NoPdfData extends Error {}
@@ -23,7 +24,14 @@ export async function loadSheetPdf(sheetId: string): Promise<PDFDocumentProxy> {
   }
 }
 
-const leaseDocument = sharedCache(PDF_CACHE_LIMIT, loadSheetPdf, pdf => pdf.destroy());
+/** Whether the worker answers no more. A damaged page can keep it busy for ever, and fill the memory until the window crashes. */
+const isStuck = (pdf: PDFDocumentProxy): Promise<boolean> =>
+  Promise.race([
+    pdf.getDestination('').then(() => false),
+    new Promise<boolean>(resolve => setTimeout(resolve, STUCK_AFTER_MS, true)),
+  ]).catch(() => false);
+
+const leaseDocument = sharedCache(PDF_CACHE_LIMIT, { load: loadSheetPdf, close: pdf => pdf.destroy(), isBroken: isStuck });
 
 interface Loaded {
   sheetId?: string;

@@ -8,11 +8,18 @@ export interface Lease<Value> {
   release(): void;
 }
 
+interface Handling<Value> {
+  load(key: string): Promise<Value>;
+  close(value: Value): unknown;
+  /** Asked when the last user has released the value. */
+  isBroken(value: Value): Promise<boolean>;
+}
+
 /**
  * A reference-counted cache of the last `limit` values that were loaded. An evicted value is closed as soon as its last user
- * has released it. A failed load is not kept.
+ * has released it. A failed load is not kept, nor a value that broke in use.
  */
-export function sharedCache<Value>(limit: number, load: (key: string) => Promise<Value>, close: (value: Value) => unknown) {
+export function sharedCache<Value>(limit: number, { load, close, isBroken }: Handling<Value>) {
   const entries = new Map<string, Entry<Value>>();
 
   const closeIfUnused = (key: string, entry: Entry<Value>) => {
@@ -23,12 +30,18 @@ export function sharedCache<Value>(limit: number, load: (key: string) => Promise
     const entry = { value: load(key), users: 0 };
     entries.set(key, entry);
     entry.value.catch(() => entries.get(key) === entry && entries.delete(key));
-    if (entries.size > limit) {
-      const [oldestKey, oldest] = entries.entries().next().value!;
-      entries.delete(oldestKey);
-      closeIfUnused(oldestKey, oldest);
-    }
+    if (entries.size > limit) evict(...entries.entries().next().value!);
     return entry;
+  }
+
+  function evict(key: string, entry: Entry<Value>): void {
+    entries.delete(key);
+    closeIfUnused(key, entry);
+  }
+
+  async function evictIfBroken(key: string, entry: Entry<Value>): Promise<void> {
+    const broken = await entry.value.then(isBroken, () => false);
+    if (broken && entry.users === 0 && entries.get(key) === entry) evict(key, entry);
   }
 
   return (key: string): Lease<Value> => {
@@ -39,6 +52,7 @@ export function sharedCache<Value>(limit: number, load: (key: string) => Promise
       release() {
         entry.users--;
         closeIfUnused(key, entry);
+        if (entry.users === 0 && entries.get(key) === entry) void evictIfBroken(key, entry);
       },
     };
   };

@@ -6,7 +6,7 @@ import { canvasSize, fitZoom } from './zoom.ts';
 test('a document pushed out of the cache is closed when its last view lets go, and a failed load is tried again', async () => {
   const [loaded, closed]: string[][] = [[], []];
   const load = async (key: string) => (loaded!.push(key) && key === 'broken' ? Promise.reject(new Error(key)) : key);
-  const lease = sharedCache(2, load, key => closed!.push(key));
+  const lease = sharedCache(2, { load, close: key => closed!.push(key), isBroken: async key => key === 'stuck' });
   const use = async (key: string) => {
     const { value, release } = lease(key);
     await value.catch(() => {});
@@ -18,7 +18,9 @@ test('a document pushed out of the cache is closed when its last view lets go, a
   shown.release();
   for (const key of ['broken', 'broken']) await use(key);
   expect(closed).toEqual(['b', 'a', 'c']);
-  expect(loaded).toEqual(['a', 'b', 'c', 'd', 'broken', 'broken']);
+  await use('stuck');
+  await expect.poll(() => closed).toEqual(['b', 'a', 'c', 'stuck']);
+  expect(loaded).toEqual(['a', 'b', 'c', 'd', 'broken', 'broken', 'stuck']);
 });
 
 test('a canvas never outgrows what the browser can hold, and a fitted page needs no scroll bar', () => {
