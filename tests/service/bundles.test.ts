@@ -129,6 +129,9 @@ async function exportTower(): Promise<string> {
   const file_path = (await api.copyToProject(plan, id, 'Drawings')) as { data: string };
   insertRow('documents', { project_id: id, title: 'Plan', file_path: file_path.data });
   insertRow('documents', { project_id: id, title: 'Secret', file_path: join(userData, 'harbrook.db') });
+  // Edited on the old computer, before the project's folder was copied.
+  write(join(dirname(file_path.data), 'edited.pdf'), 'edited');
+  insertRow('documents', { project_id: id, title: 'Edited', file_path: 'C:\\Jobs\\Tower A\\Drawings\\edited.pdf', file_size: 1 });
   await api.addProjectAttachment({ projectId: id, sourcePath: plan });
   insertRow('project_attachments', { project_id: id, filename: 'x.pdf', file_path: 'C:\\Users\\ann\\projects\\1\\x.pdf' });
   insertRow('permits', { project_id: id, file_path: write(join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit') });
@@ -136,7 +139,7 @@ async function exportTower(): Promise<string> {
 
   const path = join(folder, 'tower.hbkx');
   window.choose(path);
-  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 1, file_bytes: 28, files_missing: 2 });
+  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 2, file_bytes: 34, files_missing: 2 });
   service.close();
   return path;
 }

@@ -15,8 +15,8 @@ import { columns } from '../core/writer.ts';
 import { attachedFile } from '../files/attachments.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside, isProgramFile } from '../files/paths.ts';
-import { documentFile, projectFolder, projectFolderName } from '../files/project-folder.ts';
-import type { Recorded } from '../files/recorded.ts';
+import { documentFolder, projectFolder, projectFolderName } from '../files/project-folder.ts';
+import { namesake, type Recorded } from '../files/recorded.ts';
 import { writeZip } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
 import type { ProjectRows, StoredRow } from './new-ids.ts';
@@ -69,7 +69,7 @@ function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
 /** Where this computer has a file. The path in the row may be that of another one. */
 function localFile(table: string, row: StoredRow, stored: string, project: Project): string {
   const recorded = row as unknown as Recorded;
-  if (table === 'documents') return documentFile(recorded, project);
+  if (table === 'documents') return namesake(recorded, documentFolder(recorded, project)) ?? stored;
   return table === 'project_attachments' ? attachedFile('project', project.id, recorded) : stored;
 }
 
