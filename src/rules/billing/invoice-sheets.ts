@@ -1,6 +1,7 @@
 import { provinceOfTax } from '../law/tax.ts';
 import { formatLedgerCad, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { cellNumber } from '../values/read-number.ts';
+import { sumOf } from '../values/values.ts';
 import { type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { kindsOfRows, type ListedRow, leftOutText, namedBy } from './sums-and-taxes.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
@@ -62,6 +63,8 @@ export function findHeadings(lines: readonly (readonly SheetCell[])[]): number {
 const PAYMENT = /\b(paid|payments?|deposit|acompte|owing|balance)\b|solde/i;
 /** The heading of a tax that is added to others, such as "GST" and "PST (7%)", but not "PST #". */
 const TAX_COLUMN = new RegExp(`^(${TAX_NAME})( amount|[^a-z#]*)$`, 'i');
+/** The heading of a tax or of its rate. */
+const NAMES_TAX = new RegExp(`\\b(tax|${TAX_NAME})\\b`, 'i');
 const PERCENTAGE = /^[\d.,\s]+%$/;
 /** "13%", a date, a cost code and a tax registration number are no amounts. */
 const FIGURE = /^[-−+$(\s]*[\d.,\s]*(e[-+]\d+)?[$)\s]*(CAD)?$/i;
@@ -94,6 +97,7 @@ export function headingsRead(headers: readonly string[]): (string | undefined)[]
 /** Reads the cells of a row by their headings. */
 function rowReader(headers: readonly string[]) {
   const { columns, taxColumns } = columnsOf(headers);
+  const rateColumns = headers.filter(header => NAMES_TAX.test(withPlainTaxNames(header)));
   const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
   return (row: SheetRow) => {
     const cell = (header = '') => String(row[header] ?? '').trim();
@@ -107,7 +111,10 @@ function rowReader(headers: readonly string[]) {
     const price = figure('amount') ?? roundMoney(qty * unitCost);
     /** As the sheet shows it, with or without the line's tax. */
     const total = figure('total') ?? price;
-    const taxes = taxColumns.flatMap(header => numberIn(cell(header)) ?? []);
+    const charged = taxColumns.flatMap(header => numberIn(cell(header)) ?? []);
+    // Where only the rate of the tax is given, the total can hold the tax.
+    const rate = charged.length > 0 ? 0 : sumOf(rateColumns, header => cellNumber(cell(header))) / 100;
+    const taxes = rate && Math.abs(price * (1 + rate) - total) < 0.015 ? [subtractMoney(total, price)] : charged;
     const listed: ListedRow = {
       // "Subtotal" can stand beside "Thank you!", where other rows have a number. A code or a date is a name, too.
       name: [text('qty'), text('unitCost')].find(namedBy) ?? (label || cell(headers[0])),
