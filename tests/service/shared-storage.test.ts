@@ -139,13 +139,16 @@ it('resumes when the shared folder is back, and creates no replacement meanwhile
   expect(await save()).toMatchObject({ success: true });
 });
 
-it('opens the attachment of a restored backup, however it was edited before and after', async () => {
+it('opens the files of a restored backup, also an attachment that was edited before and after', async () => {
   const before = join(root, 'there');
   service = await startService({ userData: before });
   const { id } = insertRow('projects', { name: 'Tower' });
   const sourcePath = join(before, 'takeoff.xlsx');
   writeFileSync(sourcePath, 'added');
   await service.api.addProjectAttachment({ projectId: id, sourcePath });
+  const scan = join(before, 'card.pdf');
+  writeFileSync(scan, 'card');
+  const card = (await service.api.copyToCerts(scan)) as unknown as { data: { path: string } };
   const inFolder = join('projects', String(id), 'takeoff.xlsx');
   writeFileSync(join(before, inFolder), 'edited');
   const zip = join(root, 'all.zip');
@@ -164,6 +167,8 @@ it('opens the attachment of a restored backup, however it was edited before and 
     expect(await service.api.openProjectAttachment(1)).toMatchObject({ success: true });
   }
   expect(service.window.opened.at(-1)).toBe(join(here(), inFolder));
+  await service.api.openFile(card.data.path);
+  expect(service.window.opened.at(-1)).toBe(card.data.path.replace(before, here()));
 });
 
 it('hands out no copy of the shared database', async () => {

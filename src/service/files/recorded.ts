@@ -4,7 +4,7 @@ import { storedMoment } from '../../rules/values/dates.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
-import { isKnownPath, usableName } from './paths.ts';
+import { isKnownPath, usableName, usableRelativePath } from './paths.ts';
 
 /** A row that names a file. In a shared company or after a restore, the path may be the one on another computer. */
 export interface Recorded {
@@ -66,6 +66,17 @@ export function localPath(recorded: Recorded, folder: string): string {
   if (statSync(own).size !== file_size) return file_path;
   rememberFound(file_path);
   return own;
+}
+
+/**
+ * Where this computer has a certificate or a dropped file: at its path, or where a restored backup has put it. They are stored under names
+ * that no other file has.
+ */
+export function restoredPath(path: string): string {
+  if (isKnownPath(path) && existsSync(path)) return path;
+  const stored = /^.*[\\/]((?:certifications|library[\\/]files)[\\/].+)$/.exec(path)?.[1];
+  const own = join(desktop().folders.userData, (stored && usableRelativePath(stored)) ?? '');
+  return stored && existsSync(own) ? own : path;
 }
 
 export const notOnThisComputer = (path: string): Error =>

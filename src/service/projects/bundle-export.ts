@@ -16,7 +16,7 @@ import { attachedFile } from '../files/attachments.ts';
 import { isFile } from '../files/copying.ts';
 import { isInside, isProgramFile } from '../files/paths.ts';
 import { documentFolder, projectFolder, projectFolderName } from '../files/project-folder.ts';
-import { namesake, type Recorded } from '../files/recorded.ts';
+import { namesake, type Recorded, restoredPath } from '../files/recorded.ts';
 import { writeZip } from '../files/zip.ts';
 import { BUNDLE_FILTER, type BundleDocument, DOCUMENT, namesFile, ownFolders } from './bundle.ts';
 import type { ProjectRows, StoredRow } from './new-ids.ts';
@@ -70,7 +70,7 @@ function vendorsNamedIn(found: ProjectRows): Record<string, unknown>[] {
 function localFile(table: string, row: StoredRow, stored: string, project: Project): string {
   const recorded = row as unknown as Recorded;
   if (table === 'documents') return namesake(recorded, documentFolder(recorded, project)) ?? stored;
-  return table === 'project_attachments' ? attachedFile('project', project.id, recorded) : stored;
+  return table === 'project_attachments' ? attachedFile('project', project.id, recorded) : restoredPath(stored);
 }
 
 interface Carried {
