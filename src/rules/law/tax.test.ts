@@ -115,12 +115,13 @@ test('sales tax of the states', () => {
 });
 
 test('provinces as files write them', () =>
-  expect([' pei', 'on', 'Quebec', 'QUÉBEC', 'B.C.', 'Nouveau-Brunswick', null].map(provinceCode)).toEqual([
+  expect([' pei', 'on', 'Quebec', 'QUÉBEC', 'B.C.', 'Ont.', 'Nouveau-Brunswick', null].map(provinceCode)).toEqual([
     'PE',
     'ON',
     'QC',
     'QC',
     'BC',
+    'ON',
     'NB',
     '',
   ]));

@@ -228,9 +228,9 @@ export function calcUSSalesTax(amount: number, state = 'TX') {
   return { state, label, rate, taxableAmount: amount, tax, total: roundMoney(amount + tax) };
 }
 
-/** Further names of provinces, as `searchable` writes them. */
+/** Further names and older abbreviations of provinces, as `searchable` writes them. */
 const PROVINCE_NAMES: Record<string, string> = {
-  pei: 'PE',
+  ...{ alta: 'AB', man: 'MB', nf: 'NL', nfld: 'NL', ont: 'ON', pei: 'PE', pq: 'QC', que: 'QC', sask: 'SK' },
   newfoundland: 'NL',
   'colombie-britannique': 'BC',
   'ile-du-prince-edouard': 'PE',
@@ -240,7 +240,7 @@ const PROVINCE_NAMES: Record<string, string> = {
   'territoires du nord-ouest': 'NT',
 };
 
-/** The code of a province as a file or an address writes it: in any case, B.C. for BC, PEI for PE, or its English or French name. */
+/** The code of a province as a file or an address writes it: in any case, B.C. for BC, Ont. for ON, or its English or French name. */
 export function provinceCode(text: unknown): string {
   const code = String(text ?? '')
     .replaceAll('.', '')
