@@ -233,7 +233,7 @@ describe('an invoice as a spreadsheet', () => {
     [{ HST: 13, Total: 113 }],
     [{ Amount: 100, HST: 13, Total: 113 }],
     [{ Amount: 100, GST: 5, 'PST (8%)': 8, Total: 113 }],
-    [{ Amount: 100, HST: '13%', Total: 113 }],
+    [{ Amount: 100, HST: '13%', 'Total incl. HST': 113 }],
     [{ Qty: 4, 'Unit Price': 25, 'Tax Rate': 13, Total: 113 }],
     [{ Qty: 4, 'Unit Price': 25, Tax: 13, 'Line Total': 100 }],
     [{ Qty: 3, 'Unit Price': 33.33, Tax: 13, 'Line Total': 100 }],

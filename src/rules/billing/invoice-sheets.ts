@@ -97,7 +97,10 @@ export function headingsRead(headers: readonly string[]): (string | undefined)[]
 /** Reads the cells of a row by their headings. */
 function rowReader(headers: readonly string[]) {
   const { columns, taxColumns } = columnsOf(headers);
-  const rateColumns = headers.filter(header => NAMES_TAX.test(withPlainTaxNames(header)));
+  // "Total incl. HST" is no rate.
+  const rateColumns = headers.filter(
+    header => NAMES_TAX.test(withPlainTaxNames(header)) && (matchInvoiceHeader(header) ?? 'tax') === 'tax',
+  );
   const numberIn = (typed: string) => (typed && FIGURE.test(typed) ? cellNumber(typed) : undefined);
   return (row: SheetRow) => {
     const cell = (header = '') => String(row[header] ?? '').trim();
