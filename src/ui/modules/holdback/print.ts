@@ -1,9 +1,10 @@
-import { ownerTax, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { claimTaxLines, ownerTax, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad } from '../../../rules/values/money.ts';
 import { companyAddressLine } from '../../../rules/values/text.ts';
+import { num } from '../../../rules/values/values.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { figure } from '../../kit/data/figure.ts';
 import { companyMoney } from '../../kit/data/formats.ts';
@@ -16,15 +17,15 @@ import { type HoldbackPosition, type HoldbackRelease, holdbackTerms } from './ru
 /** The invoice by which released holdback, and the tax deferred on it, is billed to the owner. */
 export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: Partial<Project>, settings: Settings): PrintDocument {
   const { word, isUS } = holdbackTerms(project, settings);
-  const { label } = ownerTax(0, taxPlaceOf(project, settings));
+  const taxPlace = taxPlaceOf(project, settings);
   const taxNumber = settings['hst_number'] || settings['gst_number'];
-  const tax = isUS ? 0 : release.tax_amount;
+  const tax = isUS ? 0 : num(release.tax_amount);
   const row = (text: string, amount: unknown, name = '') =>
     html`<tr class="${name}"><td>${text}</td><td class="right">${companyMoney(amount)}</td></tr>`;
   const css = 'body { font-size: 13px; } td { padding: 8px; } .facts { margin-bottom: 18px; } p { color: #555 !important; }';
   return formPage({ title: release.invoice_number || 'Holdback invoice', css }, [
     formHead(
-      html`${logoImage(settings)}<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${label} # ${taxNumber}`)}`,
+      html`${logoImage(settings)}<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${ownerTax(0, taxPlace).label} # ${taxNumber}`)}`,
       html`<h1>${word} Release Invoice</h1>${textLines(`No. ${release.invoice_number ?? ''}`, `Date ${mediumDate(release.release_date)}`)}`,
     ),
     facts({ 'Bill to:': clientOf(project), 'Project:': project.name }),
@@ -32,7 +33,9 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
       [{ label: 'Description' }, { label: 'Amount', align: 'right' }],
       [
         row(`${word} release — ${release.release_type ?? ''}${release.basis ? ` (${release.basis})` : ''}`, release.amount),
-        Boolean(tax) && row(`${label} on released holdback (deferred from progress claims, ETA s.168(7))`, tax),
+        ...claimTaxLines(tax, taxPlace).map(({ label, amount }) =>
+          row(`${label} on released holdback (deferred from progress claims, ETA s.168(7))`, amount),
+        ),
         row('Total due', addMoney(release.amount, tax), 'total-row'),
       ],
     ),
