@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import {
   claimPosition,
-  claimTaxLines,
   claimTotals,
   deferredShare,
   includesTax,
   invoiceDueDate,
   laterClaims,
+  ownerTaxLines,
+  releaseTax,
   type TaxPlace,
   taxPlaceOf,
 } from './claim-amounts.ts';
@@ -41,12 +42,13 @@ test.each([
 test.each([
   [1170, at('ON'), { 'HST 13%': 1170 }],
   [450, at('MB'), { 'GST 5%': 450 }],
+  [1080, at('MB'), { 'GST 5%': 450, 'RST 7%': 630 }],
   [1347.75, at('QC'), { 'GST 5%': 450, 'QST 9.975%': 897.75 }],
   [-0.1, at('QC'), { 'GST 5%': -0.03, 'QST 9.975%': -0.07 }],
   [825, at('TX', true), { 'Sales tax': 825 }],
   [0, at('ON'), {}],
 ])('a stored tax of %d in %j is itemised as %j', (tax, place, rows) =>
-  expect(Object.fromEntries(claimTaxLines(tax, place).map(row => [row.label, row.amount]))).toEqual(rows),
+  expect(Object.fromEntries(ownerTaxLines(tax, place, 9000, 10_000).map(row => [row.label, row.amount]))).toEqual(rows),
 );
 
 /** A claim for 10,000 with this tax, of which 1,000 is held back. */
@@ -69,6 +71,14 @@ test.each([
   ['one of each, released without tax', 'ON', [taxed(1170), taxed(1300)], 1, [{ amount: 1000, tax_amount: 0 }]],
 ])('after claims with %s in %s, holdback bears tax on a share', (_name, province, claims, share, earlier = []) =>
   expect(deferredShare(claims, province, earlier)).toBe(share),
+);
+
+test.each([
+  ['GST', [taxed(450)], 50],
+  ['GST and PST', [taxed(1080)], 120],
+  ['both, once on all of the work', [taxed(1080), taxed(1200)], 60, [{ amount: 1000, tax_amount: 60 }]],
+])('after claims with %s in British Columbia, a release of 1,000 charges that, too', (_name, claims, tax, earlier = []) =>
+  expect(releaseTax(1000, claims, at('BC'), earlier)).toBe(tax),
 );
 
 test.each([

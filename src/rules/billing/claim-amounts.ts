@@ -1,8 +1,18 @@
 import { DEFAULT_HOLDBACK_PCT } from '../holdback/holdback.ts';
-import { chargedRates, formatRatePercent, getProvinceRates, gstHstRate, isState, ownerSalesTax } from '../law/tax.ts';
+import {
+  chargedRates,
+  formatRatePercent,
+  getProvinceRates,
+  getTaxRate,
+  gstHstRate,
+  isState,
+  ownerSalesTax,
+  provincialTaxLabel,
+  provincialTaxRate,
+} from '../law/tax.ts';
 import { provinceOf } from '../projects/projects.ts';
 import { addDaysIso } from '../values/dates.ts';
-import { addMoney, percentOf, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
+import { addMoney, percentOf, roundCents, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
 import { isIssuedClaim, isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, sumOf } from '../values/values.ts';
 import { paymentTermsDays } from './claims.ts';
@@ -85,6 +95,13 @@ function defersTax(claim: ClaimAmounts, province: Province): boolean {
   return charged > 0 && charged < Math.abs(claimWork(claim)) * claimRates(claim, province).charged - 0.015;
 }
 
+/** The rate of the tax on released holdback. Where the claims that left it for the release charged provincial tax beside GST, it does, too. */
+function releaseRate(claims: readonly ClaimAmounts[], province: Province): number {
+  const allTaxes = getTaxRate(province);
+  const isCharged = (claim: ClaimAmounts) => defersTax(claim, province) && claimRates(claim, province).charged === allTaxes;
+  return claims.filter(isLiveClaim).some(isCharged) ? allTaxes : gstHstRate(province);
+}
+
 /**
  * The share of the owner's next holdback release that bears tax. Some claims tax their holdback at once, others leave that to its release.
  * Of the holdback that `earlier` releases have left, this is the part that has not been taxed yet.
@@ -96,25 +113,42 @@ export function deferredShare(
 ): number {
   const held = (some: readonly ClaimAmounts[]) => sumOf(some, claim => num(claim.holdback_amount));
   const live = claims.filter(isLiveClaim);
-  const taxed = sumOf(earlier, release => Math.min(num(release.amount), num(release.tax_amount) / gstHstRate(province)));
+  const rate = releaseRate(claims, province);
+  const taxed = sumOf(earlier, release => Math.min(num(release.amount), num(release.tax_amount) / rate));
   const untaxed = held(live.filter(claim => defersTax(claim, province))) - taxed;
   const left = held(live) - sumOf(earlier, release => num(release.amount));
   return Math.min(1, Math.max(0, untaxed / left || 0));
+}
+
+/** The tax that the owner's next release of this much holdback charges. */
+export function releaseTax(
+  amount: number,
+  claims: readonly ClaimAmounts[],
+  { province, isUS }: TaxPlace,
+  earlier: Parameters<typeof deferredShare>[2],
+): number {
+  return isUS ? 0 : roundCents(amount * deferredShare(claims, province, earlier) * releaseRate(claims, province));
 }
 
 /** For older claims without the flag, it is inferred from their tax. */
 export const includesTax = (claim: { tax_excluded?: Stored; tax_amount?: Stored }): boolean =>
   (claim.tax_excluded ?? '') === '' ? num(claim.tax_amount) > 0 : !num(claim.tax_excluded);
 
-/** The rows that itemise a claim's stored tax. They share it by the rates, so that they always add up to it. */
-export function claimTaxLines(tax: number, place: TaxPlace): { label: string; amount: number }[] {
+/**
+ * The rows that itemise the stored tax of a claim or release, which was charged on one of these amounts. They share it by the rates, so that
+ * they always add up to it.
+ */
+export function ownerTaxLines(tax: number, place: TaxPlace, ...amounts: number[]): { label: string; amount: number }[] {
   if (tax === 0) return [];
-  const { hst, gst, qst } = getProvinceRates(place.province);
-  if (place.isUS || hst || !qst) return [{ label: ownerTax(0, place).label, amount: roundMoney(tax) }];
-  const [federal, provincial] = share(roundMoney(tax), [gst, qst]);
+  const { province, isUS } = place;
+  const { gst, qst } = getProvinceRates(province);
+  const { charged } = chargedRates(province, tax, ...amounts);
+  const provincial = qst || (charged === getTaxRate(province) && provincialTaxRate(province));
+  if (isUS || !provincial) return [{ label: ownerTax(0, place).label, amount: roundMoney(tax) }];
+  const [federalPart, provincialPart] = share(roundMoney(tax), [gst, provincial]);
   return [
-    { label: `GST ${formatRatePercent(gst)}`, amount: federal! },
-    { label: `QST ${formatRatePercent(qst)}`, amount: provincial! },
+    { label: `GST ${formatRatePercent(gst)}`, amount: federalPart! },
+    { label: qst ? `QST ${formatRatePercent(qst)}` : provincialTaxLabel(province), amount: provincialPart! },
   ];
 }
 

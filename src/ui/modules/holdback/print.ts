@@ -1,4 +1,4 @@
-import { claimTaxLines, ownerTax, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { ownerTax, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
@@ -33,7 +33,7 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
       [{ label: 'Description' }, { label: 'Amount', align: 'right' }],
       [
         row(`${word} release — ${release.release_type ?? ''}${release.basis ? ` (${release.basis})` : ''}`, release.amount),
-        ...claimTaxLines(tax, taxPlace).map(({ label, amount }) =>
+        ...ownerTaxLines(tax, taxPlace, num(release.amount)).map(({ label, amount }) =>
           row(`${label} on released holdback (deferred from progress claims, ETA s.168(7))`, amount),
         ),
         row('Total due', addMoney(release.amount, tax), 'total-row'),

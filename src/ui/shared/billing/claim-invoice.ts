@@ -1,4 +1,4 @@
-import { claimHoldbackPct, claimTaxLines, claimTotals, invoiceDueDate, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { claimHoldbackPct, claimTotals, invoiceDueDate, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { hasConstructionAct } from '../../../rules/law/jurisdictions.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
@@ -39,7 +39,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
   const holdbackPct = claimHoldbackPct(claim);
   const { work, tax, gross, holdback, net } = claimTotals(linesWork(lines), holdbackPct, num(claim.tax_amount));
   const taxPlace = taxPlaceOf(project, settings);
-  const taxRows = claimTaxLines(tax, taxPlace).map(({ label, amount }): SumRow => [label, money(amount)]);
+  const taxRows = ownerTaxLines(tax, taxPlace, work - holdback, work).map(({ label, amount }): SumRow => [label, money(amount)]);
   const holdbacks = lineHoldbacks(
     lines.map(line => num(line.this_period)),
     holdbackPct,

@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type ClaimAmounts, deferredShare, ownerTax } from '../../../../rules/billing/claim-amounts.ts';
+import { type ClaimAmounts, releaseTax } from '../../../../rules/billing/claim-amounts.ts';
 import { releaseRoom } from '../../../../rules/holdback/holdback.ts';
 import { formatRatePercent } from '../../../../rules/law/tax.ts';
 import { mediumDate } from '../../../../rules/values/dates.ts';
@@ -70,7 +70,7 @@ export function ReleaseDialog({ release, project, claims, terms, position, onClo
       const earlier = releases.filter(({ id }) => id !== release.id);
       const billed = {
         ...(!draft.invoice_status && { invoice_status: 'issued' }),
-        ...(isBilledAnew && { tax_amount: ownerTax(amount * deferredShare(claims, terms.province, earlier), terms).total }),
+        ...(isBilledAnew && { tax_amount: releaseTax(amount, claims, terms, earlier) }),
       };
       // An amount that was not typed is not sent: another computer may have corrected it since the list was read.
       return { ...changes, id: release.id, project_id: project.id, ...('amount' in changes && { amount }), ...(isOwners && billed) };
