@@ -95,10 +95,16 @@ describe('the deep dive', () => {
     expect(text).toContain('Total Holdback $10,000.00 Statutory + contractual Released $4,000.00 40.0% released Outstanding $6,000.00');
   });
 
-  it('measures its forecast against the budget with change orders', async () => {
-    add('masterformat_budget', { original_budget: 77_135 });
+  it.each([
+    ['budget lines', () => add('masterformat_budget', { original_budget: 77_135 })],
+    ['project record', () => service.api.updateProject(project_id, { budget: 77_135, contract_value: 90_000 })],
+  ])('measures its forecast against the budget from the %s with change orders', async (source, setBudget) => {
+    await setBudget();
     add('change_orders', { status: 'approved', co_value: 20_000 });
-    expect(await deepDive()).toContain('Forecast at Completion $97,135.00 Within budget VAC $0.00 Expected saving');
+    const text = await deepDive();
+    expect(text).toContain(`$77,135.00 From ${source} Revised Budget $97,135.00`);
+    expect(text).toContain('Forecast at Completion $97,135.00 Within budget VAC $0.00 Expected saving');
+    expect(text).not.toContain('No budget is set');
   });
 
   it('counts no withdrawn record as open, and no disputed or promised cost as spent', async () => {

@@ -11,17 +11,11 @@ import { type Money, moneyIn, percentText } from '../paper.ts';
 export function deepDiveOf(bundle: ReportBundle, now: Date) {
   const { project, settings } = bundle;
   const currency = project.currency || settings['currency'] || 'CAD';
-  // Leaves out `project.budget`, so that the contract value stands in where there are no budget lines.
-  const { contract_value, start_date, end_date } = project;
   // Change orders count in the weight of a budget line, as on the screens. Without them the forecast would differ.
   const budget = rollUpBudget(bundle.budget, bundle.changeOrders, [], [], []);
   return {
     ...bundle,
-    model: computeFinancials(
-      { ...bundle, budget, costEntries: bundle.actualCostsByLine, invoices: bundle.uncostedBills },
-      { contract_value, start_date, end_date },
-      now,
-    ),
+    model: computeFinancials({ ...bundle, budget, costEntries: bundle.actualCostsByLine, invoices: bundle.uncostedBills }, project, now),
     currency,
     money: moneyIn(currency),
     company: settings['company_name'] || DATA_NAME,

@@ -1,5 +1,6 @@
 import { calcEVM } from '../../../../rules/cost/earned-value.ts';
 import { clientOf, tradeOf } from '../../../../rules/projects/projects.ts';
+import { projectBudget } from '../../../../rules/reports/wip.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { num } from '../../../../rules/values/values.ts';
 import { block, groupedBarSvg, html } from '../../../kit/index.ts';
@@ -19,17 +20,18 @@ const CONTENTS = [
   'Site Photos, Sustainability, Documents',
 ];
 
-/** Without budget lines the contract stands in for the budget. */
+/** Without a budget the contract stands in for it. */
 function headlineFigures({ project, model }: DeepDive) {
   const contract = num(project.contract_value);
-  const hasBudget = model.originalBudget > 0;
-  const bac = hasBudget ? model.originalBudget : contract;
+  const budget = projectBudget(project, model.originalBudget);
+  const hasBudget = budget > 0;
+  const bac = hasBudget ? budget : contract;
   const { cpi } = calcEVM(model);
   return {
     contract,
     hasBudget,
     bac,
-    revised: hasBudget ? model.revisedBudget : contract,
+    revised: hasBudget ? budget + model.totalCOAmount : contract,
     forecast: model.forecastCost > 0 ? model.forecastCost : bac,
     cpi,
     cpiText: cpi?.toFixed(2) ?? '—',
@@ -64,13 +66,14 @@ export const renderExecutiveSummary: Section = report => {
   ]
     .filter(Boolean)
     .join(' ');
+  const source = model.originalBudget > 0 ? 'budget lines' : hasBudget ? 'project record' : 'contract value';
   const changes = `${isGain(model.totalCOAmount) ? '+' : ''}${money(model.totalCOAmount)} from ${plural(model.approvedCOCount, 'approved CO')}`;
   return html`${[
     reportSectionHeading('Executive Summary', 'Status as of report date'),
     missing && html`<p class="missing">${missing}</p>`,
     cardRow(
       reportKpiCard('Contract Value', money(contract), 'Signed contract amount', COLOURS.blue),
-      reportKpiCard('Original Budget (BAC)', money(bac), hasBudget ? 'From budget lines' : 'From contract value'),
+      reportKpiCard('Original Budget (BAC)', money(bac), `From ${source}`),
       reportKpiCard('Revised Budget', money(revised), model.approvedCOCount > 0 ? changes : 'No approved COs'),
       reportKpiCard(
         'Actual Cost (AC)',
@@ -89,10 +92,11 @@ export const renderExecutiveSummary: Section = report => {
   ]}`;
 };
 
-export const renderEvmDashboard: Section = ({ model, currency }) => {
+export const renderEvmDashboard: Section = ({ project, model, currency }) => {
+  const budget = projectBudget(project, model.originalBudget);
   const bars: [label: string, value: number, color: string][] = [
-    ['Original', model.originalBudget, '#3b82f6'],
-    ['Revised', model.revisedBudget, '#0ea5e9'],
+    ['Original', budget, '#3b82f6'],
+    ['Revised', budget + model.totalCOAmount, '#0ea5e9'],
     ['PV', model.pv, '#7c3aed'],
     ['EV', model.ev, '#16a34a'],
     ['AC', model.actualCost, '#dc2626'],
