@@ -119,6 +119,8 @@ test('a custom report is filtered, saved, loaded again and exported without form
   await openTab('Custom Builder');
   await press('Type');
   await shows('Excavation');
+  await press('Budget');
+  await shows('$850,000');
   await press('Older report');
   await toast('This report has no known data source');
   await screen().getByLabel('Data Source').selectOption('change_orders');

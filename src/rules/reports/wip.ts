@@ -1,3 +1,4 @@
+import type { FinancialAggregates } from '../../contract/reports.ts';
 import { approvedCoTotal } from '../changes/change-orders.ts';
 import type { Release } from '../holdback/holdback.ts';
 import { roundMoney } from '../values/money.ts';
@@ -21,6 +22,13 @@ export const originalContract = (project: ContractFields, approvedCOs: number): 
 
 /** The budget before change orders: that of the budget lines, else the one typed in the project. */
 export const projectBudget = (project: ContractFields, ofLines: number): number => (ofLines > 0 ? ofLines : num(project.budget));
+
+/** The budget to show beside the contract value: with the change orders that are in that value. Without any budget it is 0. */
+export function budgetWithChanges(project: ContractFields, { original_budget, approved_co_total }: FinancialAggregates = {}): number {
+  const original = projectBudget(project, num(original_budget));
+  const changes = num(project.contract_value) - originalContract(project, num(approved_co_total));
+  return original > 0 ? roundMoney(original + changes) : 0;
+}
 
 export interface WipInputs {
   project: ContractFields;

@@ -1,7 +1,7 @@
 import type { Id } from '../../../../contract/operation.ts';
 import type { FinancialAggregates } from '../../../../contract/reports.ts';
 import { tradeOf } from '../../../../rules/projects/projects.ts';
-import { originalContract, projectBudget } from '../../../../rules/reports/wip.ts';
+import { budgetWithChanges } from '../../../../rules/reports/wip.ts';
 import { inPortfolio } from '../../../../rules/values/statuses.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { countOf, normalized, num, sumOf } from '../../../../rules/values/values.ts';
@@ -24,16 +24,13 @@ const WORKING_STATUSES = [
   'preconstruction',
 ];
 
-/** All but the demo project. `budget` holds the change orders that are in the contract value. */
+/** All but the demo project. */
 export function portfolioRecords(projects: readonly Project[], aggregates: Record<Id, FinancialAggregates | undefined>) {
   return projects
     .filter(project => !project.is_demo)
     .map(project => {
-      const { original_budget: pushed = 0, approved_co_total: approved = 0 } = aggregates[project.id] ?? {};
       const contract_value = num(project.contract_value);
-      const changes = contract_value - originalContract(project, approved);
-      const original = projectBudget(project, pushed);
-      const budget = original > 0 ? original + changes : 0;
+      const budget = budgetWithChanges(project, aggregates[project.id]);
       return {
         ...project,
         type: tradeOf(project),
@@ -41,7 +38,7 @@ export function portfolioRecords(projects: readonly Project[], aggregates: Recor
         progress: num(project.progress),
         budget,
         variance: contract_value - budget,
-        hasPushedBudget: pushed > 0,
+        hasPushedBudget: num(aggregates[project.id]?.original_budget) > 0,
       };
     });
 }

@@ -1,6 +1,7 @@
 import type { Answer, Id } from '../../../../contract/operation.ts';
 import { coValue } from '../../../../rules/changes/change-orders.ts';
 import { tradeOf } from '../../../../rules/projects/projects.ts';
+import { budgetWithChanges } from '../../../../rules/reports/wip.ts';
 import { api } from '../../../api.ts';
 import type { FieldType, ReportField } from './rules.ts';
 
@@ -19,9 +20,17 @@ async function changeOrdersWithSign(project: Id) {
   return answer.success ? { ...answer, data: answer.data.map(change => ({ ...change, co_value: coValue(change) })) } : answer;
 }
 
-async function projectsWithTrade() {
-  const answer = await api.getProjects();
-  return answer.success ? { ...answer, data: answer.data.map(project => ({ ...project, type: tradeOf(project) })) } : answer;
+/** Trade and budget are those of the portfolio: most projects have their budget in budget lines and none of their own. */
+async function projectsOfPortfolio() {
+  const [answer, aggregates] = await Promise.all([api.getProjects(), api.getProjectFinancialAggregates()]);
+  if (!answer.success) return answer;
+  if (!aggregates.success) return aggregates;
+  const shown = answer.data.map(project => ({
+    ...project,
+    type: tradeOf(project),
+    budget: budgetWithChanges(project, aggregates.data[project.id]),
+  }));
+  return { ...answer, data: shown };
 }
 
 /** Saved reports name a field by its key. `columns` names the stored columns if they differ from the key. */
@@ -41,7 +50,7 @@ export const reportDataSources: DataSource[] = [
     key: 'projects',
     label: 'Projects',
     scoped: false,
-    load: projectsWithTrade,
+    load: projectsOfPortfolio,
     fields: [
       text('name', 'Project Name'),
       text('client', 'Client', 'client', 'client_name'),
