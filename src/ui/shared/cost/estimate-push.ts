@@ -3,6 +3,7 @@ import type { Contract } from '../../../contract/billing.ts';
 import type { BudgetLine } from '../../../contract/cost.ts';
 import type { Id, Saved } from '../../../contract/operation.ts';
 import { replacedLines } from '../../../rules/cost/budget-push.ts';
+import { type ContractFields, projectBudget } from '../../../rules/reports/wip.ts';
 import { roundMoney } from '../../../rules/values/money.ts';
 import { num, scopeKey, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -32,7 +33,7 @@ const nameOf = ({ scope, description, division_name }: BudgetLine) =>
   [...new Set([scope, description || division_name])].filter(Boolean).join(' · ');
 
 /** The lines that a push writes, those that stay beside them, and the total that results. */
-function budgetChange(lines: readonly Saved<'masterformat_budget'>[], budget: readonly BudgetLine[]) {
+function budgetChange(lines: readonly Saved<'masterformat_budget'>[], budget: readonly BudgetLine[], project: ContractFields = {}) {
   const firstOfScope = replacedLines(budget);
   const replaced = lines.map(line => firstOfScope.get(scopeKey(line.scope)));
   const staying = budget.filter(line => budgetOf(line) !== 0 && !replaced.includes(line));
@@ -42,17 +43,18 @@ function budgetChange(lines: readonly Saved<'masterformat_budget'>[], budget: re
   return {
     lines: written.join('\n'),
     kept: kept.length > 0 && `Not in the estimate, and kept:\n${kept.join('\n')}`,
-    total: change(roundMoney(total), roundMoney(total + sumOf(lines, budgetOf) - sumOf(replaced, budgetOf))),
+    total: change(roundMoney(projectBudget(project, total)), roundMoney(total + sumOf(lines, budgetOf) - sumOf(replaced, budgetOf))),
   };
 }
 
 /** What a push would change as things are now. Nothing if they cannot be read, which the user is told. */
-export async function previewPush(project: Id, lines: readonly Saved<'masterformat_budget'>[], price: number) {
-  const budget = await act(() => api.getBudget(project));
-  const contract = await act(() => api.getContract(project));
-  if (!budget.ok || !contract.ok) return undefined;
+export async function previewPush(id: Id, lines: readonly Saved<'masterformat_budget'>[], price: number) {
+  const project = await act(() => api.getProject(id));
+  const budget = await act(() => api.getBudget(id));
+  const contract = await act(() => api.getContract(id));
+  if (!project.ok || !budget.ok || !contract.ok) return undefined;
   const stays = contract.value.isAgreed || price <= 0 ? contractStays(contract.value) : undefined;
-  return { ...budgetChange(lines, budget.value), contract: contract.value, stays };
+  return { ...budgetChange(lines, budget.value, project.value), contract: contract.value, stays };
 }
 
 export type PushPreview = NonNullable<Awaited<ReturnType<typeof previewPush>>>;
