@@ -542,6 +542,13 @@ describe('an estimate', () => {
     expect([lines(), books.contractValue()]).toEqual([[['Earlier', 1]], 100_000]);
   });
 
+  it('awarded in place of a later one is the one that the project goes by', async () => {
+    const estimateId = estimate({ updated_at: '2026-04-01' }, { Paint: 1 });
+    estimate({ updated_at: '2026-04-02', status: 'Contract' }, { Paint: 2 });
+    await data(books.api.wiring.awardEstimate(estimateId));
+    expect(await data(books.api.getBuyoutStatus(books.project))).toMatchObject({ estimateId });
+  });
+
   it('takes over what a draft claim bills when it replaces the lines', async () => {
     const billing = () => rows('select description, scheduled_value, prev_billed, this_period from schedule_of_values').map(Object.values);
     const award = (total_amount: number, quantities: object) =>

@@ -10,7 +10,7 @@ import { groupBy, num, safeJsonParse, scopeKey, sumOf } from '../../rules/values
 import type { Row } from '../../schema/tables.ts';
 import { existing, inTransaction, run, value } from '../core/database.ts';
 import { updateRow, upsert } from '../core/writer.ts';
-import { preTaxTotal, priceEstimate } from '../estimating/tree.ts';
+import { preTaxTotal, priceEstimate, touchEstimate } from '../estimating/tree.ts';
 import { existingProject } from '../projects/existing.ts';
 import { hasIssuedClaim, setContractAmount } from './contract-value.ts';
 import { baseScheduleOf } from './schedule-of-values.ts';
@@ -125,6 +125,8 @@ const award: Handlers<typeof wiring> = {
       for (const scope of scopes) addLine({ project_id: project.id, description: scope.name || 'General' }, scope.value);
       keepDraftBilling(project.id, billed);
       updateRow('estimates', estimate.id, { status: 'Awarded' });
+      // Of several awarded estimates, the project goes by the one last worked on.
+      touchEstimate(estimate.id);
       return { project_id: project.id, estimate_id: estimate.id, sov_rows: scopes.length, total: setContractAmount(project.id, baseTotal) };
     }),
 };
