@@ -7,6 +7,7 @@ import { sumOf } from '../../src/rules/values/values.ts';
 import type { Row, TableName } from '../../src/schema/tables.ts';
 import { booksLockedThrough, PERIOD_LOCK } from '../../src/service/core/books-lock.ts';
 import { rowById, rows, value } from '../../src/service/core/database.ts';
+import { isUntaxed, splitBill } from '../../src/ui/modules/receivable-payable/payables/rules.ts';
 import { data } from '../support/answer.ts';
 import { freshBooks } from '../support/books.ts';
 import { randomNumbers } from '../support/random.ts';
@@ -15,6 +16,7 @@ const books = freshBooks();
 const STEPS = 600;
 const STARTING_AMOUNT = 100_000;
 const SCOPES = ['Concrete', 'Framing', 'Drywall'];
+const VENDOR = 7;
 
 const total = (sql: string) => Math.round(value<number>(`select total(${sql}`)! * 100) / 100 + 0;
 
@@ -184,6 +186,18 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
     return api.saveProgressClaim({ ...amounts, ...started }, { rows: billed, loaded });
   }
 
+  /** As the form sends it: a bill without tax opens on "No tax". A new bill names no order, but repeats the description of one. */
+  async function typeBill(edited?: Row<'invoices'>) {
+    const order = rowById('purchase_orders', any('purchase_orders'));
+    const net = pick([order?.amount, undefined]) ?? amount(4000);
+    const entry = edited && isUntaxed(edited) ? 'none' : pick(['added', 'none'] as const);
+    const { pst: _pst, ...amounts } = splitBill(net, { province: 'ON', isUS: false }, entry);
+    const started = edited ? {} : { vendor_id: VENDOR, description: order?.description, status: 'approved', invoice_date: date() };
+    const answer = await api.saveInvoice({ id: edited?.id, project_id, ...amounts, ...started });
+    if (edited?.tax_amount === 0) expect(rowById('invoices', edited.id)!.tax_amount, 'tax of a bill without tax').toBe(0);
+    return answer;
+  }
+
   return {
     'raise a change order': () =>
       api.saveChangeOrder({ project_id, scope: pick(SCOPES), status: pick(['pending', 'Approved']), ...changeOrder() }),
@@ -220,14 +234,15 @@ function stepsFor(random: () => number, markedByHand: Record<Link, Set<number>>)
         ? api.saveProgressClaim({ id, status: pick(['draft', 'submitted', 'approved', 'paid', 'disputed']) })
         : api.saveInvoice({ id, status: pick(['pending', 'approved', 'paid', 'disputed']) });
     },
-    'correct a bill'() {
-      const [net, tax] = [amount(4000), pick([0, amount(500)])];
-      return api.saveInvoice({ id: any('invoices'), amount: net, tax_amount: tax, total: net + tax });
-    },
+    'type a bill': () => typeBill(),
+    'correct a bill': () => typeBill(rowById('invoices', any('invoices'))),
     'delete a bill': () => api.deleteInvoice(any('invoices')),
     'release holdback': () => api.saveHoldbackRelease({ project_id, amount: amount(900), tax_amount: amount(90), release_date: date() }),
-    order: () =>
-      api.savePurchaseOrder({ project_id, po_number: `PO-${random()}`, amount: amount(4000), tax_amount: amount(500), status: 'issued' }),
+    order() {
+      const po_number = `PO-${random()}`;
+      const amounts = { amount: amount(4000), tax_amount: amount(500) };
+      return api.savePurchaseOrder({ project_id, po_number, description: po_number, vendor_id: VENDOR, ...amounts, status: 'issued' });
+    },
     receive: () => api.wiring.receivePO(any('purchase_orders'), { amount: amount(2500) }),
     'mark an order received': () => api.savePurchaseOrder({ id: any('purchase_orders'), status: 'received' }),
     bill: () => api.wiring.apFromPO(any('purchase_orders')),
@@ -292,8 +307,17 @@ function expectSoundBooks(markedByHand: Record<Link, Set<number>>): void {
       'paid means settled',
     ).toEqual([]);
   }
-  expect(rows('select po_id from invoices group by po_id having count(*) > 1'), 'orders with two bills').toEqual([]);
+  expect(rows('select po_id from invoices where po_id group by po_id having count(*) > 1'), 'orders with two bills').toEqual([]);
 }
+
+/** The orders that were billed by a step although bills typed for them covered what arrived. */
+const billedAgain = (lastBill: number) =>
+  rows(
+    `select o.id from invoices i join purchase_orders o on o.id = i.po_id
+     where i.id > ? and min(o.amount, coalesce(nullif(o.received_amount, 0), o.amount))
+       <= (select total(amount) from invoices where po_id is null and description = o.description)`,
+    lastBill,
+  );
 
 test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeout: 120_000 }, async seed => {
   for (const scope of SCOPES) {
@@ -308,11 +332,13 @@ test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeo
     const [name, step] = steps[Math.floor(random() * steps.length)];
     const lock = booksLockedThrough();
     const [closed, before, documents] = [closedRows(lock), everything(), settledDocuments()];
+    const lastBill = value<number>('select coalesce(max(id), 0) from invoices')!;
     try {
       if ((await step()).success) succeeded.add(name);
       else expect(everything(), 'a refusal leaves nothing behind').toEqual(before);
       expect(closedRows(lock)).toEqual(closed);
       expectSoundBooks(markedByHand);
+      expect(billedAgain(lastBill), 'orders billed by hand and by the program').toEqual([]);
       if (name !== 'correct a status') expectSoundStatuses(documents);
       await expectSoundReturn();
     } catch (error) {
