@@ -334,6 +334,8 @@ it('keeps a form with all that was typed when the save is refused', async () => 
 it('saves no status on the way to another one', async () => {
   await rows().first().getByLabel('Change status').focus();
   for (const key of ['ArrowDown', 'PageDown']) {
+    // The first opens the list, the second moves on in it.
+    await page.keyboard.press(key);
     await page.keyboard.press(key);
     await page.keyboard.press('Escape');
   }
