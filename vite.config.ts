@@ -5,5 +5,5 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   root: 'src/ui',
   plugins: [react()],
-  build: { outDir: '../../dist/ui', emptyOutDir: true, target: 'chrome120', chunkSizeWarningLimit: 1500 },
+  build: { outDir: '../../dist/ui', emptyOutDir: true, target: 'chrome145', chunkSizeWarningLimit: 1500 },
 });
