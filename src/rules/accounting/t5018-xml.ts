@@ -75,7 +75,7 @@ function slipErrors(slip: T5018Slip): (string | false)[] {
     !Number.isFinite(Number(slip.contractPaymentAmount)) && 'contractPaymentAmount must be a number',
     // Even a mistyped SIN is sensitive: it is nearly the real one.
     type === INDIVIDUAL && !isValidSin(sin) && `SIN failed Luhn check (${sin ? SECRET_MASK : ''})`,
-    isFirm && !isValidRecipientBn15(bn15) && `recipient BN15 failed validation (${bn15 ?? ''})`,
+    (isFirm || Boolean(bn15)) && !isValidRecipientBn15(bn15) && `recipient BN15 failed validation (${bn15 ?? ''})`,
     type !== INDIVIDUAL && !isFirm && "recipientType must be '1', '3' or '4'",
   ];
 }

@@ -95,12 +95,18 @@ it('asks for a whole contact, which the tax authority requires', () => {
 });
 
 it('lists every wrong slip, without its SIN, and writes nothing', () => {
-  const slips = [slip, { ...slip, sin: '046454287' }, { ...slip, recipientType: '4', bn15: '12RC' }, { ...slip, recipientType: '2' }];
+  const slips = [
+    slip,
+    { ...slip, sin: '046454287', bn15: '12RP' },
+    { ...slip, recipientType: '4', bn15: '12RC' },
+    { ...slip, recipientType: '2' },
+  ];
   expect(buildT5018Xml({ ...filing, slips }, now)).toMatchObject({
     xml: null,
     totalAmount: 4802,
     errors: [
       'Slip #2: SIN failed Luhn check (********)',
+      'Slip #2: recipient BN15 failed validation (12RP)',
       'Slip #3: recipient BN15 failed validation (12RC)',
       "Slip #4: recipientType must be '1', '3' or '4'",
     ],

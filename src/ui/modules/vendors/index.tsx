@@ -95,7 +95,7 @@ export default register(
       heading('T5018 slip'),
       text('legal_name', 'Legal Name'),
       choice('recipient_type', 'Recipient Type', RECIPIENT_TYPES, { placeholder: '— Select —' }),
-      text('bn15', 'Business Number (BN15)', { placeholder: '123456789RC0001', when: vendor => vendor.recipient_type !== '1' }),
+      text('bn15', 'Business Number (BN15)', { placeholder: '123456789RC0001' }),
       text('sin', 'SIN', { placeholder: '000-000-000', when: vendor => vendor.recipient_type === '1' }),
       text('notes', 'Notes', { rows: 2, placeholder: 'Any notes about this vendor…' }),
     ],
