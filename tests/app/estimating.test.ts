@@ -214,7 +214,10 @@ it('an allowance is duplicated as one, and a deleted line and changed links come
   await bidIs(withCopy);
   await button("Link all components to the assembly's primary qty").click();
   await expect.poll(() => tab('All Scopes').textContent()).not.toContain(withCopy);
+  // A line that was gone while the links came back has its own back too.
+  await button('Delete this component').click();
   await undo('Quantities linked');
+  await undo('Component deleted');
   await bidIs(withCopy);
   await button('Delete this component').click();
   await bidIs(BID.text);

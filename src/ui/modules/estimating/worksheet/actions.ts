@@ -7,6 +7,7 @@ import {
   assembliesOf,
   type Component,
   componentsOf,
+  type EstimateTree,
   newAssembly,
   newComponent,
   newTrade,
@@ -73,6 +74,16 @@ function offerUndo(
   toast(`${thing} ${done}`, { id, description, duration: UNDO_TIME, action: { label: 'Undo', onClick } });
 }
 
+/** The last use of each assembly's link button. It can be undone for a time. */
+const linkings = new Map<string | null, { undo: Edit; until: number; isUndone?: boolean }>();
+
+/** Deleted lines as they come back. Links that were undone meanwhile are undone on them too. */
+const withUndoneLinks = (tree: EstimateTree, lines: Component[]): Component[] =>
+  lines.map(line => {
+    const linking = linkings.get(line.client_assembly_id);
+    return linking?.isUndone ? linking.undo({ ...tree, components: [line] }).components[0] : line;
+  });
+
 export function deleteTradeWithUndo(editor: Editor, trade: Trade): void {
   const removed = rowsOfTrade(editor.getState().tree, trade);
   editor.change(deleteTrade(trade.client_id));
@@ -80,7 +91,7 @@ export function deleteTradeWithUndo(editor: Editor, trade: Trade): void {
   offerUndo(editor, 'Trade', 'deleted', {
     id: trade.client_id,
     description: `"${trade.name || 'Trade'}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,
-    undo: restoreTrade(removed),
+    undo: tree => restoreTrade({ ...removed, components: withUndoneLinks(tree, removed.components) })(tree),
   });
 }
 
@@ -92,16 +103,14 @@ export async function confirmDeleteTrade(editor: Editor, trade: Trade): Promise<
 export function deleteLineWithUndo(editor: Editor, key: string): void {
   const { components } = editor.getState().tree;
   const index = components.findIndex(line => line.client_id === key);
+  const deleted = components[index];
   editor.change(deleteComponent(key));
   offerUndo(editor, 'Component', 'deleted', {
     id: key,
-    description: `"${components[index].name || 'Component'}"`,
-    undo: restoreComponent(components[index], index),
+    description: `"${deleted.name || 'Component'}"`,
+    undo: tree => restoreComponent(withUndoneLinks(tree, [deleted])[0], index)(tree),
   });
 }
-
-/** The last use of each assembly's link button, while it can be undone. */
-const linkings = new Map<string, { undo: Edit; until: number }>();
 
 /**
  * Links all lines of an assembly to its primary quantity, or none. A second press does not bring back which of them were linked, so Undo
@@ -112,7 +121,8 @@ export function linkLines(editor: Editor, { client_id: key, name }: Assembly, qt
   const earlier = linkings.get(key);
   const lines = componentsOf(earlier && Date.now() < earlier.until ? earlier.undo(tree) : tree, key);
   const undo = restoreLinks(lines, qty_inherits);
-  linkings.set(key, { undo, until: Date.now() + UNDO_TIME });
+  const linking = { undo, until: Date.now() + UNDO_TIME, isUndone: false };
+  linkings.set(key, linking);
   editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits } : undefined)));
   const linked = editor.getState().tree;
   if (undo(linked) === linked) toast.dismiss(key);
@@ -120,7 +130,10 @@ export function linkLines(editor: Editor, { client_id: key, name }: Assembly, qt
     offerUndo(editor, 'Quantities', qty_inherits ? 'linked' : 'unlinked', {
       id: key,
       description: `"${name || 'Assembly'}" — ${plural(lines.length, 'component')}`,
-      undo,
+      undo(tree) {
+        linking.isUndone = true;
+        return undo(tree);
+      },
     });
 }
 
