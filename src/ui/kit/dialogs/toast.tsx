@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { toast as show, Toaster } from 'sonner';
 
 export interface ToastOptions {
@@ -55,7 +55,17 @@ export const toast = Object.assign((text: string, options?: ToastOptions) => voi
   },
 });
 
+/** Toasts wait while the pointer is on a button of theirs. If that toast is removed, React is not told that the pointer has left the list. */
+function reportLeaving({ target, relatedTarget }: MouseEvent): void {
+  if (relatedTarget instanceof Element && relatedTarget.matches('[data-sonner-toaster]'))
+    relatedTarget.dispatchEvent(new MouseEvent('mouseout', { bubbles: true, relatedTarget: target }));
+}
+
 /** All toasts are expanded, since they ignore the pointer that would unfold them. */
-export const ToastHost = () => (
-  <Toaster position="bottom-right" offset={{ bottom: 32 }} duration={3000} gap={8} visibleToasts={5} expand closeButton />
-);
+export function ToastHost() {
+  useEffect(() => {
+    document.addEventListener('mouseover', reportLeaving);
+    return () => document.removeEventListener('mouseover', reportLeaving);
+  }, []);
+  return <Toaster position="bottom-right" offset={{ bottom: 32 }} duration={3000} gap={8} visibleToasts={5} expand closeButton />;
+}
