@@ -1,4 +1,5 @@
 import { clearReportSchedule, startReportSchedule } from '../service/mail/scheduled-report.ts';
+import { mailsFinished } from '../service/mail/send.ts';
 import { backUpUnattended, scheduleBackups } from './backups/backups.ts';
 import { beforeQuit } from './quit.ts';
 import { releaseOwnLocks } from './storage/project-locks.ts';
@@ -9,6 +10,7 @@ export function startUpkeep(): void {
   beforeQuit(clearReportSchedule);
   beforeQuit(releaseOwnLocks);
   beforeQuit(backUpUnattended);
+  beforeQuit(mailsFinished);
   beforeQuit(installPendingUpdateOnQuit);
   startReportSchedule();
   scheduleBackups();

@@ -218,3 +218,19 @@ describe('the inbox', () => {
     expect([await pane().getByText('Text of Quick').count(), await row('Quick').count()]).toEqual([0, 0]);
   });
 });
+
+it('a mail still goes out when the program is closed while the server is slow', async () => {
+  let isConnected = false;
+  const slow = await startSmtpServer({
+    onConnect(_session, greet) {
+      isConnected = true;
+      setTimeout(greet, 2000);
+    },
+  });
+  onTestFinished(slow.close);
+  await callService(page, 'saveSettings', slow.settings);
+  callService(page, 'sendEmail', { to: 'karen@architect.example', subject: 'Notice of claim', text: 'See attached' }).catch(() => {});
+  await expect.poll(() => isConnected).toBe(true);
+  application.process.kill('SIGTERM');
+  await expect.poll(() => slow.received, { timeout: 10_000 }).toHaveLength(1);
+});

@@ -37,11 +37,22 @@ function attachmentPart(entry: unknown) {
   };
 }
 
+const underWay = new Set<Promise<SentEmail>>();
+
+/** Resolves when no message is being sent any more. */
+export const mailsFinished = () => Promise.allSettled(underWay);
+
 /**
  * Sends a message through the company's SMTP account and logs it. The message is built field by field: the mail library
  * has options that read any file or address, and none of them may come from a window.
  */
-export async function sendEmail(message: EmailMessage): Promise<SentEmail> {
+export function sendEmail(message: EmailMessage): Promise<SentEmail> {
+  const sending = send(message).finally(() => underWay.delete(sending));
+  underWay.add(sending);
+  return sending;
+}
+
+async function send(message: EmailMessage): Promise<SentEmail> {
   if (!isRecord(message)) throw new Error('invalid_opts');
   const to = addressList(message.to, 'invalid_to');
   const cc = addressList(message.cc, 'invalid_cc');

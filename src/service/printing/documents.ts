@@ -83,6 +83,8 @@ export function removeTemporary(path: string): void {
   if (temporaryFiles.delete(path)) rmSync(path, { force: true });
 }
 
+process.once('exit', () => temporaryFiles.forEach(removeTemporary));
+
 export const documentPrinting: Handlers<
   typeof printing,
   'printToPDF' | 'htmlToPDF' | 'saveWordDoc' | 'savePdfBytes' | 'renderPdfToTemp' | 'writePdfBytesToTemp' | 'openPrintWindow'
