@@ -440,7 +440,9 @@ it('a screen left open goes on to the new day, but not while somebody writes, an
   await expect
     .poll(() => ui.rows("select date, general_notes from field_logs where general_notes like 'Poured%'"))
     .toEqual([{ date: TODAY, general_notes: 'Poured until midnight' }]);
-  await page.clock.fastForward('32:00');
+  // While the computer sleeps, no timer runs.
+  await page.clock.setSystemTime(new Date(`${tomorrow}T07:00:00`));
+  await ui.field('General Notes').click();
   await heading(tomorrow);
   expect(await ui.field('General Notes').inputValue()).toBe('');
 
@@ -449,8 +451,10 @@ it('a screen left open goes on to the new day, but not while somebody writes, an
   expect(await ui.field('To').inputValue()).toBe(tomorrow);
 
   await showModule(page, 'fieldlog');
+  await page.clock.fastForward('24:00:00');
+  await heading(addDaysIso(TODAY, 2)!);
   await ui.button('Previous day').click();
   await page.clock.fastForward('24:00:00');
   await settled(page);
-  await heading(TODAY);
+  await heading(tomorrow);
 });

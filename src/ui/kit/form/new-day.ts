@@ -5,6 +5,9 @@ import { UnsavedHere } from '../dialogs/unsaved.ts';
 const IDLE_MS = 30 * 60_000;
 const MINUTE_MS = 60_000;
 
+/** What may come first after the computer has slept, when no timer has run: it must already find the new day. */
+export const SIGNS_OF_LIFE = ['focus', 'pointerdown', 'keydown'];
+
 /**
  * For a screen that proposes today's date and may stay open overnight: `renew` replaces a proposal that still stands. It is called when
  * the screen comes into view on a new day, or once nothing was typed for half an hour: whoever writes at midnight goes on in the day
@@ -32,10 +35,12 @@ export function useNewDay(renew: (today: string, before: string) => void): void 
     look();
     typed();
     window.addEventListener('input', typed, true);
+    for (const event of SIGNS_OF_LIFE) window.addEventListener(event, look, true);
     const timer = setInterval(look, MINUTE_MS);
     const stop = useAppContext.subscribe(look);
     return () => {
       window.removeEventListener('input', typed, true);
+      for (const event of SIGNS_OF_LIFE) window.removeEventListener(event, look, true);
       clearInterval(timer);
       stop();
     };

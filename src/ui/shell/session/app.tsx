@@ -5,6 +5,7 @@ import { appContext, type Settings, setAppContext } from '../../kit/data/app-con
 import type { Outcome } from '../../kit/data/outcome.ts';
 import { readAgain, useRead } from '../../kit/data/read.ts';
 import { act } from '../../kit/dialogs/act.tsx';
+import { SIGNS_OF_LIFE } from '../../kit/form/new-day.ts';
 import { sendEvent } from '../navigation/events.ts';
 import type { ModuleId } from '../navigation/registry.ts';
 import { useWindowState } from '../navigation/state.ts';
@@ -42,9 +43,6 @@ export async function saveSettings(changes: Record<string, unknown>): Promise<Ou
 setAppContext({ saveSettings });
 
 const NONE: Settings = {};
-
-/** What may come first after a night, or after the computer has slept: it must already find the new day. */
-const SIGNS_OF_LIFE = ['focus', 'pointerdown', 'keydown'];
 
 function lookAtCalendar(): void {
   const today = todayIso();
