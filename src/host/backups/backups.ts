@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { database, isDatabaseOpen } from '../../service/core/database.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { errorText, fileReason } from '../../service/core/errors.ts';
+import { hasRoomFor } from '../../service/files/writable.ts';
 import { setting } from '../../service/settings/store.ts';
 import { fileStamp } from '../file-stamp.ts';
 import { activeDataRoot } from '../storage/storage-mode.ts';
@@ -65,17 +66,19 @@ async function withRoom(folder: string, write: () => Promise<void>, check?: () =
 
 /**
  * Passes a consistent copy of the live database to `use`. A corrupt copy is refused: rotation would eventually replace every good
- * backup with it.
+ * backup with it. The copy is made in the default backup folder, or in `target` if only that has room.
  */
-export async function withCopy<T>(use: (copy: string) => Promise<T>): Promise<T> {
+export async function withCopy<T>(target: string, use: (copy: string) => Promise<T>): Promise<T> {
+  const live = database().name;
+  const { size } = await stat(live);
   await mkdir(defaultBackupDir(), { recursive: true });
-  return withUnfinished(join(defaultBackupDir(), `.staging-${fileStamp()}.db`), async copy => {
+  const folder = !(await hasRoomFor(size, defaultBackupDir())) && (await hasRoomFor(size, target)) ? target : defaultBackupDir();
+  return withUnfinished(join(folder, `.staging-${fileStamp()}.db`), async copy => {
     // An automatic WAL checkpoint would make a write wait for the busy disk.
     database().pragma('wal_autocheckpoint = 0');
     try {
-      const live = database().name;
       await withRoom(
-        defaultBackupDir(),
+        folder,
         () => reading(copyDatabase(live, copy)),
         () => reading(assertSound(live)),
       );
@@ -124,7 +127,7 @@ async function writeBackup(folder: string): Promise<BackupResult> {
     const path = join(folder, `backup-${fileStamp()}.zip`);
     await mkdir(folder, { recursive: true });
     const root = activeDataRoot();
-    await withCopy(copy => withRoom(folder, () => packDatabase(copy, path, markOf(root))));
+    await withCopy(folder, copy => withRoom(folder, () => packDatabase(copy, path, markOf(root))));
     const { size } = await stat(path);
     if (size < MIN_BACKUP_BYTES) {
       await rm(path);

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { basename, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import type { backup } from '../../contract/backup.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { todayIso } from '../../rules/values/dates.ts';
@@ -39,7 +39,7 @@ export const fullBackup: Handlers<typeof backup, 'exportBackup'> = {
         exportedAt: new Date().toISOString(),
         machine: hostname(),
       };
-      await withCopy(copy =>
+      await withCopy(dirname(target), copy =>
         writeZip(target, zip => {
           zip.addFile(copy, DATABASE_ENTRY);
           for (const path of files) zip.addFile(path, relative(userData, path).split(sep).join('/'));
