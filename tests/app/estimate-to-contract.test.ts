@@ -19,18 +19,34 @@ const AT_COST = ['Budget (cost): $40,000.00 → $60,000.00', 'Drywall: $30,000.0
 const AT_PRICE = ['Budget: $40,000.00 → $70,000.00', 'Drywall: $30,000.00 → $60,000.00', 'kept: • Paint: $10,000.00'];
 const REPLACED = 'This replaces the agreed contract: $100,500.00 → $60,500.00';
 
-/** What the question says, or the message where nothing is asked. */
-const CASES: [button: string, state: 'open' | 'signed' | 'budgeted in one sum', texts: string[], after: Amounts][] = [
-  ['Push Budget', 'open', [...AT_COST, '$100,500.00 → $60,500.00'], [60_500, 60_000, 60_000, 100_500]],
+const AGREED = 'The contract stays at $100,500.00';
+const CHANGED = '$100,500.00 → $60,500.00';
+const BILLED = 'This project already has progress claims';
+const SCHEDULE = 'Push → Schedule of Values';
+
+type State = 'open' | 'signed' | 'billed' | 'budgeted in one sum';
+
+/** `texts`: what the questions say. `after`: the amounts that result, or the message of a refusal, which changes none. */
+const CASES: [button: string, state: State, texts: string[], after: Amounts | string][] = [
+  ['Push Budget', 'open', [...AT_COST, CHANGED], [60_500, 60_000, 60_000, 100_500]],
   ['Push Budget', 'budgeted in one sum', ['Budget (cost): $40,000.00 → $50,000.00'], [60_500, 60_000, 50_000, 100_500]],
-  ['Push Budget', 'signed', [...AT_COST, 'The contract stays at $100,500.00'], [100_500, 100_000, 60_000, 100_500]],
+  ['Push Budget', 'signed', [...AT_COST, AGREED], [100_500, 100_000, 60_000, 100_500]],
+  ['Push Budget', 'billed', [...AT_COST, AGREED], [100_500, 100_000, 60_000, 100_500]],
   ['Sync from Estimate', 'open', [...AT_PRICE, 'New contract value: $60,500'], [60_500, 60_000, 70_000, 100_500]],
-  ['Sync from Estimate', 'signed', [...AT_PRICE, 'The contract stays at $100,500.00'], [100_500, 100_000, 70_000, 100_500]],
+  ['Sync from Estimate', 'signed', [...AT_PRICE, AGREED], [100_500, 100_000, 70_000, 100_500]],
+  ['Sync from Estimate', 'billed', [...AT_PRICE, AGREED], [100_500, 100_000, 70_000, 100_500]],
   ['From estimate', 'open', [...AT_PRICE, 'New contract value: $60,500'], [60_500, 60_000, 70_000, 100_500]],
-  ['From estimate', 'signed', ['Use a change order to change it'], BEFORE],
+  ['From estimate', 'signed', [], 'Use a change order to change it'],
+  ['From estimate', 'billed', [], 'Use a change order to change it'],
+  ['Award', 'open', [`Contract value: ${CHANGED}`], [60_500, 60_000, 40_000, 60_500]],
   ['Award', 'signed', [REPLACED], [60_500, 60_000, 40_000, 60_500]],
-  // The last, as it leaves the estimate with its new status to save.
+  ['Award', 'billed', [REPLACED], BILLED],
+  [SCHEDULE, 'open', ['Replace — wipe current SOV'], [100_500, 100_000, 40_000, 60_500]],
+  [SCHEDULE, 'signed', ['Replace — wipe current SOV'], [100_500, 100_000, 40_000, 60_500]],
+  [SCHEDULE, 'billed', ['Replace — wipe current SOV'], BILLED],
+  ['Convert to Contract', 'open', [`Contract value: ${CHANGED}`], [60_500, 60_000, 40_000, 100_500]],
   ['Convert to Contract', 'signed', [REPLACED], [60_500, 60_000, 40_000, 100_500]],
+  ['Convert to Contract', 'billed', [REPLACED], BILLED],
 ];
 
 let application: RunningApplication;
@@ -57,6 +73,7 @@ beforeAll(async () => {
           await data(api.saveBudget({ project_id, scope: 'Paint', original_budget: 10_000 }));
         }
         if (state === 'signed') await data(api.updateProject(project_id, { contract_signed_date: '2026-04-01' }));
+        if (state === 'billed') insertRow('progress_claims', { project_id, status: 'submitted' });
       }
     },
   });
@@ -76,26 +93,35 @@ async function amounts(project: number): Promise<Amounts> {
   ];
 }
 
-async function openWith(button: string): Promise<void> {
+async function pressIn(button: string): Promise<void> {
   await showModule(application.page, ['Sync from Estimate', 'From estimate'].includes(button) ? 'cost-control' : 'estimating');
-  if (['Push Budget', 'Convert to Contract'].includes(button)) await screen().getByText('Offer', { exact: true }).click();
+  if (['Push Budget', 'Convert to Contract', SCHEDULE].includes(button)) await screen().getByText('Offer', { exact: true }).click();
   if (button === 'From estimate')
     await screen()
       .getByRole('button', { name: /^Contract:/ })
       .click();
+  if (button !== SCHEDULE) return press(button);
+  await press('Integrate');
+  await application.page.getByRole('menuitem', { name: button }).press('Enter');
+  await application.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).press('Enter');
 }
 
 it.each(CASES)('"%s" in a project that is %s', async (button, state, texts, after) => {
   const name = `${state}: ${button}`;
+  const id = projects.get(name)!;
   await switchProject(name);
-  expect(await amounts(projects.get(name)!)).toEqual(BEFORE);
-  await openWith(button);
-  await press(button);
-  if (after === BEFORE) await toast(texts[0]!);
-  else {
-    const question = application.page.getByRole('dialog');
-    for (const text of texts) await question.filter({ hasText: text }).waitFor();
-    await application.page.keyboard.press('Enter');
-  }
-  await expect.poll(() => amounts(projects.get(name)!)).toEqual(after);
+  expect(await amounts(id)).toEqual(BEFORE);
+  await pressIn(button);
+  const question = application.page.getByRole('dialog');
+  for (const text of texts) await question.filter({ hasText: text }).waitFor();
+  if (texts.length > 0) await application.page.keyboard.press('Enter');
+  if (typeof after === 'string') await toast(after);
+  await expect.poll(() => amounts(id)).toEqual(typeof after === 'string' ? BEFORE : after);
+  if (button !== 'Convert to Contract' || typeof after === 'string') return;
+  // The estimate has its new status to save.
+  await screen().getByText('Unsaved').waitFor();
+  await application.page.keyboard.press('Control+s');
+  await screen()
+    .getByText(/^Saved/)
+    .waitFor();
 });
