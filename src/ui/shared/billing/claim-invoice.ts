@@ -5,9 +5,10 @@ import { clientOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
 import { companyAddressLine, sameText } from '../../../rules/values/text.ts';
-import { isNothing, num } from '../../../rules/values/values.ts';
+import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
+import { orDash } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { html } from '../../kit/print/html.ts';
 import { logoImage, type PrintDocument } from '../../kit/print/page.ts';
@@ -46,9 +47,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
     holdback,
   );
   // The line that stands for a whole claim has no scheduled value.
-  const orDash = (value: unknown, format: (amount: number) => string) => (isNothing(value) ? '—' : format(num(value)));
-  const amount = (label: string, of: (line: SovLine) => unknown) =>
-    ({ label, value: (line: SovLine) => orDash(of(line), money), align: 'right' }) as const;
+  const amount = (label: string, value: (line: SovLine) => unknown) => ({ label, value, align: 'right', as: orDash(money) }) as const;
   return formPage({ title: `Invoice #${claim.claim_number ?? ''}`, css: CSS }, [
     formHead(
       html`${logoImage(settings)}<h1>${settings['company_name'] || '⚠ Set company name in Settings → Company Profile'}</h1>${textLines(
@@ -84,7 +83,7 @@ export function buildClaimInvoiceHtml({ claim, lines, project, settings, today =
         amount('Sched Value', line => line.scheduled_value),
         amount('Prev Billed', line => line.prev_billed),
         amount('This Period', line => line.this_period),
-        { label: '% Complete', align: 'right', value: line => orDash(line.pct_complete, percent => `${percent.toFixed(1)}%`) },
+        { key: 'pct_complete', label: '% Complete', align: 'right', as: orDash((percent: number) => `${percent.toFixed(1)}%`) },
         amount('Holdback', line => line.holdback),
         amount('Net This Period', line => subtractMoney(line.this_period, line.holdback)),
       ],
