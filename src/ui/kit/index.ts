@@ -66,7 +66,7 @@ export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
 export { ColumnMapper, type ColumnMapping, findColumns } from './import-export/column-mapping.tsx';
 export { ErrorCells } from './import-export/error-cells.tsx';
 export * from './import-export/export.tsx';
-export { ImportPreview, type RowError } from './import-export/import-preview.tsx';
+export { type ImportFile, ImportPreview } from './import-export/import-preview.tsx';
 export {
   type CellStyle,
   errorCells,

@@ -6,25 +6,29 @@ import type { Column } from '../table/columns.ts';
 import { Table } from '../table/table.tsx';
 
 /** What is wrong with a row of a file; the headings are row 1. */
-export interface RowError {
+interface RowError {
   row: number;
   field: string;
   message: string;
 }
 
-export interface ImportPreviewProps<Row> {
+/** What a CSV file holds. */
+export interface ImportFile<Row> {
+  rows: Row[];
+  errors: RowError[];
+  /** The columns that are left out. */
+  unread: string[];
+}
+
+export interface ImportPreviewProps<Row> extends ImportFile<Row> {
   /** What a row is: "vendor". */
   noun: string;
   columns: readonly Column<Row>[];
-  rows: readonly Row[];
-  errors: readonly RowError[];
-  /** The columns of the file that are left out. */
-  unread: readonly string[];
   run: (rows: readonly Row[]) => Promise<unknown>;
   onClose: () => void;
 }
 
-/** What a CSV file holds, before anything is stored. */
+/** Shows what a CSV file holds, before anything is stored. */
 export function ImportPreview<Row extends { id?: number }>({ noun, columns, rows, errors, unread, run, onClose }: ImportPreviewProps<Row>) {
   const [start, importing] = useBusy(async () => {
     await run(rows);

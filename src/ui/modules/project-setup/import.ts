@@ -12,20 +12,13 @@ import {
   companyMoney,
   csvRecords,
   dataOf,
+  type ImportFile,
   orDash,
-  type RowError,
   sendInBatches,
   unreadColumns,
 } from '../../kit/index.ts';
 import { PROJECT_COLOURS, PROJECT_STATUSES } from './choices.ts';
 import { blankProject, type Draft, marketOf, regionRules, regionsOf, statusOf, tradePreset } from './rules.ts';
-
-export interface ProjectFile {
-  projects: Draft[];
-  errors: RowError[];
-  /** The columns that are left out. */
-  unread: string[];
-}
 
 /** The accepted CSV headings for each field. */
 const HEADINGS = {
@@ -73,14 +66,14 @@ export function readProjects(
   settings: Record<string, string | null | undefined>,
   existing: readonly Project[],
   today: Date,
-): ProjectFile {
+): ImportFile<Draft> {
   const market = marketOf(settings);
   const regions = regionsOf(market).map(region => region.value);
   const codes = new Set(existing.map(project => normalized(project.project_code)));
   /** Rows without a code get the next free one, so a file that is imported twice would double its projects. */
   const keyOf = ({ name, client }: Pick<Draft, 'name' | 'client'>) => `${normalized(name)}\n${normalized(client)}`;
   const known = new Set(existing.map(keyOf));
-  const file: ProjectFile = { projects: [], errors: [], unread: unreadColumns(text, HEADINGS) };
+  const file: ImportFile<Draft> = { rows: [], errors: [], unread: unreadColumns(text, HEADINGS) };
 
   for (const [row, record] of csvRecords(text, HEADINGS) as [number, Given][]) {
     const wrong = (field: keyof Given, message: string) => void file.errors.push({ row, field, message });
@@ -128,7 +121,7 @@ export function readProjects(
     }
     if (file.errors.length > before) continue;
     if (code) codes.add(code);
-    file.projects.push(project);
+    file.rows.push(project);
   }
   return file;
 }

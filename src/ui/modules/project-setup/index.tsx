@@ -70,18 +70,8 @@ export default function ProjectSetup() {
   const importFile = async () => {
     const text = await chooseTextFile('.csv');
     if (text === undefined) return;
-    const { projects: found, errors, unread } = readProjects(text, settings, projects, new Date());
-    await showDialog(close => (
-      <ImportPreview
-        noun="project"
-        columns={FILE_COLUMNS}
-        rows={found}
-        errors={errors}
-        unread={unread}
-        run={importProjects}
-        onClose={close}
-      />
-    ));
+    const file = readProjects(text, settings, projects, new Date());
+    await showDialog(close => <ImportPreview noun="project" columns={FILE_COLUMNS} {...file} run={importProjects} onClose={close} />);
   };
   useModuleRequest(request => {
     if (request.action === 'new' && mayWrite) void create();

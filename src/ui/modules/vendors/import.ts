@@ -7,20 +7,13 @@ import {
   type Column,
   csvRecords,
   type ImportCounts,
+  type ImportFile,
   type Outcome,
-  type RowError,
   sendInBatches,
   unreadColumns,
 } from '../../kit/index.ts';
 
 export type ImportedVendor = Partial<Row<'vendors'>>;
-
-export interface VendorFile {
-  vendors: ImportedVendor[];
-  errors: RowError[];
-  /** The columns that are left out. */
-  unread: string[];
-}
 
 const ALIASES = {
   name: ['name', 'company_name', 'vendor', 'company', 'sub', 'subcontractor'],
@@ -42,10 +35,10 @@ function regionCode(text: string | undefined): string {
 }
 
 /** Parses a CSV file into vendors, with errors for invalid rows. The header is row 1. A vendor without a province gets `region`. */
-export function readVendors(text: string, region: string): VendorFile {
-  const file: VendorFile = { vendors: [], errors: [], unread: unreadColumns(text, ALIASES) };
+export function readVendors(text: string, region: string): ImportFile<ImportedVendor> {
+  const file: ImportFile<ImportedVendor> = { rows: [], errors: [], unread: unreadColumns(text, ALIASES) };
   for (const [row, record] of csvRecords(text, ALIASES)) {
-    if (record['name']) file.vendors.push({ ...record, province: regionCode(record['province']) || region });
+    if (record['name']) file.rows.push({ ...record, province: regionCode(record['province']) || region });
     else file.errors.push({ row, field: 'name', message: 'Company name is required' });
   }
   return file;

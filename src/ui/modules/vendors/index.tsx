@@ -44,18 +44,8 @@ const PAPER: (keyof Vendor | Column<Vendor>)[] = [
 async function openImport() {
   const chosen = await chooseTextFile('.csv');
   if (chosen === undefined) return;
-  const { vendors, errors, unread } = readVendors(chosen, defaultRegion(appContext().settings));
-  await showDialog(close => (
-    <ImportPreview
-      noun="vendor"
-      columns={IMPORT_COLUMNS}
-      rows={vendors}
-      errors={errors}
-      unread={unread}
-      run={importVendors}
-      onClose={close}
-    />
-  ));
+  const file = readVendors(chosen, defaultRegion(appContext().settings));
+  await showDialog(close => <ImportPreview noun="vendor" columns={IMPORT_COLUMNS} {...file} run={importVendors} onClose={close} />);
 }
 
 export default register(
