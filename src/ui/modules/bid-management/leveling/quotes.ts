@@ -55,17 +55,14 @@ function readLine(text: string): QuoteItem {
   return { desc: line, amount: null };
 }
 
-function readQuote(text: string) {
+/** The line items of a quote that was pasted as plain text, one to a line. `leftOut` names its sums and taxes. */
+export function parseQuoteText(text: string): { items: QuoteItem[]; leftOut?: string } {
   const rows = text
     .split('\n')
     .map(readLine)
     .filter(({ desc, amount }) => desc.length > 1 || amount);
   // An amount alone in its line is its own description.
   const listed = ({ desc, amount }: QuoteItem) => ({ name: /\p{L}/u.test(desc) ? desc : '', amount: amount ?? 0 });
-  return linesOf(rows, listed);
+  const { lines, leftOut } = linesOf(rows, listed);
+  return { items: lines, leftOut: leftOutText(leftOut, formatLedgerCad) };
 }
-
-/** The line items of a quote that was pasted as plain text, one to a line. */
-export const parseQuoteText = (text: string): QuoteItem[] => readQuote(text).lines;
-/** Names its sums and taxes. */
-export const leftOutOfQuote = (text: string): string | undefined => leftOutText(readQuote(text).leftOut, formatLedgerCad);

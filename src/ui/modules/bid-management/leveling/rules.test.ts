@@ -2,6 +2,8 @@ import { expect, it } from 'vitest';
 import { parseQuoteText } from './quotes.ts';
 import { bidderTotals, isLowestInRow, levelBids, sortedByLowBid } from './rules.ts';
 
+const itemsOf = (quote: string) => parseQuoteText(quote).items;
+
 it.each([
   ['Concrete pour  $14,200', 'Concrete pour', 14_200],
   ['1. Excavation, 18,500.00\r', 'Excavation', 18_500],
@@ -44,7 +46,7 @@ it.each([
   ['Credit card fee $50', 'Credit card fee', 50],
   ['Price after 5% discount $900', 'Price after 5% discount', 900],
   ['Crédit pour portes -$500', 'Crédit pour portes', -500],
-])('reads %j as %j at %s', (line, desc, amount) => expect(parseQuoteText(line)).toEqual([{ desc, amount }]));
+])('reads %j as %j at %s', (line, desc, amount) => expect(itemsOf(line)).toEqual([{ desc, amount }]));
 
 it.each([
   ['HST (13%)', 13],
@@ -60,12 +62,12 @@ it.each([
   ['Total Lump Sum Price', 99],
   ['Total for the work above', 100],
 ])('does not count %s as scope', (summary, amount) =>
-  expect(parseQuoteText(`Framing $60\nBoard $40\n${summary} $${amount}`).map(item => item.amount)).toEqual([60, 40]),
+  expect(itemsOf(`Framing $60\nBoard $40\n${summary} $${amount}`).map(item => item.amount)).toEqual([60, 40]),
 );
 
 it('knows the totals of sections and with tax by their amounts', () =>
   expect(
-    parseQuoteText('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nHST $14.43\nAll floors, total $125.43'),
+    itemsOf('A1 $60\nA2 $40\nTotal floor A $100\nB1 $5\nB2 $6\nTotal floor B $11\nHST $14.43\nAll floors, total $125.43'),
   ).toHaveLength(4));
 
 it.each([
@@ -74,12 +76,12 @@ it.each([
   ['Total price $113\nHST included $13', [113]],
   ['Total price $113\nFraming $60\nBoard $40\nHST $13', [60, 40]],
 ])('takes a total for the price when nothing is priced above it, unless its breakdown follows: %j', (quote, amounts) =>
-  expect(parseQuoteText(quote).map(item => item.amount)).toEqual(amounts),
+  expect(itemsOf(quote).map(item => item.amount)).toEqual(amounts),
 );
 
 it('skips blank lines, and is not stalled by a huge line', () => {
-  expect(parseQuoteText('\n x \nTax\t13')).toEqual([]);
-  expect(parseQuoteText(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
+  expect(itemsOf('\n x \nTax\t13')).toEqual([]);
+  expect(itemsOf(`Pile${', '.repeat(500_000)}!`)).toHaveLength(1);
 });
 
 const level = (...quotes: string[]) => levelBids(quotes.map((rawText, index) => ({ id: index + 1, name: '', rawText })));

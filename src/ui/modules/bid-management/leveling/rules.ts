@@ -1,6 +1,6 @@
 import type { LeveledBids, LevelingBidder } from '../../../../contract/bids.ts';
 import { addMoney, sumMoney } from '../../../../rules/values/money.ts';
-import { leftOutOfQuote, parseQuoteText } from './quotes.ts';
+import { parseQuoteText } from './quotes.ts';
 import { rowIndex } from './row-index.ts';
 
 export type LeveledRow = LeveledBids['rows'][number];
@@ -29,7 +29,7 @@ function levelQuoteItems(bidders: LeveledBids['bidders']): LeveledRow[] {
 
 /** None when no quote holds a line item. */
 export function levelBids(sheet: readonly LevelingBidder[]): LeveledBids | undefined {
-  const bidders = sheet.map(bidder => ({ ...bidder, items: parseQuoteText(bidder.rawText), leftOut: leftOutOfQuote(bidder.rawText) }));
+  const bidders = sheet.map(bidder => ({ ...bidder, ...parseQuoteText(bidder.rawText) }));
   const rows = levelQuoteItems(bidders);
   return rows.length > 0 ? { bidders, rows } : undefined;
 }
