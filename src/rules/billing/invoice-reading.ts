@@ -16,7 +16,7 @@ export interface ExtractedInvoice {
   description: string;
   /** Only spreadsheets have them. */
   lineItems: InvoiceLine[];
-  /** Names to the user the sums and payments among them. */
+  /** Tells the user which sums and payments are not among them. */
   leftOut?: string;
 }
 

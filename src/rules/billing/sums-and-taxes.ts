@@ -104,8 +104,8 @@ export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
   return kinds;
 }
 
-/** Parts the lines of a list from its sums and taxes. */
-export function linesOf<Row>(rows: readonly Row[], listed: (row: Row) => ListedRow): { lines: Row[]; leftOut: ListedRow[] } {
+/** Separates the lines of a list from its sums and taxes. */
+export function withoutSumsAndTaxes<Row>(rows: readonly Row[], listed: (row: Row) => ListedRow): { lines: Row[]; leftOut: ListedRow[] } {
   const kinds = kindsOfRows(rows.map(listed));
   return {
     lines: rows.filter((_, index) => kinds[index] === 'line'),
@@ -113,7 +113,7 @@ export function linesOf<Row>(rows: readonly Row[], listed: (row: Row) => ListedR
   };
 }
 
-/** Names to the user the rows that were left out; none if they have no amounts. */
+/** Tells the user which rows were left out; undefined if they have no amounts. */
 export function leftOutText(rows: readonly ListedRow[], write: (amount: number) => string): string | undefined {
   const named = rows.filter(({ amount }) => amount !== 0).map(({ name, amount }) => `${name.trim() || '(no name)'} ${write(amount)}`);
   return named.length > 0 ? `Left out: ${named.join(', ')}` : undefined;

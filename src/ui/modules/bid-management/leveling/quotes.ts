@@ -1,5 +1,5 @@
 import type { QuoteItem } from '../../../../contract/bids.ts';
-import { leftOutText, linesOf, namedBy } from '../../../../rules/billing/sums-and-taxes.ts';
+import { leftOutText, namedBy, withoutSumsAndTaxes } from '../../../../rules/billing/sums-and-taxes.ts';
 import { formatLedgerCad } from '../../../../rules/values/money.ts';
 import { searchable } from '../../../../rules/values/values.ts';
 
@@ -63,6 +63,6 @@ export function parseQuoteText(text: string): { items: QuoteItem[]; leftOut?: st
     .filter(({ desc, amount }) => desc.length > 1 || amount);
   // An amount alone in its line is its own description.
   const listed = ({ desc, amount }: QuoteItem) => ({ name: /\p{L}/u.test(desc) ? desc : '', amount: amount ?? 0 });
-  const { lines, leftOut } = linesOf(rows, listed);
+  const { lines, leftOut } = withoutSumsAndTaxes(rows, listed);
   return { items: lines, leftOut: leftOutText(leftOut, formatLedgerCad) };
 }

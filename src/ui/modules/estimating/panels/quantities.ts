@@ -1,5 +1,5 @@
 /** Reads a list of quantities and rates from a workbook or CSV text. */
-import { leftOutText, linesOf } from '../../../../rules/billing/sums-and-taxes.ts';
+import { leftOutText, withoutSumsAndTaxes } from '../../../../rules/billing/sums-and-taxes.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
@@ -65,7 +65,7 @@ function parseQuantityRows([header, ...lines]: readonly unknown[][]): QuantityLi
     hasUnitPrice: Boolean(labour_rate || material_rate),
   });
   const [named, unnamed] = [all.filter(row => row.name), all.filter(row => !row.name)];
-  const { lines: rows, leftOut } = linesOf(named, listed);
+  const { lines: rows, leftOut } = withoutSumsAndTaxes(named, listed);
   if (rows.length === 0) return refusal('No valid rows found');
   return { rows, leftOut: leftOutText([...leftOut, ...unnamed.map(listed)], formatQuantity) };
 }

@@ -1,7 +1,7 @@
 import { FileUp } from 'lucide-react';
 import type { TradeTemplate } from '../../../../contract/estimating-library.ts';
 import type { Id } from '../../../../contract/operation.ts';
-import { leftOutText, linesOf } from '../../../../rules/billing/sums-and-taxes.ts';
+import { leftOutText, withoutSumsAndTaxes } from '../../../../rules/billing/sums-and-taxes.ts';
 import type { Trade } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
@@ -96,7 +96,7 @@ export function TakeoffCsvImportDialog({ trade, choices, onChange, onClose }: Ta
     if (!file || !canImport) return;
     if (file.mapping.ptype < 0 || file.mapping.lf < 0) return toast.error('Map at least P-Type and LF columns');
     const measured = rows.filter(row => feetIn(row.lf) > 0);
-    const { lines: walls, leftOut } = linesOf(measured, row => ({ name: row.ptype, amount: feetIn(row.lf) }));
+    const { lines: walls, leftOut } = withoutSumsAndTaxes(measured, row => ({ name: row.ptype, amount: feetIn(row.lf) }));
     const omitted = leftOutText(leftOut, formatQuantity);
     const heads = walls.map(templateOf);
     const read = await act(() => readTemplates(heads), { failed: error => `Import failed: ${error || 'unknown'}` });
