@@ -42,7 +42,7 @@ export interface ListedRow {
   hasUnitPrice?: boolean;
 }
 
-export type RowKind = 'line' | 'sum' | 'tax';
+type RowKind = 'line' | 'sum' | 'tax';
 
 /** Adds up the rows of a section, or of the whole list. */
 class Section {

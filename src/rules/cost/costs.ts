@@ -255,7 +255,7 @@ export const divisionForScope = (scope: Stored, lines: readonly BudgetLineFields
   text(lines.find(line => scopeKey(scope) !== '' && scopeKey(line.scope) === scopeKey(scope))?.division_id);
 
 /** Returns each key's amount on the first lookup only, so that it is counted once. */
-export const takeOnce = (sums: Map<string, number>) => (key: string) => {
+const takeOnce = (sums: Map<string, number>) => (key: string) => {
   const amount = sums.get(key) ?? 0;
   sums.delete(key);
   return amount;

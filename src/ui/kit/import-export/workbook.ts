@@ -236,7 +236,7 @@ function billedValue(cell: ExcelCell): SheetCell {
   return `${Number((value * factor).toPrecision(15))}%`;
 }
 
-export interface ReadSheet {
+interface ReadSheet {
   /** The text above the headings. */
   letterhead: string;
   headers: string[];
