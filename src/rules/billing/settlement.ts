@@ -50,7 +50,7 @@ export const documentDue = (kind: DocumentKind, document: SettledDocument): numb
     : num(document.total, num(document.amount) + num(document.tax_amount));
 
 /** A credit note settles its amount and its tax. */
-const creditOf = (note: SettlementEntry): number => num(note.amount) + num(note.tax_amount);
+export const creditOf = (note: SettlementEntry): number => num(note.amount) + num(note.tax_amount);
 
 /** Credit notes lower an amount to 0 at most. An amount that is already negative is unchanged. */
 export function lessCredit(amount: Stored, credited = 0): number {

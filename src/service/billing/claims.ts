@@ -6,7 +6,7 @@ import { num } from '../../rules/values/values.ts';
 import { rows, run } from '../core/database.ts';
 import { saving } from '../core/records.ts';
 import { followClaim } from './schedule-of-values.ts';
-import { settledByPayment, syncAfterEdit } from './settlement.ts';
+import { paidInFullOn, syncAfterEdit } from './settlement.ts';
 
 /** `changes` is the SET clause, over the named `values`. */
 function moveClaim<Status extends string>(id: Id, status: Status, changes: string, values: object): { id: Id; status: Status } {
@@ -32,7 +32,7 @@ export const progressClaims: Handlers<typeof billing> = {
   saveProgressClaim: (claim, lines) =>
     saving('progress_claims', {
       before(changes, stored) {
-        const lastReceipt = stored && settledByPayment('claim', { ...stored, ...changes });
+        const lastReceipt = stored && paidInFullOn('claim', { ...stored, ...changes });
         const snapshot = lines && { sov_snapshot_json: JSON.stringify(lines.rows) };
         return { ...changes, ...snapshot, ...claimDates(stored, changes, todayIso(), lastReceipt) };
       },

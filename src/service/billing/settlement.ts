@@ -2,6 +2,7 @@ import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { taxPlaceOf } from '../../rules/billing/claim-amounts.ts';
 import {
+  creditOf,
   DOCUMENT_LINKS,
   type DocumentKind,
   documentBalance,
@@ -47,7 +48,7 @@ function documentOf(kind: DocumentKind, entry: Entry): Document {
 }
 
 /** The day of the last payment; undefined while the document still owes something, even if it is marked as paid. */
-export function settledByPayment(kind: DocumentKind, document: Document): string | null | undefined {
+export function paidInFullOn(kind: DocumentKind, document: Document): string | null | undefined {
   const { owing, lastPaid } = balanceOf(kind, document);
   return owing <= SETTLED ? lastPaid : undefined;
 }
@@ -61,14 +62,13 @@ function syncDocument(kind: DocumentKind, id: Id, raisedBy?: number): void {
   if (status) updateRow(DOCUMENT_TABLES[kind], id, { status, paid_date: (status === 'paid' && balance.lastPaid) || null });
 }
 
-const creditedBy = (note: Entry | undefined) => num(note?.amount) + num(note?.tax_amount);
-
 /** Updates the status of the documents that an entry refers to, or referred to before it was moved or deleted. */
 function syncSettledStatus(entry: Entry | undefined, previous: Entry | undefined): void {
   for (const kind of KINDS) {
     const [now, before] = [linkOf(entry, kind), linkOf(previous, kind)];
     const isCredit = entry && 'note_date' in entry;
-    if (now) syncDocument(kind, now, isCredit ? (now === before ? creditedBy(previous) : 0) - creditedBy(entry) : undefined);
+    const creditedBefore = previous && now === before ? creditOf(previous) : 0;
+    if (now) syncDocument(kind, now, isCredit ? creditedBefore - creditOf(entry) : undefined);
     if (before && before !== now) syncDocument(kind, before);
   }
 }
@@ -86,8 +86,8 @@ export const syncAfterEdit = (kind: DocumentKind) => (saved: Document, stored?: 
 function withPaidDate(changes: Saved<'invoices'>, stored?: Row<'invoices'>): Saved<'invoices'> {
   const status = normalized(changes.status ?? stored?.status);
   if (!stored || status === normalized(stored.status)) return changes;
-  const lastPaid = () => settledByPayment('invoice', { ...stored, ...changes });
-  return { ...changes, paid_date: status === 'paid' ? changes.paid_date || lastPaid() || todayIso() : null };
+  if (status !== 'paid') return { ...changes, paid_date: null };
+  return { ...changes, paid_date: changes.paid_date || paidInFullOn('invoice', { ...stored, ...changes }) || todayIso() };
 }
 
 function assertRoom(payment: Partial<Row<'payments'>>, stored: Row<'payments'> | undefined): void {
