@@ -3,10 +3,20 @@ import { appContext, ModuleVisible, useAppContext } from '../data/app-context.ts
 import { UnsavedHere } from '../dialogs/unsaved.ts';
 
 const IDLE_MS = 30 * 60_000;
-const MINUTE_MS = 60_000;
-
+const LOOK_EVERY_MS = 15_000;
 /** What may come first after the computer has slept, when no timer has run: it must already find the new day. */
-export const SIGNS_OF_LIFE = ['focus', 'pointerdown', 'keydown'];
+const SIGNS_OF_LIFE = ['focus', 'pointerdown', 'keydown'];
+
+/** Calls `look` now and whenever it may be another day. Returns what ends this. */
+export function watchCalendar(look: () => void): () => void {
+  look();
+  const timer = setInterval(look, LOOK_EVERY_MS);
+  for (const event of SIGNS_OF_LIFE) window.addEventListener(event, look, true);
+  return () => {
+    clearInterval(timer);
+    for (const event of SIGNS_OF_LIFE) window.removeEventListener(event, look, true);
+  };
+}
 
 /**
  * For a screen that proposes today's date and may stay open overnight: `renew` replaces a proposal that still stands. It is called when
@@ -32,17 +42,12 @@ export function useNewDay(renew: (today: string, before: string) => void): void 
     const typed = () => {
       lastInput = Date.now();
     };
-    look();
+    const ends = [watchCalendar(look), useAppContext.subscribe(look)];
     typed();
     window.addEventListener('input', typed, true);
-    for (const event of SIGNS_OF_LIFE) window.addEventListener(event, look, true);
-    const timer = setInterval(look, MINUTE_MS);
-    const stop = useAppContext.subscribe(look);
     return () => {
       window.removeEventListener('input', typed, true);
-      for (const event of SIGNS_OF_LIFE) window.removeEventListener(event, look, true);
-      clearInterval(timer);
-      stop();
+      for (const end of ends) end();
     };
   }, [shown, unsaved]);
 }

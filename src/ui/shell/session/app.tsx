@@ -5,7 +5,7 @@ import { appContext, type Settings, setAppContext } from '../../kit/data/app-con
 import type { Outcome } from '../../kit/data/outcome.ts';
 import { readAgain, useRead } from '../../kit/data/read.ts';
 import { act } from '../../kit/dialogs/act.tsx';
-import { SIGNS_OF_LIFE } from '../../kit/form/new-day.ts';
+import { watchCalendar } from '../../kit/form/new-day.ts';
 import { sendEvent } from '../navigation/events.ts';
 import type { ModuleId } from '../navigation/registry.ts';
 import { useWindowState } from '../navigation/state.ts';
@@ -51,22 +51,10 @@ function lookAtCalendar(): void {
   void readAgain();
 }
 
-function useCalendar(): void {
-  useEffect(() => {
-    lookAtCalendar();
-    const timer = setInterval(lookAtCalendar, 15_000);
-    for (const event of SIGNS_OF_LIFE) window.addEventListener(event, lookAtCalendar, true);
-    return () => {
-      clearInterval(timer);
-      for (const event of SIGNS_OF_LIFE) window.removeEventListener(event, lookAtCalendar, true);
-    };
-  }, []);
-}
-
 export function AppProvider({ children }: { children: ReactNode }) {
   const { data: settings = NONE, loading, error } = useRead(api.getSettings);
   const { activeModule, searchOpen, savedAt } = useWindowState();
-  useCalendar();
+  useEffect(() => watchCalendar(lookAtCalendar), []);
   const [beat, nextBeat] = useReducer((count: number) => count + 1, 0);
 
   useEffect(() => {
