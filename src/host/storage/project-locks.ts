@@ -48,8 +48,8 @@ const written = (lock: object) => JSON.stringify(lock, null, 2);
 const isOurs = (lock: ProjectLock) => lock.pid === process.pid && lock.machine === hostname();
 const isStale = (lock: ProjectLock) => !lock.heartbeatAt || Date.now() - Date.parse(lock.heartbeatAt) > LOCK_STALE_MS;
 const isAbandoned = (lock: ProjectLock) => isStale(lock) || (lock.machine === hostname() && !isRunning(Number(lock.pid)));
-/** A project's lock only warns, so it may also end when its date is so far ahead that a clock must have been wrong. */
-const isOver = (lock: ProjectLock) => isAbandoned(lock) || Date.parse(lock.heartbeatAt) - Date.now() > DAY;
+/** A project's lock only warns, so it can also be taken over when its date is so far ahead that a clock must have been wrong. */
+const canTakeOver = (lock: ProjectLock) => isAbandoned(lock) || Date.parse(lock.heartbeatAt) - Date.now() > DAY;
 
 function userName(): string {
   try {
@@ -104,7 +104,7 @@ const heldLocks = new Set<Id | string>();
 async function acquireLock(
   project: Id | string,
   lockAfter: (last: ProjectLock | undefined) => ProjectLock,
-  isEnded = isOver,
+  isFree = canTakeOver,
 ): Promise<{ taken: boolean; lock: ProjectLock }> {
   const path = lockPath(project);
   makeFolder(dirname(path));
@@ -115,7 +115,7 @@ async function acquireLock(
       text = readText(path);
     }
     const last = parsed(text);
-    if (last && !isEnded(last)) return { taken: false, lock: last };
+    if (last && !isFree(last)) return { taken: false, lock: last };
     // Do not wait for a computer that died while removing the lock.
     if (text !== undefined) await removeStaleLock(path, text, attempt < 20);
     const lock = lockAfter(last);
@@ -133,7 +133,7 @@ async function acquireLock(
 export const projectLocks: Handlers<typeof projectLock> = {
   status(project) {
     const lock = readLock(project);
-    return lock ? { ok: true, held: true, lock, stale: isOver(lock) } : { ok: true, held: false };
+    return lock ? { ok: true, held: true, lock, stale: canTakeOver(lock) } : { ok: true, held: false };
   },
 
   async acquire(project) {
