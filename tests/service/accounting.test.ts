@@ -169,14 +169,16 @@ describe('the GST/HST return', () => {
     ['in part', 400, 52, [52, 78]],
     ['without its tax', 1000, 0, [0, 130]],
     ['with more tax', 1100, 143, [143]],
+    ['a credit of less', -400, -52, [-52, -78]],
   ])('on the cash basis leaves to a bill what its cost entry, %s, did not claim before', async (_name, amount, tax_amount, claimed) => {
     const number = { invoice_number: 'A-1' };
     add('cost_entries', { ...number, amount, tax_amount, entry_date: '2026-03-05' });
-    const bill = { ...number, amount: 1000, tax_amount: 130, total: 1130, invoice_date: '2026-02-20', status: 'paid' };
-    add('payments', { invoice_id: add('invoices', bill), amount: 1130, payment_date: '2026-04-09' });
+    const sign = Math.sign(amount);
+    const amounts = { amount: 1000 * sign, tax_amount: 130 * sign, total: 1130 * sign };
+    add('invoices', { ...number, ...amounts, invoice_date: '2026-02-20', status: 'paid', paid_date: '2026-04-09' });
     const { months, totals } = await spring({ accountingBasis: 'cash' });
     expect(months.map(month => month.inputTax)).toEqual(claimed);
-    expect(totals.inputNetCost).toBe(Math.max(1000, amount));
+    expect(Math.abs(totals.inputNetCost)).toBe(Math.max(1000, amount));
     expect((await spring({ accountingBasis: 'cash', fromDate: '2026-04-01' })).totals.inputTax).toBe(claimed[1] ?? 0);
   });
 

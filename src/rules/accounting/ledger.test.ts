@@ -49,6 +49,20 @@ test.each<[string, LedgerRecords, string[]]>([
     ],
   ],
   [
+    'a credit from British Columbia with an entry: its tax, and the provincial tax that the entry lacks',
+    {
+      apInvoices: [{ ...bill, amount: -10_700, tax_amount: -500 }],
+      costEntries: [{ id: 1, status: 'approved', amount: -10_000, invoice_number: 'A-7' }],
+    },
+    [
+      'ce-1-0 Job Cost — Direct -10000',
+      'ce-1-1 Accounts Payable 10000',
+      'ap-4-0 Job Cost — Subcontract -700',
+      'ap-4-1 HST Recoverable (ITC) -500',
+      'ap-4-2 Accounts Payable 1200',
+    ],
+  ],
+  [
     'a claim that is a credit, marked as paid without a payment: the money goes back to the owner',
     { arClaims: [{ id: 2, status: 'paid', gross_amount: -1130, net_amount: -1130, tax_amount: -130 }] },
     [

@@ -1,5 +1,5 @@
 import { markedPayments } from '../billing/settlement.ts';
-import { type BillFields, type CostFields, enteredCosts } from '../cost/costs.ts';
+import { type BillFields, beyondEntries, type CostFields, enteredCosts } from '../cost/costs.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
 import { groupBy, normalized, num, type Stored, sumOf } from '../values/values.ts';
@@ -142,7 +142,7 @@ function* billPostings({ apInvoices = [], costEntries = [], payments = [], credi
     const [net, tax] = [num(bill.amount), num(bill.tax_amount)];
     const entered = costs.get(bill);
     // Cost entries lack the provincial tax, which is in the cost of the bill.
-    const cost = entered === undefined ? net : Math.max(0, roundCents(net - entered));
+    const cost = entered === undefined ? net : beyondEntries(net, entered);
     const description = `AP ${text(bill.invoice_number)} — ${bill.vendor_name || 'Vendor'}`;
     if (isCountingBill(bill))
       yield {

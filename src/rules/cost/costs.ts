@@ -63,6 +63,12 @@ export function enteredCosts<Bill extends BillFields>(bills: readonly Bill[], en
   return costs;
 }
 
+/** What a bill adds to the cost, or to the tax, that was entered for it already. Both are negative for a credit. */
+export function beyondEntries(ofBill: number, entered: number): number {
+  const rest = roundCents(ofBill - entered);
+  return ofBill < 0 ? Math.min(0, rest) : Math.max(0, rest);
+}
+
 /** The bills that have no matching cost entry. The caller passes the bills that count: for cash flow, the paid ones. */
 export function uncostedBills<Bill extends BillFields>(bills: readonly Bill[], entries: readonly CostFields[]): Bill[] {
   const entered = enteredCosts(bills, entries);

@@ -1,8 +1,8 @@
 import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimRates, claimWork } from '../../rules/billing/claim-amounts.ts';
-import { lessCredit, SETTLED } from '../../rules/billing/settlement.ts';
-import { isSameBill } from '../../rules/cost/costs.ts';
+import { SETTLED } from '../../rules/billing/settlement.ts';
+import { beyondEntries, isSameBill } from '../../rules/cost/costs.ts';
 import { chargedRates, federalPart, federalReturnRate, inputTaxCredit } from '../../rules/law/tax.ts';
 import { monthKey, quarterStart, todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
@@ -170,7 +170,7 @@ function purchases(period: Period): ReturnItem[] {
       .map(entry => item(entry, 'cost entry'));
     if (claimed.length === 0) return [whole];
     const [net, tax] = [sumOf(claimed, entry => entry.net), sumOf(claimed, entry => entry.tax)];
-    const rest = { ...whole, net: lessCredit(whole.net, net), tax: lessCredit(whole.tax, tax) };
+    const rest = { ...whole, net: beyondEntries(whole.net, net), tax: beyondEntries(whole.tax, tax) };
     return rest.net || rest.tax ? [rest] : [];
   }
   return [
