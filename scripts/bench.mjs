@@ -10,8 +10,8 @@ if (name) {
   await loader.ssrLoadModule(join(root, 'scripts', 'bench', `${name}.ts`));
   await loader.close();
 } else {
-  // One process each, so that no benchmark is slowed by the leftovers of another. Their own heap also holds the loader of the sources:
-  // V8's memory reducer, which package.json turns off, would collect all of it in the middle of a measured call.
+  // One process each, so that no benchmark is slowed by the leftovers of another. `execArgv` passes on the flag in package.json that
+  // keeps V8 from collecting the whole heap in the middle of a measured call.
   for (const file of readdirSync(join(root, 'scripts', 'bench'))) {
     console.log(`\n${file}`);
     if (!run(process.execPath, [...process.execArgv, 'scripts/bench.mjs', file.replace(/\.ts$/, '')])) process.exitCode = 1;

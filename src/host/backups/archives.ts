@@ -9,7 +9,7 @@ import { companyOf, type DataRoot, readLocalConfig } from '../storage/storage-mo
 import { zipCommentOf } from './pack-database.ts';
 
 const BACKUPS_TO_KEEP = 30;
-/** So many of the newest backups stay, even on a full disk. */
+/** How many of the newest backups stay even on a full disk. */
 const NEWEST_KEPT = 5;
 /** No file below this size holds a database. */
 export const MIN_BACKUP_BYTES = 1024;

@@ -15,7 +15,7 @@ import { packDatabase } from './pack-database.ts';
 import { removeUnfinished, withUnfinished } from './unfinished.ts';
 
 const BACKUP_INTERVAL_MS = 6 * 3_600_000;
-/** After a start, a missed backup waits for so long, or it would slow down the user's first steps. */
+/** How long a missed backup waits after a start, so that it does not slow down the user's first steps. */
 const OWED_BACKUP_DELAY_MS = 60_000;
 const DAY = 24 * 3_600_000;
 
@@ -51,7 +51,10 @@ export async function backupsFinished(): Promise<void> {
 
 const isFull = (error: unknown) => ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'].includes((error as { code?: string }).code ?? '');
 
-/** If the disk is full, repeats `write` after deleting older backups in `folder`. `check` must show first that the new one is sound. */
+/**
+ * If the disk is full, deletes older backups in `folder` and tries again. Before that, `check` throws if the database is damaged: its good
+ * backups must stay.
+ */
 async function withRoom(folder: string, write: () => Promise<void>, check?: () => Promise<void>): Promise<void> {
   for (;;) {
     try {

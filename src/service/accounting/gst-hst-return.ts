@@ -89,7 +89,10 @@ const documents = <Table extends keyof typeof DATES>(table: Table, fields: strin
     period,
   );
 
-/** The tax that the claim charged. It follows from the rate only where an old claim stores none and does not say that it was left out. */
+/**
+ * The federal part of the tax that a claim charged. It follows from the rate only where an old claim stores no tax and does not say that it
+ * was left out.
+ */
 function outputTaxOf(claim: Dated<Row<'progress_claims'>>): number {
   const { tax_amount, tax_override, tax_excluded } = claim;
   const isUnknown = !num(tax_amount) && !tax_excluded && num(tax_override, null) === null;
@@ -97,7 +100,7 @@ function outputTaxOf(claim: Dated<Row<'progress_claims'>>): number {
   return federalPart(tax_amount, claimRates(claim, claim.province));
 }
 
-/** The same for what a release of holdback charged, or a credit note gave back. */
+/** The federal part of the tax that a release of holdback charged, or a credit note to the owner gave back. */
 const ownerTaxOf = ({ amount, tax_amount, province }: Dated<Row<'holdback_releases'> | Row<'credit_notes'>>) =>
   federalPart(tax_amount, chargedRates(province, num(tax_amount), num(amount)));
 

@@ -21,7 +21,7 @@ let renderer: Promise<Renderer> | undefined;
 /** Loaded when the first PDF is shown or read. */
 export function loadPdfRenderer(): Promise<Renderer> {
   renderer ??= import('pdfjs-dist/legacy/build/pdf.mjs').then(loaded => {
-    // With another address, the browser does not take the worker from its cache, where an older one may not use WebAssembly.
+    // The query keeps the browser from using the worker that it cached from an earlier version, whose content policy forbids WebAssembly.
     loaded.GlobalWorkerOptions.workerSrc = `${workerAddress}?wasm`;
     return loaded;
   });
