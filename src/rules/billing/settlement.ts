@@ -49,6 +49,9 @@ export const documentDue = (kind: DocumentKind, document: SettledDocument): numb
     ? num(document.net_amount, num(document.gross_amount) - num(document.holdback_amount))
     : num(document.total, num(document.amount) + num(document.tax_amount));
 
+/** The total of a vendor bill in SQL, where `bill` is the name of its row. Old bills were stored without it. */
+export const sqlBillTotal = (bill: string): string => `coalesce(nullif(${bill}.total + 0, 0), ${bill}.amount + ${bill}.tax_amount)`;
+
 /** A credit note settles its amount and its tax. */
 export const creditOf = (note: SettlementEntry): number => num(note.amount) + num(note.tax_amount);
 

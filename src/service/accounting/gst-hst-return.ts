@@ -1,7 +1,7 @@
 import type { accounting, GstHstFigures, GstHstPeriod } from '../../contract/accounting.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
 import { claimRates, claimWork } from '../../rules/billing/claim-amounts.ts';
-import { SETTLED } from '../../rules/billing/settlement.ts';
+import { SETTLED, sqlBillTotal } from '../../rules/billing/settlement.ts';
 import { beyondEntries, isSameBill } from '../../rules/cost/costs.ts';
 import { chargedRates, federalPart, federalReturnRate, inputTaxCredit } from '../../rules/law/tax.ts';
 import { monthKey, quarterStart, todayIso } from '../../rules/values/dates.ts';
@@ -55,7 +55,7 @@ const DOCUMENT_DATES = {
     accrual: 'd.invoice_date',
     cash: settledOn(
       'invoice_id',
-      `coalesce(nullif(d.total + 0, 0), d.amount + d.tax_amount)`,
+      sqlBillTotal('d'),
       `coalesce((select nullif(max(payment_date), '') from payments where invoice_id = d.id), d.invoice_date)`,
     ),
   },

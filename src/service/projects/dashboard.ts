@@ -1,6 +1,7 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { DashboardSummary, projects } from '../../contract/projects.ts';
 import { claimOwed } from '../../rules/billing/claims.ts';
+import { sqlBillTotal } from '../../rules/billing/settlement.ts';
 import { holdbackReceivable } from '../../rules/holdback/holdback.ts';
 import { deadlineBands } from '../../rules/law/deadlines.ts';
 import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/projects/attention.ts';
@@ -39,8 +40,8 @@ function billedClaims(): ClaimSums[] {
   return [open, paid].flatMap(claims => rows<ClaimSums>(claims)).filter(isOutgoingClaim);
 }
 
-/** What is left to pay on a bill: old ones were stored without their total. */
-const BILL_OWED = `round(coalesce(nullif(i.total, 0), i.amount + i.tax_amount) - (${settled('invoice_id', 'i')}), 2)`;
+/** What is left to pay on a bill. */
+const BILL_OWED = `round(${sqlBillTotal('i')} - (${settled('invoice_id', 'i')}), 2)`;
 /** Bills of vendors that still have to be paid, and their credits. */
 const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}
   and (${BILL_OWED} > 0 or i.total < 0)`;
