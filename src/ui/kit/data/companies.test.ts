@@ -19,12 +19,20 @@ it('makes one company of all records of its name, the vendor list first', () => 
     email: 'office@northline.example',
     contact_name: 'Dana',
   });
+});
 
-  // The first one was picked by a slip. The scope was typed before.
+it('fills empty fields from the company that was picked, and anew when another one is picked', () => {
+  const [steel, glass] = knownCompanies({
+    vendors: [
+      { name: 'Beaver Steel', trades: 'Steel' },
+      { name: 'Northline Glass', email: 'office@northline.example' },
+    ],
+  });
   const fill = companyFiller({ vendor: 'name', scope: 'trade', trade: 'trade', email: 'email' });
-  const slip = fill({ vendor: '  ', scope: 'Steel', trade: '', email: undefined }, companies[0]!);
+  const slip = fill({ vendor: '  ', scope: 'Steel', trade: '', email: undefined }, steel!);
   expect(slip).toMatchObject({ vendor: 'Beaver Steel', trade: 'Steel' });
-  expect(fill(slip, companies[1]!)).toEqual({ vendor: 'Northline Glass', scope: 'Steel', trade: '', email: 'office@northline.example' });
+  // The scope was typed before.
+  expect(fill(slip, glass!)).toEqual({ vendor: 'Northline Glass', scope: 'Steel', trade: '', email: 'office@northline.example' });
 });
 
 it.each([

@@ -109,10 +109,12 @@ it('assigns an item to the best matching row, the earlier one on a tie', () => {
   ]);
 });
 
+it('names the sums and taxes that it leaves out of a quote', () =>
+  expect(parseQuoteText('Formwork $20\nTotal $20\nHST $2.60').leftOut).toBe('Left out: Total $20.00, HST $2.60'));
+
 it('marks the lowest of two prices and the lowest total above zero', () => {
   expect(level('HST $5', '')).toBeUndefined();
-  const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20\nHST $2.60', '')!;
-  expect(leveled.bidders.map(({ leftOut }) => leftOut)).toEqual([undefined, 'Left out: Total $20.00, HST $2.60', undefined]);
+  const leveled = level('Permits\nFormwork $30\nRebar $5', 'Formwork $20\nTotal $20', '')!;
   expect(bidderTotals(leveled)).toEqual([
     { total: 35, low: false },
     { total: 20, low: true },

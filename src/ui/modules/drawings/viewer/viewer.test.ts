@@ -3,7 +3,7 @@ import { draggedShape, markupAt, markupsOnPage } from './markups.ts';
 import { sharedCache } from './shared-cache.ts';
 import { canvasSize, fitZoom } from './zoom.ts';
 
-test('a document pushed out of the cache is closed when its last view lets go, and a failed load is tried again', async () => {
+test('a document that is stuck or pushed out of the cache is closed when its last view lets go, and a failed load is tried again', async () => {
   const [loaded, closed]: string[][] = [[], []];
   const load = async (key: string) => (loaded!.push(key) && key === 'broken' ? Promise.reject(new Error(key)) : key);
   const lease = sharedCache(2, { load, close: key => closed!.push(key), isBroken: async key => key === 'stuck' });
