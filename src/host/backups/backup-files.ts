@@ -123,21 +123,19 @@ export async function restoreFiles(backup: string, { relink }: { relink: boolean
   const { userData } = desktop().folders;
   const candidate = new Database(candidatePath());
   try {
-    const missing = movedPaths(candidate, entries);
-    const moved = relink ? missing : [];
-    const { places, added, failed } = await unpackMissing(backup, new Set(moved.map(({ entry }) => entry)));
+    const moved = movedPaths(candidate, entries);
+    const { places, added, failed } = await unpackMissing(backup, new Set(relink ? moved.map(({ entry }) => entry) : []));
+    const isNew = new Set(added);
     candidate.transaction(() => {
       for (const { table, column, path, entry } of moved) {
         const place = places.get(entry);
-        // Drawings are kept by their path below the user-data folder.
-        const local = place && entry.startsWith('drawings/') ? relative(userData, place) : place;
-        if (local) candidate.prepare(`update ${table} set ${column} = ? where ${column} = ?`).run(local, path);
+        if (place && relink) {
+          // Drawings are kept by their path below the user-data folder.
+          const local = entry.startsWith('drawings/') ? relative(userData, place) : place;
+          candidate.prepare(`update ${table} set ${column} = ? where ${column} = ?`).run(local, path);
+        } else if (place && isNew.has(place) && !existsSync(resolve(userData, path))) rememberFound(path);
       }
     })();
-    const isNew = new Set(added);
-    for (const { path, entry } of relink ? [] : missing) {
-      if (isNew.has(places.get(entry)!) && !existsSync(resolve(userData, path))) rememberFound(path);
-    }
     return { added, failed };
   } finally {
     candidate.close();
