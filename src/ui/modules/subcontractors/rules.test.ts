@@ -65,7 +65,7 @@ it.each([
   expect(contractTax({ contract_value: 14_000 }, province).total).toBe(total),
 );
 
-it('of the former company stays what was not changed and the new one does not share', () => {
+it('finds the details that a subcontract would keep from its former company, each with what is known of the new one', () => {
   const before = { vendor_id: 7, phone: '1', email: 'a@b.example', wsib_expiry: '2027-01-31', insurance_policy: 'CGL', notes: 'Ours' };
   const company = { phone: '2', wsib_expiry: '2027-01-31' } as CompanyRecord;
   expect(formerDetails(before, { email: 'new@c.example' }, company)).toEqual({ vendor_id: null, phone: '2', insurance_policy: null });
