@@ -120,7 +120,7 @@ function rowReader(headers: readonly string[]) {
     const taxes = rate && Math.abs(price * (1 + rate) - total) < 0.015 ? [subtractMoney(total, price)] : charged;
     const listed: ListedRow = {
       // "Subtotal" can stand beside "Thank you!", where other rows have a number. A code or a date is a name, too.
-      name: [text('qty'), text('unitCost')].find(namedBy) ?? (label || cell(headers[0])),
+      name: [text('qty'), text('unitCost')].find(found => (namedBy(found) ?? 'price') !== 'price') ?? (label || cell(headers[0])),
       amount: total || sumMoney(taxes),
       hasUnitPrice: Boolean(figure('unitCost')),
     };
@@ -168,7 +168,8 @@ export function extractInvoiceFromRows(
       vendor,
       invoiceNumber: text('invoice') || above.invoiceNumber,
       invoiceDate: normaliseInvoiceDate(text('date')) || source.invoiceDate,
-      description: text('description') || above.description,
+      // "Freight" can stand beside its amount, where other rows have a price.
+      description: text('description') || /^[a-z]{3}.*/i.exec(text('unitCost'))?.[0] || above.description,
     };
     const amount = holdsTax(total, taxAmount, price) ? subtractMoney(total, taxAmount) : total;
     const description = amount ? source.description || label : text('description');

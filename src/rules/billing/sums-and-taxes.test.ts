@@ -12,7 +12,9 @@ it.each([
   ['Taxe sur les produits et services', 'tax'],
   ['GST RATE', 'sum'],
   ['HST included', 'note on tax'],
-  ['Lump sum price, plus HST', undefined],
+  ['Lump sum price, plus HST', 'price'],
+  ['Montant avant taxes', 'price'],
+  ['Invoice 1045', undefined],
   ['Safety net', undefined],
   ['A1', undefined],
 ])('%j names a %s', (text, expected) => expect(namedBy(text)).toBe(expected));
@@ -88,6 +90,34 @@ it.each<[string, Row[], string]>([
       ['', 150],
     ],
     'line line sum',
+  ],
+  [
+    'a price that adds up those above it',
+    [
+      ['Door', 100],
+      ['Frame', 50],
+      ['Amount before tax', 150],
+      ['HST', 19.5],
+    ],
+    'line line sum tax',
+  ],
+  [
+    'a price with its breakdown',
+    [
+      ['Base bid', 150],
+      ['Door', 100],
+      ['Frame', 50],
+    ],
+    'sum line line',
+  ],
+  [
+    'prices that are no sums',
+    [
+      ['Lump sum price', 100],
+      ['Door', 100],
+      ['Contract price', 100],
+    ],
+    'line line line',
   ],
   [
     'a sum of one priced line',

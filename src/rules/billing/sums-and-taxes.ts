@@ -5,8 +5,8 @@ import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
 const words = (...lists: string[]) => new Set(lists.flatMap(list => list.toLowerCase().split(/[ |]/)));
 const TAXES = words(TAX_NAME, 'tax taxes taxe');
 const OF_TAXES = words(
-  'sales provincial federal state county city applicable additional extra all number',
-  'vente quebec produits services sur les applicables sus',
+  'sales provincial federal state county city applicable additional extra all number estimated charged payable',
+  'vente harmonisee quebec produits services sur les applicables sus',
 );
 /** Words that tell whether a price includes its tax: "HST included", "before tax". */
 const NOTES = words(
@@ -14,24 +14,26 @@ const NOTES = words(
   'avant hors avec excluant incluant incluses comprises',
 );
 const SUMS = words('total totals subtotal net due owing', 'totaux payer');
-/** These name a sum only beside one of `SUMS`: "Total price" is one, "Lump sum price" is a line. */
+/** Beside one of `SUMS` these name a sum, such as "Total price". Alone, as in "Lump sum price", they name a price that can be a line. */
 const OF_SUMS = words(
-  'sub grand lump sum price prices cost costs amount balance invoice bill bid quote quotation tender contract this the cad',
+  'sub grand lump sum price prices cost costs amount balance invoice bill bid quote quotation tender contract order base this the our cad',
   'sous general partiel montant prix cout solde facture soumission contrat',
 );
 
 /** What a text names, if it consists only of words for sums and taxes. Words of one or two letters, as in "HST (ON)", are ignored. */
-export function namedBy(text: string): 'sum' | 'tax' | 'note on tax' | undefined {
+export function namedBy(text: string): 'sum' | 'price' | 'tax' | 'note on tax' | undefined {
   const found = searchable(withPlainTaxNames(text)).match(/[a-z]{3,}/g) ?? [];
   const name = found.join(' ');
   const has = (list: ReadonlySet<string>) => found.some(word => list.has(word));
   const isOnly = (part: string, ...lists: ReadonlySet<string>[]) => part.split(' ').every(word => lists.some(list => list.has(word)));
   if (/^\w+ rate$/.test(name) && has(TAXES)) return 'sum';
-  if (!has(TAXES)) return has(SUMS) && isOnly(name, SUMS, OF_SUMS) ? 'sum' : undefined;
   // "Plus HST", "Total tax" and "Tax amount", but not "Total plus HST"
-  if (isOnly(name.replace(/^(plus|add|total) | (amount|total)$/g, ''), TAXES, OF_TAXES)) return 'tax';
-  if (has(SUMS)) return isOnly(name, SUMS, OF_SUMS, TAXES, OF_TAXES, NOTES) ? 'sum' : undefined;
-  return isOnly(name, TAXES, OF_TAXES, NOTES) ? 'note on tax' : undefined;
+  if (has(TAXES) && isOnly(name.replace(/^(plus|add|total) | (amount|total)$/g, ''), TAXES, OF_TAXES)) return 'tax';
+  if (has(TAXES) && isOnly(name, TAXES, OF_TAXES, NOTES)) return 'note on tax';
+  if (!isOnly(name, SUMS, OF_SUMS, ...(has(TAXES) ? [TAXES, OF_TAXES, NOTES] : []))) return undefined;
+  if (has(SUMS)) return 'sum';
+  // "Base" can be gravel, and "Invoice 1045" is one of several.
+  return found.length > 1 ? 'price' : undefined;
 }
 
 export interface ListedRow {
@@ -84,13 +86,13 @@ export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
     let kind: RowKind = 'line';
     if (isTax && taxesBelowLine.isSummedBy(amount, mayBeSum ? 1 : 2)) {
       kind = 'sum';
-    } else if (isNamedSum && amount !== 0 && !lastLine) {
+    } else if ((isNamedSum || named === 'price') && amount !== 0 && !lastLine) {
       price = row;
     } else if (isNamedSum || isTax) {
       kind = isNamedSum ? 'sum' : 'tax';
     } else if (!row.hasUnitPrice) {
       // With any other name, such as "Please pay", it can only be a sum that holds taxes.
-      const leastLines = isTotal || (!name && lastLine?.hasUnitPrice) ? 1 : name ? Infinity : 2;
+      const leastLines = isTotal || (!name && lastLine?.hasUnitPrice) ? 1 : name && named !== 'price' ? Infinity : 2;
       if (all.isSummedBy(amount, leastLines) || section.isSummedBy(amount, leastLines)) kind = 'sum';
     }
     kinds.push(row === price ? 'sum' : kind);
@@ -100,7 +102,7 @@ export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
     if (kind === 'line' && amount !== 0) [taxesBelowLine, lastLine] = [new Section(), row];
   }
   // A total with nothing above it is the price itself, unless its breakdown follows.
-  if (price && !all.isSummedBy(2 * price.amount, 2)) kinds[rows.indexOf(price)] = 'line';
+  if (price && !all.isSummedBy(2 * price.amount, namedBy(price.name) === 'price' ? 3 : 2)) kinds[rows.indexOf(price)] = 'line';
   return kinds;
 }
 

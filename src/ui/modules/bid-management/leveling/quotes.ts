@@ -37,10 +37,13 @@ const readAmount = (text: string) => Number(text.replace(/(?<=\d),(\d{1,2})$/, '
 
 function readLine(text: string): QuoteItem {
   const typed = text.trim();
+  // "Volume discount ($500)", but not "Doors (allow $500)"
+  const isCredit = CREDIT_LINE.test(searchable(typed.replace(/\([^()]*\)$/, '')));
   // The currency comes first, so that "12 500,00 $" alone in its line does not lose its 12 as an item number.
   const end = typed
     .slice(-SEARCHED_LENGTH)
     .replace(AFTER_AMOUNT, rest => (namedBy(rest.replace(/net of/i, 'plus'))?.endsWith('tax') ? '' : rest))
+    .replace(/\(([^()]*\$[^()]*)\)$/, isCredit ? '$1' : '$&')
     .replace(CURRENCY_AFTER, '$$$1')
     .replace(IN_BRACKETS, '-$$$1');
   const line = (typed.slice(0, -SEARCHED_LENGTH) + end).replace(/^\d+[.):\s]+/, '').replace(/^[-•*]\s*/, '');

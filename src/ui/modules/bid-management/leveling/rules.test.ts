@@ -43,6 +43,8 @@ it.each([
   ['Less early-payment discount $4,500.00', 'Less early-payment discount', -4_500],
   ['Delete corridor ceilings: deduct $8,200.00', 'Delete corridor ceilings: deduct', -8_200],
   ['Early payment discount: $4,500.00', 'Early payment discount:', -4_500],
+  ['Rabais de volume : (1 500,00 $)', 'Rabais de volume :', -1_500],
+  ['Volume discount ($1,500.00)', 'Volume discount', -1_500],
   ['Credit card fee $50', 'Credit card fee', 50],
   ['Price after 5% discount $900', 'Price after 5% discount', 900],
   ['Crédit pour portes -$500', 'Crédit pour portes', -500],
