@@ -207,12 +207,13 @@ describe('an invoice as a spreadsheet', () => {
 
   it('describes a row without a description like the one above it, unless that is from another vendor', () => {
     const rows = [
-      { Vendor: 'Acme', Month: 'January', Description: 'Trailer', Amount: 450 },
-      { Vendor: '', Month: 'February', Description: '', Amount: 450 },
-      { Vendor: 'Bolt', Month: 'March', Description: '', Amount: 450 },
+      { Vendor: 'Acme', Month: 'January', Description: 'Trailer', Rate: '', Amount: 450 },
+      { Vendor: '', Month: 'February', Description: '', Rate: '', Amount: 450 },
+      { Vendor: '', Month: '', Description: '', Rate: 'Freight', Amount: 85 },
+      { Vendor: 'Bolt', Month: 'March', Description: '', Rate: '', Amount: 450 },
     ];
     const { lineItems } = extractInvoiceFromRows(Object.keys(rows[0]!), rows);
-    expect(lineItems.map(line => line.description)).toEqual(['Trailer', 'Trailer', 'Bolt']);
+    expect(lineItems.map(line => line.description)).toEqual(['Trailer', 'Trailer', 'Freight', 'Bolt']);
   });
 
   it('takes no deposit off the cost of an invoice without tax', () => {
@@ -224,10 +225,13 @@ describe('an invoice as a spreadsheet', () => {
     expect(read.amount).toBe(100);
   });
 
-  it('takes no row for a sum that has a number of its own', () => {
-    const rows = [500, 500, 1000].map((Amount, index) => ({ 'Invoice #': 101 + index, Amount }));
-    expect(extractInvoiceFromRows(['Invoice #', 'Amount'], rows).amount).toBe(2000);
-  });
+  it.each<SheetRow>([{ 'Invoice #': 101 }, { Description: 'Paint', Qty: 'Lump sum' }])(
+    'takes no row for a sum that has a name: %j',
+    row => {
+      const rows = [500, 500, 1000].map(Amount => ({ ...row, Amount }));
+      expect(extractInvoiceFromRows(Object.keys(rows[0]!), rows).amount).toBe(2000);
+    },
+  );
 
   it.each<SheetRow[]>([
     [{ HST: 13, Total: 113 }],
