@@ -150,6 +150,20 @@ describe('project folders', () => {
     expect(await copied(his)).toBe(his.replace('quote.pdf', 'quote (3).pdf'));
   });
 
+  it('takes no path that another computer records while the file is copied', async () => {
+    const plan = join(home, 'Documents', 'Harbrook', 'Chantier C_te-Saint-Luc', 'Drawings', 'plan.pdf');
+    const copying = data(service.api.copyToProject(file('plan.pdf'), 1, 'Drawings'));
+    // Looks without a pause, so that the program cannot go on before the record is there.
+    const isThere = () => {
+      for (const end = Date.now() + 50; Date.now() < end; ) if (existsSync(plan)) return true;
+      return false;
+    };
+    while (!isThere()) await new Promise(setImmediate);
+    insertRow('documents', { project_id: 1, title: 'plan.pdf', file_path: plan });
+    expect(await copying).toBe(plan.replace('plan.pdf', 'plan (2).pdf'));
+    expect(existsSync(plan)).toBe(false);
+  });
+
   it('asks before it opens an older file of the same name in place of the uploaded one', async () => {
     const path = await data(service.api.copyToProject(file('quote.pdf', 'his, whose record was deleted'), 1, 'Contracts'));
     const uploaded_at = new Date(Date.now() + 1000).toISOString();

@@ -1,5 +1,5 @@
 import { constants, statSync } from 'node:fs';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import { couldNotBe } from '../core/errors.ts';
 import { assertSafePath } from './paths.ts';
@@ -34,9 +34,16 @@ export async function underFreeName(folder: string, filename: string, write: (pa
  */
 export async function copyInto(folder: string, source: string, filename = basename(source)): Promise<string> {
   if (dirname(source) === folder && !isRecorded(source)) return source;
-  const copy = (path: string) => {
+  const copy = async (path: string) => {
     assertNotRecorded(path);
-    return copyFile(source, path, constants.COPYFILE_EXCL);
+    await copyFile(source, path, constants.COPYFILE_EXCL);
+    try {
+      // A large file takes a while, and another computer may have recorded the path meanwhile.
+      assertNotRecorded(path);
+    } catch (error) {
+      await rm(path);
+      throw error;
+    }
   };
   return mkdir(folder, { recursive: true })
     .then(() => underFreeName(folder, filename, copy))
