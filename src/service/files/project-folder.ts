@@ -62,6 +62,8 @@ export const projectFolders: Handlers<typeof settings, 'getRootFolder' | 'setRoo
     const own = projectFolder(row<{ id: number; name: string }>('select id, name from projects where id = ?', project) ?? { id: project });
     const folder = assertInside(join(own, usableRelativePath(module || 'General') ?? module), own);
     makeRootFolder();
+    // Another computer may choose another root folder. The files in this one stay its own.
+    rememberChosenFiles([rootFolder()]);
     return copyInto(folder, source);
   },
 };
