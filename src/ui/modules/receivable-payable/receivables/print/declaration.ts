@@ -1,7 +1,8 @@
 import { DISPLAY_NAME } from '../../../../../data/product.ts';
 import { newestFirst } from '../../../../../rules/billing/claim-amounts.ts';
 import type { SettlementState } from '../../../../../rules/billing/settlement.ts';
-import { clientOf } from '../../../../../rules/projects/projects.ts';
+import { provinceTermFacts } from '../../../../../rules/law/jurisdictions.ts';
+import { clientOf, provinceOf } from '../../../../../rules/projects/projects.ts';
 import { longDate, todayIso } from '../../../../../rules/values/dates.ts';
 import { formatLedgerCad as money } from '../../../../../rules/values/money.ts';
 import { companyAddressLine, companyRegion } from '../../../../../rules/values/text.ts';
@@ -45,6 +46,7 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
   const [company, city] = [settings['company_name'], settings['company_city']];
   // The job can be in another province than the city in which the company swears.
   const province = city ? companyRegion(settings) : project.province;
+  const { statutoryHoldback } = provinceTermFacts(provinceOf(project, settings['market']));
   const name = settings['company_signatory_name'] || company;
   const capacity = settings['company_signatory_title'] || 'Project Manager';
   // This amount is sworn to, so only recorded payments count. A credit note settles a claim without a payment.
@@ -69,7 +71,7 @@ export function buildStatutoryDeclarationHtml(declaration: Declaration): PrintDo
           ? html`The Subcontractor has received from the payer the sum of <b>${received}</b> for progress claim #${prior.claim_number ?? '__'}, for the period ending ${periodOf(prior)} (the "Prior Claim Amount").`
           : 'This is the first progress payment claim under this contract.',
         `The Subcontractor has paid in full all amounts due to its workers, material suppliers and sub-subcontractors, and for equipment rentals, taxes and statutory remittances, including WSIB / WCB premiums, EI, CPP and income-tax withholdings, ${prior ? 'for the work up to the end of the period of the Prior Claim Amount' : 'as of the date of this declaration'}.`,
-        "No claims, liens, holdbacks, charges or encumbrances arising from the Subcontractor's work stand against the project up to that period, except the statutory holdback retained by the payer.",
+        `No claims, liens, holdbacks, charges or encumbrances arising from the Subcontractor's work stand against the project up to that period, except the ${statutoryHoldback ? 'statutory' : 'contractual'} holdback retained by the payer.`,
         html`This declaration supports the claim for progress payment for the period ending ${periodOf(claim)}, in the amount of <b>${money(claim?.gross_amount)}</b> (claim #${claim?.claim_number ?? '__'}), and is made to induce the payer to pay it.`,
         'I make this solemn declaration conscientiously believing it to be true, and knowing that it is of the same force and effect as if made under oath and by virtue of the Canada Evidence Act.',
       ],
