@@ -291,6 +291,13 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   await click('Word');
   // At its own size the logo would push the contract's title off the page.
   expect(String(await saveAs('ccdc.doc', 'CCDC-5B-Harbourline_Builders.doc'))).toContain('alt="logo" width="120" height="40"');
+
+  // A bid names no province. In the United States the company's state decides what the owner signs.
+  await callService(page, 'saveSettings', { market: 'US', default_state: 'TX' });
+  await showModule(page, 'bid-management');
+  await click('Generate client-facing proposal PDF');
+  expect((await savePdf('state.pdf', 'Proposal-Depot A-B.pdf')).join(' ')).toContain('Tex. Prop. Code');
+  await callService(page, 'saveSettings', { market: 'CA' });
 });
 
 it('a template is made from a type with a clause of the company, filled in and saved for Word', async () => {

@@ -2,6 +2,7 @@ import { CCDC_FORMS, type CcdcForm } from '../../../data/contracts/ccdc-forms.ts
 import { getProvinceTaxRules } from '../../../rules/law/jurisdictions.ts';
 import { gstHstLabel, gstHstRate } from '../../../rules/law/tax.ts';
 import { clientOf, contractPriceOf } from '../../../rules/projects/projects.ts';
+import { defaultRegion } from '../../../rules/projects/regions.ts';
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { num, safeJsonParse } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
@@ -50,7 +51,7 @@ export const blankContract = (project: Project | undefined, settings: Settings, 
   contract_price: contractPriceOf(project),
   contract_date: toIsoDate(today),
   completion_date: project?.end_date ?? '',
-  province: project?.province || settings['default_province'] || 'ON',
+  province: project?.province || defaultRegion(settings),
   terms_json: '',
 });
 

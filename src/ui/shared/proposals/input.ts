@@ -90,6 +90,6 @@ export interface ProposalInput {
   lineItems?: readonly LineItem[];
   company?: Partial<Company>;
   options?: Partial<ProposalOptions>;
-  /** The setting `default_province`. */
+  /** The company's province or state, for an estimate that names none. */
   defaultProvince?: string | null;
 }

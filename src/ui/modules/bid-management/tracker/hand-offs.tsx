@@ -53,7 +53,7 @@ export async function proposeBid({ id }: Bid): Promise<void> {
     estimate: { subtotal: price, total: price, assumptions: bid.notes },
     company: { ...company, name: company.name || '[Your Company Name — set in Settings]' },
     options: { bidNumber: proposal_no, addendaCount: num(bid.addenda_count) },
-    defaultProvince: settings['default_province'],
+    defaultProvince: defaultRegion(settings),
   });
   const printed = await act(() => exportProposalPdf(html, bid.project_name || 'bid'), {
     busy: 'Building proposal…',

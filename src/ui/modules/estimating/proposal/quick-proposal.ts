@@ -1,4 +1,5 @@
 import { estimateValidUntil } from '../../../../rules/estimating/tree.ts';
+import { defaultRegion } from '../../../../rules/projects/regions.ts';
 import { daysUntil, todayIso } from '../../../../rules/values/dates.ts';
 import { act, appContext, type Project } from '../../../kit/index.ts';
 import { companyOf } from '../../../shared/proposals/company.ts';
@@ -22,7 +23,7 @@ export function quickProposal(editor: Editor, project: Project) {
     company: { name: name || 'Your Construction Company', address, phone, email, currency, logoUrl },
     // The letter of a mailed bid names the estimate's number and last valid day.
     options: { bidNumber: tree.estimate.estimate_number ?? '', ...(daysLeft > 0 && { validityDays: daysLeft }) },
-    defaultProvince: settings['default_province'],
+    defaultProvince: defaultRegion(settings),
   });
 }
 

@@ -5,6 +5,7 @@ import { isCounted } from '../../../../rules/estimating/lines.ts';
 import type { Summary } from '../../../../rules/estimating/markup.ts';
 import { bidTaxes } from '../../../../rules/estimating/markup.ts';
 import type { Estimate } from '../../../../rules/estimating/tree.ts';
+import { defaultRegion } from '../../../../rules/projects/regions.ts';
 import { num, sumOf } from '../../../../rules/values/values.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import type { Company } from '../../../shared/proposals/company.ts';
@@ -121,7 +122,7 @@ export function proposalInput(
   settings: Settings,
 ): ProposalInput {
   const { assumptions, exclusions, drawingDate, includeSignature, ...options } = choices;
-  const province = estimate.province || settings['default_province'] || 'ON';
+  const province = estimate.province || defaultRegion(settings);
   return {
     project,
     estimate: { ...pricedEstimate(estimate, totals), assumptions, exclusions, drawing_date: drawingDate },
