@@ -187,7 +187,11 @@ it('a subcontract that goes to another company keeps no clearance of the former 
     await row(from).getByRole('button', { name: 'Edit' }).click();
     await dialog('Edit Subcontractor').getByLabel('Company Name').fill(to);
     await dialog('Edit Subcontractor').getByRole('button', { name: 'Save' }).click();
-    await dialog(`Replace the details of ${from}?`).getByRole('button', { name: answer }).click();
+    const question = dialog(`Replace the details of ${from}?`);
+    await question.waitFor();
+    // The second press of an Enter that saved the form.
+    await page.keyboard.press('Enter');
+    await question.getByRole('button', { name: answer }).click();
     await row(to).waitFor();
     return (await read('getSubcontractors', PROJECT))[0];
   };
