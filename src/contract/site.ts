@@ -23,7 +23,7 @@ export const site = {
    * save changed neither workers nor hours nor rate, so that an entry posted before stays as it is.
    */
   postFieldLogLabour: write<(project: Id, date: string, sameLabour?: boolean) => { id: Id | null }>(),
-  /** The 500 newest. */
+  /** Newest first. */
   getSitePhotos: read<(project: Id) => ListedPhoto[]>(),
   /** A data URL of at most 400 pixels a side. */
   getSitePhotoThumbnail: read<(id: Id) => string | null>(),

@@ -13,8 +13,8 @@ export interface Question {
   info?: boolean;
   /** Enter answers no: for a question that may come in the middle of typing. */
   defaultNo?: boolean;
-  /** Enter does nothing, where both buttons change data: a second press of the Enter that saved a form would choose unread. */
-  noDefault?: boolean;
+  /** Where both buttons change data: a second press of the Enter that saved a form would choose one before it is read. */
+  ignoresEnter?: boolean;
   /** A word that must be typed exactly before the button works. */
   typeToConfirm?: string;
 }
@@ -58,7 +58,7 @@ function Asked({ question, answer }: { question: Question; answer: (yes?: boolea
       }
       disableBackdropClose={false}
       onClose={() => answer()}
-      onConfirm={allowed && !question.noDefault ? () => answer(true) : undefined}
+      onConfirm={allowed && !question.ignoresEnter ? () => answer(true) : undefined}
       footer={
         <>
           <button type="button" className="button" autoFocus={question.defaultNo} onClick={() => answer(false)}>

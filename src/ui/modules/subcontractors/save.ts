@@ -26,7 +26,7 @@ export async function saveSubcontractor(changes: Subcontractor): Promise<Answer<
     message: `Contact, WSIB or insurance details of ${before!.company_name} are still in this subcontract. Replace them by those of ${company_name}, and empty what your lists do not say of it? Keep them if you only corrected the name.`,
     confirmLabel: 'Replace',
     cancelLabel: 'Keep',
-    noDefault: true,
+    ignoresEnter: true,
   });
   if (replace === undefined) return { success: false, error: 'cancelled' };
   return api.saveSubcontractor(replace ? { ...changes, ...former } : changes);
