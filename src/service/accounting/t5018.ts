@@ -66,7 +66,7 @@ function slipOf(payee: T5018Payee, vendor: Partial<Vendor>, filing: T5018Filing)
     },
     recipientType: vendor.recipient_type || (vendor.sin && !vendor.bn15 ? INDIVIDUAL : CORPORATION),
     bn15: vendor.bn15,
-    sin: vendor.sin && unwrapSecret(vendor.sin),
+    sin: vendor.sin ? unwrapSecret(vendor.sin) : null,
     reportPeriodEndDate: filing.end,
     contractPaymentAmount: roundCents(payee.gross),
   };
@@ -123,6 +123,8 @@ async function saveXml(xml: string, name = '') {
 export const t5018: Handlers<typeof accounting, 'getT5018Return' | 'saveT5018Return' | 't5018SaveXml'> = {
   getT5018Return(filing) {
     const { payees, slips, built } = prepareReturn(filing);
+    // The vendor's form shows such a SIN as present.
+    const unreadable = slips.filter(slip => slip.recipientType === T5018_RECIPIENT_TYPES.INDIVIDUAL && slip.sin === '');
     return {
       payeeCount: payees.length,
       slips: slips.map(slip => ({
@@ -133,7 +135,10 @@ export const t5018: Handlers<typeof accounting, 'getT5018Return' | 'saveT5018Ret
       })),
       totalAmount: roundCents(built.totalAmount),
       errors: built.errors,
-      warnings: built.warnings,
+      warnings: [
+        ...unreadable.map(slip => `The SIN of ${slip.recipientName} was typed on another computer. Type it again in the Vendor List.`),
+        ...built.warnings,
+      ],
     };
   },
 
