@@ -42,7 +42,7 @@ const CASES: [button: string, state: State, texts: string[], after: Amounts | st
   ['Award', 'signed', [REPLACED], [60_500, 60_000, 40_000, 60_500]],
   ['Award', 'billed', [REPLACED], BILLED],
   [SCHEDULE, 'open', ['Replace — wipe current SOV'], [100_500, 100_000, 40_000, 60_500]],
-  [SCHEDULE, 'signed', ['Replace — wipe current SOV'], [100_500, 100_000, 40_000, 60_500]],
+  [SCHEDULE, 'signed', ['Replace — wipe current SOV', AGREED], [100_500, 100_000, 40_000, 60_500]],
   [SCHEDULE, 'billed', ['Replace — wipe current SOV'], BILLED],
   ['Convert to Contract', 'open', [`Contract value: ${CHANGED}`], [60_500, 60_000, 40_000, 100_500]],
   ['Convert to Contract', 'signed', [REPLACED], [60_500, 60_000, 40_000, 100_500]],
