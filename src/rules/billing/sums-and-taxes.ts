@@ -101,7 +101,8 @@ export function kindsOfRows(rows: readonly ListedRow[]): RowKind[] {
     if (kind === 'tax') taxesBelowLine.add('line', amount);
     if (kind === 'line' && amount !== 0) [taxesBelowLine, lastLine] = [new Section(), row];
   }
-  // A total with nothing above it is the price itself, unless its breakdown follows.
+  // A total with nothing above it is the price itself, unless its breakdown follows. It counts as a line in `all`, with its breakdown. Below
+  // "Lump sum price", which can be a line, one other line of the same amount is no breakdown.
   if (price && !all.isSummedBy(2 * price.amount, namedBy(price.name) === 'price' ? 3 : 2)) kinds[rows.indexOf(price)] = 'line';
   return kinds;
 }

@@ -7,8 +7,7 @@ import { plural } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, choose, confirm, type Field, Fields, FormDialog, money, showDialog, text, toast, useForm } from '../../kit/index.ts';
-import { contractAt, contractChange, contractStays, contractWarning, previewPush } from '../../shared/cost/estimate-push.ts';
-import { formatAmount } from '../../shared/cost/formats.ts';
+import { contractChange, contractWarning, previewPush, scheduleWarning } from '../../shared/cost/estimate-push.ts';
 import { patchEstimate, patchRows } from './edits.ts';
 import { roundedCad } from './formats.ts';
 import { budgetLinesOf } from './rules.ts';
@@ -78,17 +77,11 @@ export async function pushToScheduleOfValues(editor: Editor): Promise<void> {
     confirmLabel: 'Continue',
   };
   if (!ids || !(await confirm(question))) return;
-  const read = await act(() => api.getContract(ids.project_id));
-  if (!read.ok) return;
-  const contract = read.value;
-  const price = preTaxBid(editor.getState().totals.summary);
-  // Claims bill the schedule, so one at another price would bill another contract than the agreed one.
-  const isOther = contract.isAgreed && contract.value !== contractAt(contract, price);
+  const contract = await act(() => api.getContract(ids.project_id));
+  if (!contract.ok) return;
   const replace = await choose({
     title: 'Merge mode',
-    message: `How should we handle existing SOV lines?\n\n• Replace — wipe current SOV and rebuild from this estimate.\n• Append — keep existing lines and add the new ones.${
-      isOther ? `\n\n⚠ This estimate comes to ${formatAmount(price)}. ${contractStays(contract)}.` : ''
-    }`,
+    message: `How should we handle existing SOV lines?\n\n• Replace — wipe current SOV and rebuild from this estimate.\n• Append — keep existing lines and add the new ones.${scheduleWarning(contract.value, preTaxBid(editor.getState().totals.summary))}`,
     confirmLabel: 'Replace existing',
     cancelLabel: 'Append instead',
   });

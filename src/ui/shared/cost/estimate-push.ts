@@ -28,6 +28,12 @@ export function contractWarning(contract: Contract, price: number): string {
   return `\n\n${contract.isAgreed ? '⚠ This replaces the agreed contract' : 'Contract value'}: ${contractChange(contract, price)}`;
 }
 
+/** The same for the schedule of values: claims bill it, so at another price they would not bill the agreed contract. */
+export const scheduleWarning = (contract: Contract, price: number): string =>
+  contract.isAgreed && contract.value !== contractAt(contract, price)
+    ? `\n\n⚠ This estimate comes to ${formatAmount(price)}. ${contractStays(contract)}.`
+    : '';
+
 const budgetOf = (line?: Saved<'masterformat_budget'>) => num(line?.original_budget);
 const nameOf = ({ scope, description, division_name }: BudgetLine) =>
   [...new Set([scope, description || division_name])].filter(Boolean).join(' · ');
