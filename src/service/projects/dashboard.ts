@@ -44,7 +44,7 @@ function billedClaims(): ClaimSums[] {
 const BILL_OWED = `round(${sqlBillTotal('i')} - (${settled('invoice_id', 'i')}), 2)`;
 /** Bills of vendors that still have to be paid, and their credits. */
 const UNPAID_BILL = `i.due_date > '' and lower(trim(coalesce(i.status, ''))) not in ('', 'paid') and ${sqlConditions('i').SQL_BILL_LIVE}
-  and (${BILL_OWED} > 0 or i.total < 0)`;
+  and (${BILL_OWED} > 0 or ${sqlBillTotal('i')} < 0)`;
 const unpaidBills = (when: string, ...days: string[]): DashboardSummary['upcomingAP'] =>
   rows(
     `select i.*, p.name as project_name, ${BILL_OWED} as owed
