@@ -26,8 +26,8 @@ test.each([
   expect(settlementFinder('claim', payments, notes)(claim)).toMatchObject(expected);
 });
 
-test('a bill without a total is due its amount and tax', () => {
-  expect(invoiceSettlement({ id: 7, total: '', amount: 100, tax_amount: 13 }, receipt(40))).toMatchObject({ due: 113, outstanding: 108 });
+test.each(['', 0])('a bill with a total of "%s" is due its amount and tax', total => {
+  expect(invoiceSettlement({ id: 7, total, amount: 100, tax_amount: 13 }, receipt(40))).toMatchObject({ due: 113, outstanding: 108 });
 });
 
 test('aging buckets end on days 0, 30, 60 and 90', () => {

@@ -43,13 +43,13 @@ export const SETTLED = 0.005;
 /** How far a payment may go beyond what is owing. */
 const OVERPAYMENT = 0.009;
 
-/** A claim is due net of holdback, a bill with its tax. A stored 0 is 0. */
+/** A claim is due net of holdback, which can be 0; a bill with its tax. Old bills were stored with a total of 0. */
 export const documentDue = (kind: DocumentKind, document: SettledDocument): number =>
   kind === 'claim'
     ? num(document.net_amount, num(document.gross_amount) - num(document.holdback_amount))
-    : num(document.total, num(document.amount) + num(document.tax_amount));
+    : num(document.total) || num(document.amount) + num(document.tax_amount);
 
-/** The total of a vendor bill in SQL, where `bill` is the name of its row. Old bills were stored without it. */
+/** What is due on a vendor bill, in SQL, where `bill` is the name of its row. */
 export const sqlBillTotal = (bill: string): string => `coalesce(nullif(${bill}.total + 0, 0), ${bill}.amount + ${bill}.tax_amount)`;
 
 /** A credit note settles its amount and its tax. */

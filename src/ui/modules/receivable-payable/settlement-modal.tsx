@@ -34,7 +34,6 @@ import {
   useRead,
   useUnsavedPart,
 } from '../../kit/index.ts';
-import { withTotal } from './payables/rules.ts';
 
 type Payment = Row<'payments'>;
 type CreditNote = Row<'credit_notes'>;
@@ -165,7 +164,7 @@ function Settlement({ kind, doc, settlements }: { kind: DocumentKind; doc: Settl
   const { payments, creditNotes, lockedThrough } = settlements;
   const { due, paid, credited, outstanding } = isClaim
     ? claimSettlement(doc, payments, creditNotes)
-    : invoiceSettlement(withTotal(doc), payments, creditNotes);
+    : invoiceSettlement(doc, payments, creditNotes);
   const history = historyOf(kind, doc, settlements);
   const today = todayIso();
   const link = {

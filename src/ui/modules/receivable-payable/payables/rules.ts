@@ -15,7 +15,7 @@ export const billTotal = (bill: Partial<Bill>): number => num(bill.total) || add
 
 export const withTotal = <Stored extends Partial<Bill>>(bill: Stored): Stored => ({ ...bill, total: billTotal(bill) });
 
-/** A missing total is stored along with the status, since payments are measured against the stored total. */
+/** A missing total is stored along with the status. */
 export const statusChange = (bill: Bill, status: string): Partial<Bill> => ({
   id: bill.id,
   project_id: bill.project_id,
@@ -45,7 +45,7 @@ export function payableTotals(
   today: DateLike,
 ) {
   const settlementOf = settlementFinder('invoice', payments, creditNotes);
-  const owing = (bill: Bill) => settlementOf(withTotal(bill)).outstanding;
+  const owing = (bill: Bill) => settlementOf(bill).outstanding;
   const overdue = bills.filter(bill => daysOverdue(bill, today) > 0);
   // A draft owes nothing yet, which does not make it paid.
   const issued = bills.filter(bill => isLiveBill(bill) && normalized(bill.status) !== 'draft');
