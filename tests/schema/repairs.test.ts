@@ -37,13 +37,15 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
       insert into loan_draws (id, project_id, financing_source_id, draw_number, draw_date, amount, status) values
         (1, 1, 1, 1, '2025-03-01', 100, 'Funded'), (2, 1, 2, 1, '2025-03-01', 100, 'approved'), (3, 1, 1, 2, '2025-03-02', 25, 'funded'),
         (4, 1, 1, 3, '2025-03-03', 70, 'funded'), (5, 1, 3, 9, '2025-03-04', 40, 'funded'), (6, 1, 1, 4, '2025-03-05', 9, 'funded'),
-        (7, 1, 1, 1, '2025-03-01', 100, 'rejected'), (8, 2, 1, 1, '2025-03-01', 100, 'funded');
+        (7, 1, 1, 1, '2025-03-01', 100, 'rejected'), (8, 2, 1, 1, '2025-03-01', 100, 'funded'),
+        (9, 1, 1, 5, '2025-03-06', 60, 'submitted');
       insert into journal_entries (id, project_id, reference, entry_date, amount, description, debit_account, credit_account) values
         (11, 1, 'DRAW-1', '2025-03-01', 100, 'Loan Draw #1 — Loan B: Framing', '', ''),
         (12, 1, 'DRAW-1', '2025-03-01', 100, 'Loan Draw #1 — Loan', '', ''),
         (13, 1, 'DRAW-3', '2025-03-02', 25, 'Loan Draw #— — Loan', '', ''),
         (14, 1, 'DRAW-3', '2025-03-03', 75, 'Loan Draw #3 — Loan', '', ''),
-        (15, 1, 'DRAW-9', '2025-03-04', 40, 'Loan Draw #9 — Mortgage', '', '')`,
+        (15, 1, 'DRAW-9', '2025-03-04', 40, 'Loan Draw #9 — Mortgage', '', ''),
+        (16, 1, 'DRAW-5', '2025-03-06', 60, 'Loan Draw #5 — Loan', '', '')`,
     read: 'select id, journal_entry_id from loan_draws',
     repaired: [
       [1, 12],
@@ -54,6 +56,7 @@ const cases: { what: string; stored: string; read: string; repaired: unknown[][]
       [6, null],
       [7, null],
       [8, null],
+      [9, 16],
     ],
   },
   {

@@ -7,6 +7,7 @@ interface Draw {
   draw_date: string | null;
   amount: number;
   source: string;
+  is_drawn: 0 | 1;
 }
 
 interface Entry {
@@ -21,16 +22,18 @@ interface Entry {
 const namesSource = (entry: Entry, source: string) => `${entry.description}:`.includes(` — ${source}:`);
 
 /**
- * Older versions did not store which journal entry a draw had posted. Draws can share a number, so an entry goes first to one of its date and
- * amount, also when that draw was numbered or renumbered since. Two sources can each have a draw 1, so the entry has to name the source
- * too. After a source was renamed its entries name none, and are recognised by their date and amount.
+ * Older versions did not store which journal entry a draw had posted. Draws can share a number, so an entry goes first to one of its date
+ * and amount, also when that draw was numbered or renumbered since. Two sources can each have a draw 1, so the entry has to name the source
+ * too. After a source was renamed its entries name none, and are recognised by their date and amount. A draw that was set back after its
+ * approval has an entry too, or its next approval would post a second one. Approved draws come first.
  */
 export function linkDrawEntries(database: Database.Database): void {
   const draws = database
     .prepare<[], Draw>(
-      `select d.id, d.project_id, coalesce(d.draw_number, d.id) as number, draw_date, amount, coalesce(nullif(source_name, ''), 'Loan') as source
+      `select d.id, d.project_id, coalesce(d.draw_number, d.id) as number, draw_date, amount, coalesce(nullif(source_name, ''), 'Loan') as source,
+         lower(trim(d.status)) in ('approved', 'funded') as is_drawn
        from loan_draws d left join financing_sources s on s.id = d.financing_source_id
-       where journal_entry_id is null and lower(trim(d.status)) in ('approved', 'funded') order by draw_date desc`,
+       where journal_entry_id is null order by draw_date desc`,
     )
     .all();
   if (draws.length === 0) return;
@@ -52,9 +55,10 @@ export function linkDrawEntries(database: Database.Database): void {
 
   const open = new Set(draws);
   for (const isEntryOf of [
-    (draw: Draw, entry: Entry) => hasNumber(draw, entry) && isExact(draw, entry),
+    (draw: Draw, entry: Entry) => draw.is_drawn && hasNumber(draw, entry) && isExact(draw, entry),
+    (draw: Draw, entry: Entry) => draw.is_drawn && isExact(draw, entry),
+    (draw: Draw, entry: Entry) => draw.is_drawn && hasNumber(draw, entry) && namesSource(entry, draw.source),
     isExact,
-    (draw: Draw, entry: Entry) => hasNumber(draw, entry) && namesSource(entry, draw.source),
   ]) {
     for (const draw of open) {
       const found = [...entries].find(entry => entry.project_id === draw.project_id && isEntryOf(draw, entry));
