@@ -7,7 +7,6 @@ import {
   assembliesOf,
   type Component,
   componentsOf,
-  type EstimateTree,
   newAssembly,
   newComponent,
   newTrade,
@@ -74,24 +73,18 @@ function offerUndo(
   toast(`${thing} ${done}`, { id, description, duration: UNDO_TIME, action: { label: 'Undo', onClick } });
 }
 
-/** The last use of each assembly's link button. It can be undone for a time. */
-const linkings = new Map<string | null, { undo: Edit; until: number; isUndone?: boolean }>();
-
-/** Deleted lines as they come back. Links that were undone meanwhile are undone on them too. */
-const withUndoneLinks = (tree: EstimateTree, lines: Component[]): Component[] =>
-  lines.map(line => {
-    const linking = linkings.get(line.client_assembly_id);
-    return linking?.isUndone ? linking.undo({ ...tree, components: [line] }).components[0] : line;
-  });
+/** Deleted lines as Undo brings them back. Links that are undone in the meantime are undone on them, too. */
+const deletedLines = new Map<string, Component>();
 
 export function deleteTradeWithUndo(editor: Editor, trade: Trade): void {
   const removed = rowsOfTrade(editor.getState().tree, trade);
+  for (const line of removed.components) deletedLines.set(line.client_id, line);
   editor.change(deleteTrade(trade.client_id));
   if (editor.getState().scope === trade.client_id) editor.openScope(ALL_SCOPES);
   offerUndo(editor, 'Trade', 'deleted', {
     id: trade.client_id,
     description: `"${trade.name || 'Trade'}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,
-    undo: tree => restoreTrade({ ...removed, components: withUndoneLinks(tree, removed.components) })(tree),
+    undo: tree => restoreTrade({ ...removed, components: removed.components.map(line => deletedLines.get(line.client_id)!) })(tree),
   });
 }
 
@@ -103,14 +96,17 @@ export async function confirmDeleteTrade(editor: Editor, trade: Trade): Promise<
 export function deleteLineWithUndo(editor: Editor, key: string): void {
   const { components } = editor.getState().tree;
   const index = components.findIndex(line => line.client_id === key);
-  const deleted = components[index];
+  deletedLines.set(key, components[index]);
   editor.change(deleteComponent(key));
   offerUndo(editor, 'Component', 'deleted', {
     id: key,
-    description: `"${deleted.name || 'Component'}"`,
-    undo: tree => restoreComponent(withUndoneLinks(tree, [deleted])[0], index)(tree),
+    description: `"${components[index].name || 'Component'}"`,
+    undo: tree => restoreComponent(deletedLines.get(key)!, index)(tree),
   });
 }
+
+/** The last use of each assembly's link button, while it can be undone. */
+const linkings = new Map<string, { undo: Edit; until: number }>();
 
 /**
  * Links all lines of an assembly to its primary quantity, or none. A second press does not bring back which of them were linked, so Undo
@@ -121,8 +117,7 @@ export function linkLines(editor: Editor, { client_id: key, name }: Assembly, qt
   const earlier = linkings.get(key);
   const lines = componentsOf(earlier && Date.now() < earlier.until ? earlier.undo(tree) : tree, key);
   const undo = restoreLinks(lines, qty_inherits);
-  const linking = { undo, until: Date.now() + UNDO_TIME, isUndone: false };
-  linkings.set(key, linking);
+  linkings.set(key, { undo, until: Date.now() + UNDO_TIME });
   editor.change(patchRows('components', line => (line.client_assembly_id === key ? { qty_inherits } : undefined)));
   const linked = editor.getState().tree;
   if (undo(linked) === linked) toast.dismiss(key);
@@ -131,7 +126,8 @@ export function linkLines(editor: Editor, { client_id: key, name }: Assembly, qt
       id: key,
       description: `"${name || 'Assembly'}" — ${plural(lines.length, 'component')}`,
       undo(tree) {
-        linking.isUndone = true;
+        const deleted = lines.flatMap(line => deletedLines.get(line.client_id) ?? []);
+        for (const line of undo({ ...tree, components: deleted }).components) deletedLines.set(line.client_id, line);
         return undo(tree);
       },
     });
