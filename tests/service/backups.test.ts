@@ -184,7 +184,7 @@ it('backs up into the folder that the user chose, as long as it can be written',
   expect(await backUpUnattended()).toMatchObject({ ok: true, path: join(folder, 'backup-2026-03-01T12-00-00-000Z.zip') });
 
   vi.setSystemTime(new Date('2026-03-02T12:00:00Z'));
-  const free = (path: unknown) => (String(path).startsWith(chosen) ? 10 ** 9 : 0);
+  const free = (path: unknown) => (String(path).startsWith(chosen) ? 10 ** 7 : 0);
   vi.mocked(statfs).mockImplementation(async path => ({ blocks: 1, bsize: 1, bavail: free(path) }) as StatsFs);
   // Stands for this computer's full disk: no copy of the database can be written there.
   mkdirSync(join(folder, '.staging-2026-03-02T12-00-00-000Z.db'));

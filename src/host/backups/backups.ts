@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { database, isDatabaseOpen } from '../../service/core/database.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { errorText, fileReason } from '../../service/core/errors.ts';
-import { hasRoomFor } from '../../service/files/writable.ts';
+import { freeBytes, hasRoomFor } from '../../service/files/writable.ts';
 import { setting } from '../../service/settings/store.ts';
 import { fileStamp } from '../file-stamp.ts';
 import { activeDataRoot } from '../storage/storage-mode.ts';
@@ -69,13 +69,14 @@ async function withRoom(folder: string, write: () => Promise<void>, check?: () =
 
 /**
  * Passes a consistent copy of the live database to `use`. A corrupt copy is refused: rotation would eventually replace every good
- * backup with it. The copy is made in the default backup folder, or in `target` if only that has room.
+ * backup with it. The copy is made in the default backup folder, or in `target` if the default one is short of room and `target` has more.
  */
 export async function withCopy<T>(target: string, use: (copy: string) => Promise<T>): Promise<T> {
   const live = database().name;
   const { size } = await stat(live);
   await mkdir(defaultBackupDir(), { recursive: true });
-  const folder = !(await hasRoomFor(size, defaultBackupDir())) && (await hasRoomFor(size, target)) ? target : defaultBackupDir();
+  const isShort = !(await hasRoomFor(size, defaultBackupDir())) && (await freeBytes(target)) > (await freeBytes(defaultBackupDir()));
+  const folder = isShort ? target : defaultBackupDir();
   return withUnfinished(join(folder, `.staging-${fileStamp()}.db`), async copy => {
     // An automatic WAL checkpoint would make a write wait for the busy disk.
     database().pragma('wal_autocheckpoint = 0');
