@@ -261,6 +261,9 @@ it('takes attachments and drawings along to another installation, and replaces n
   for (const name of ['plan.pdf', 'permit.pdf']) {
     await service.api.addProjectAttachment({ projectId: 1, sourcePath: write(join(userData, 'Documents', name), `${name} of Tower`) });
   }
+  // Of a computer that shared the company: its file is in no backup of this one.
+  const hers = '/home/bea/projects/1/plan.pdf';
+  insertRow('project_attachments', { project_id: 1, filename: 'plan.pdf', file_path: hers, file_size: 5 });
   write(join(userData, 'drawings', '1', 'originals', 'a.pdf'), 'drawing');
   write(join(userData, 'certifications', 'card.pdf'), 'card');
   const zip = join(mkdtempSync(join(tmpdir(), 'hbk-zip-')), 'all.zip');
@@ -276,42 +279,54 @@ it('takes attachments and drawings along to another installation, and replaces n
   for (let time = 0; time < 2; time++) {
     expect(await restoreFrom(zip)).toMatchObject({ ok: true, filesMissing: 1 });
     service.window.connection.token = signIn();
-    expect(attached()).toEqual(['plan (2).pdf', 'permit.pdf'].map(name => join(there, 'projects', '1', name)));
+    expect(attached()).toEqual([...['plan (2).pdf', 'permit.pdf'].map(name => join(there, 'projects', '1', name)), hers]);
   }
-  expect(attached().map(path => readFileSync(path, 'utf8'))).toEqual(['plan.pdf of Tower', 'permit.pdf of Tower']);
+  const contents = attached()
+    .slice(0, 2)
+    .map(path => readFileSync(path, 'utf8'));
+  expect(contents).toEqual(['plan.pdf of Tower', 'permit.pdf of Tower']);
   expect(readFileSync(taken, 'utf8')).toBe('another plan');
   expect(readFileSync(join(there, 'drawings', '1', 'originals', 'a.pdf'), 'utf8')).toBe('drawing');
   expect(readdirSync(join(there, 'projects', '1'))).toHaveLength(3);
   rmSync(dirname(zip), { recursive: true });
 });
 
-it('restores an attachment that was replaced by another file of its name, and keeps that one', async () => {
-  addProject('Tower');
-  const sourcePath = join(userData, 'Documents', 'plan.pdf');
-  mkdirSync(dirname(sourcePath));
-  const attach = async (content: string) => {
-    writeFileSync(sourcePath, content);
-    return (await service.api.addProjectAttachment({ projectId: 1, sourcePath })) as unknown as { data: { id: number; file_path: string } };
-  };
-  const { data: first } = await attach('first plan');
-  const elsewhere = join(userData, 'Documents', first.file_path.slice(userData.length));
-  mkdirSync(dirname(elsewhere), { recursive: true });
-  writeFileSync(elsewhere, 'no attachment');
-  insertRow('documents', { project_id: 1, title: 'Plan', file_path: elsewhere });
-  const zip = join(userData, 'all.zip');
-  service.window.choose(zip);
-  await service.api.exportBackup();
-  await service.api.deleteProjectAttachment(first.id);
-  const { data: later } = await attach('a later plan');
+it.each(['local', 'shared'])(
+  'restores an attachment that was replaced by another file of its name, and keeps that one (%s)',
+  async mode => {
+    service.close();
+    writeFileSync(join(userData, 'local.json'), JSON.stringify({ mode, dataRoot: join(userData, 'share') }));
+    mkdirSync(join(userData, 'share'));
+    service = await startService({ userData });
+    addProject('Tower');
+    const sourcePath = join(userData, 'Documents', 'plan.pdf');
+    mkdirSync(dirname(sourcePath));
+    const attach = async (content: string) => {
+      writeFileSync(sourcePath, content);
+      return (await service.api.addProjectAttachment({ projectId: 1, sourcePath })) as unknown as {
+        data: { id: number; file_path: string };
+      };
+    };
+    const { data: first } = await attach('first plan');
+    const elsewhere = join(userData, 'Documents', first.file_path.slice(userData.length));
+    mkdirSync(dirname(elsewhere), { recursive: true });
+    writeFileSync(elsewhere, 'no attachment');
+    insertRow('documents', { project_id: 1, title: 'Plan', file_path: elsewhere });
+    const zip = join(userData, 'all.zip');
+    service.window.choose(zip);
+    await service.api.exportBackup();
+    await service.api.deleteProjectAttachment(first.id);
+    const { data: later } = await attach('a later plan');
 
-  expect(await restoreFrom(zip)).toMatchObject({ ok: true });
-  const restored = rows<{ path: string }>('select file_path as path from project_attachments').map(({ path }) =>
-    readFileSync(path, 'utf8'),
-  );
-  expect(restored).toEqual(['first plan']);
-  expect(value('select file_path from documents')).toBe(elsewhere);
-  expect(readFileSync(later.file_path, 'utf8')).toBe('a later plan');
-});
+    expect(await restoreFrom(zip)).toMatchObject({ ok: true });
+    const restored = rows<{ path: string }>('select file_path as path from project_attachments').map(({ path }) =>
+      readFileSync(path, 'utf8'),
+    );
+    expect(restored).toEqual(['first plan']);
+    expect(value('select file_path from documents')).toBe(elsewhere);
+    expect(readFileSync(later.file_path, 'utf8')).toBe('a later plan');
+  },
+);
 
 it('brings a restored database of an older version to the present schema', async () => {
   const old = new Database(join(userData, 'old.db'));

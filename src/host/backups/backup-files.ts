@@ -31,6 +31,8 @@ interface Stored {
   column: string;
   path: string;
   entry: string;
+  /** This computer has another file at that path. */
+  isReplaced: boolean;
 }
 
 async function* filesIn(backup: string): AsyncGenerator<ZipEntry> {
@@ -39,7 +41,8 @@ async function* filesIn(backup: string): AsyncGenerator<ZipEntry> {
 
 /**
  * Attachments are stored with their path on the computer of the backup. Returns those that this computer does not have there, or only
- * another file of that name, such as a later version.
+ * another file of that name, such as a later version. Computers that share a company may each have stored a "quote.pdf": the backup has
+ * only the file of one, which is told by its size.
  */
 function movedPaths(candidate: Database.Database, entries: Map<string, number>): Stored[] {
   const { userData } = desktop().folders;
@@ -47,17 +50,29 @@ function movedPaths(candidate: Database.Database, entries: Map<string, number>):
     const parts = path.split(/[\\/]/);
     return parts.map((_, index) => parts.slice(index).join('/')).find(end => entries.has(end));
   };
-  return (Object.keys(tables) as TableName[]).flatMap(table =>
+  const sameSize = new Map<string, Set<string>>();
+  const stored = (Object.keys(tables) as TableName[]).flatMap(table =>
     filePathsOf(table).flatMap(column => {
-      const paths = candidate.prepare(`select distinct ${column} from ${table} where ${column} <> '' and ${column} not like 'data:%'`);
-      return (paths.pluck().all() as string[]).flatMap(path => {
+      const size = column === 'file_path' && 'file_size' in tables[table].columns ? 'file_size' : 'null';
+      const rows = candidate.prepare(
+        `select distinct ${column} as path, ${size} as size from ${table} where ${column} <> '' and ${column} not like 'data:%'`,
+      );
+      return (rows.all() as { path: string; size: number | null }[]).flatMap(({ path, size }) => {
         const entry = entryOf(path);
-        const local = resolve(userData, path);
-        const isReplaced = (own: string) => local === join(userData, own) && statSync(local).size !== entries.get(own);
-        return entry && (!existsSync(local) || isReplaced(entry)) ? [{ table, column, path, entry }] : [];
+        if (!entry) return [];
+        if (size === entries.get(entry)) sameSize.set(entry, (sameSize.get(entry) ?? new Set()).add(path));
+        return [{ table, column, path, entry }];
       });
     }),
   );
+  return stored.flatMap(found => {
+    const { path, entry } = found;
+    if (sameSize.get(entry)?.has(path) === false) return [];
+    const local = resolve(userData, path);
+    const isHere = existsSync(local);
+    const isReplaced = isHere && local === join(userData, entry) && statSync(local).size !== entries.get(entry);
+    return !isHere || isReplaced ? [{ ...found, isReplaced }] : [];
+  });
 }
 
 const UNFINISHED = '.restore-tmp';
@@ -114,7 +129,8 @@ async function unpackMissing(backup: string, moved: Set<string>): Promise<Unpack
 
 /**
  * Unpacks the attachments and drawings of a full backup that are missing here. With `relink`, the candidate's rows then name their local
- * paths; otherwise this computer remembers that it has them. Returns the new files and how many could not be written.
+ * paths; otherwise this computer remembers that it has them, and only a row whose path has another file here gets a new one. Returns the
+ * new files and how many could not be written.
  */
 export async function restoreFiles(backup: string, { relink }: { relink: boolean }): Promise<Pick<Unpacked, 'added' | 'failed'>> {
   const entries = new Map<string, number>();
@@ -124,12 +140,14 @@ export async function restoreFiles(backup: string, { relink }: { relink: boolean
   const candidate = new Database(candidatePath());
   try {
     const moved = movedPaths(candidate, entries);
-    const { places, added, failed } = await unpackMissing(backup, new Set(relink ? moved.map(({ entry }) => entry) : []));
+    const getsPath = ({ isReplaced }: Stored) => relink || isReplaced;
+    const { places, added, failed } = await unpackMissing(backup, new Set(moved.filter(getsPath).map(({ entry }) => entry)));
     const isNew = new Set(added);
     candidate.transaction(() => {
-      for (const { table, column, path, entry } of moved) {
+      for (const stored of moved) {
+        const { table, column, path, entry } = stored;
         const place = places.get(entry);
-        if (place && relink) {
+        if (place && getsPath(stored)) {
           // Drawings are kept by their path below the user-data folder.
           const local = entry.startsWith('drawings/') ? relative(userData, place) : place;
           candidate.prepare(`update ${table} set ${column} = ? where ${column} = ?`).run(local, path);
