@@ -6,7 +6,6 @@ import { normalized } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, FormField, Input, Modal, NumberInput, useBusy, useMayWrite, useUnsaved } from '../../kit/index.ts';
 import { BID_OUTCOMES } from './choices.ts';
-import { patchEstimate } from './edits.ts';
 import { useEditor } from './store.ts';
 
 const ICONS: Record<string, LucideIcon> = { won: Trophy, lost: ThumbsDown, withdrawn: Undo2 };
@@ -54,7 +53,7 @@ function BidOutcomeDialog({ estimate, details, onDetails, onClose }: DialogProps
       },
     );
     if (!saved.ok) return;
-    editor.change(patchEstimate(values));
+    editor.takeStored(values);
     onDetails({ actualCost: values.actual_cost, notes });
     onClose();
   });
