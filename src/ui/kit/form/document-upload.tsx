@@ -92,11 +92,11 @@ function Review({ file, read: { invoice, blank, errorCells = [] }, close }: Revi
           <p className="quiet">Review the extracted values below and correct any errors before applying.</p>
         )}
         <ErrorCells cells={errorCells} />
+        {invoice.leftOut && <p className="quiet">{invoice.leftOut}</p>}
         <Fields form={form} of={FIELDS} />
         {invoice.lineItems.length > 0 && (
           <section className="read-lines">
             <h3>Line Items ({invoice.lineItems.length})</h3>
-            {invoice.leftOut && <p className="quiet">{invoice.leftOut}</p>}
             <Table columns={LINES} data={invoice.lineItems} />
           </section>
         )}
