@@ -35,6 +35,9 @@ export const costCategoryColours = new Map([
   ['committed', '#16a34a'],
   ['subcontract', '#059669'],
   ['purchase order', '#6366f1'],
+  ['material', '#92400e'],
+  ['labour', '#db2777'],
+  ['equipment', '#0e7490'],
 ]);
 
 const PROGRESS_COLOURS = { green: '#16a34a', blue: '#2563eb', yellow: '#f59e0b' };
