@@ -8,6 +8,7 @@ import {
   taxRules,
   taxRulesMeta,
 } from '../../data/jurisdictions.ts';
+import { productIdentity } from '../../data/product.ts';
 import { US_STATES } from '../../data/us-states.ts';
 import { addDaysIso, type DateLike, PUBLICATION_DAYS } from '../values/dates.ts';
 import { formatRatePercent } from './tax.ts';
@@ -62,7 +63,7 @@ export const appliedRulesStamp = (code: string, now: Date): AppliedRules => ({
   taxRulesVersion: taxRulesMeta.version,
   statuteCitation: statuteCitationFor(code),
   appliedAt: now.toISOString(),
-  appVersion: '1.0.0',
+  appVersion: productIdentity.appVersion,
 });
 
 /** The versions printed on documents. */
