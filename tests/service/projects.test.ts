@@ -55,6 +55,24 @@ describe('project records', () => {
     expect(await baselineAfter(600_000)).toBe(479_999.9);
   });
 
+  it('moves tracked holdback with the certificate that it waits for', async () => {
+    const { id } = await create({ name: 'Tower', province: 'ON', substantial_performance_date: '2027-12-31' });
+    const [, , released] = ['2027-12-31', '2027-06-30', '2027-12-31'].map(date =>
+      insertRow('lien_holdback_releases', { project_id: id, substantial_performance_date: date, lien_expiry_date: `end of ${date}` }),
+    );
+    run("update lien_holdback_releases set status = 'released' where id = ?", released!.id);
+    const endsAfter = async (changes: object) => {
+      await data(service.api.updateProject(id, changes));
+      return rows('select lien_expiry_date as ends from lien_holdback_releases order by id').map(row => row.ends);
+    };
+    const kept = ['end of 2027-06-30', 'end of 2027-12-31'];
+    expect(await endsAfter({ name: 'Spire' })).toEqual(['end of 2027-12-31', ...kept]);
+    expect(await endsAfter({ substantial_performance_date: '2028-01-31' })).toEqual(['2028-03-31', ...kept]);
+    expect(await endsAfter({ province: 'BC' })).toEqual(['2028-03-26', ...kept]);
+    expect(await endsAfter({ substantial_performance_date: null })).toEqual([null, ...kept]);
+    expect(await endsAfter({ substantial_performance_date: '2028-02-01' })).toEqual(['2028-03-27', ...kept]);
+  });
+
   it('imports a batch as a whole or not at all', async () => {
     expect(await data(service.api.importProjectsBatch([{ name: 'One' }, { name: ' ' }, { name: 'Two' }]))).toEqual({
       inserted: 2,
