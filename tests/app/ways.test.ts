@@ -84,7 +84,7 @@ describe('from the dashboard', () => {
     ['project at risk', 'performance'],
     ['insurance bond expiring', 'insurance', 'Mill'],
     ['permit expiring', 'regulatory', 'Mill'],
-    ['vendor insurance cert', 'subcontractors'],
+    ['vendor insurance cert', 'vendors'],
     ['holdback outstanding', 'holdback'],
   ])('the briefing\'s "%s" opens %s', async (text, id, project?: string) => {
     await start();

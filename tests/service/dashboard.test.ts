@@ -110,9 +110,10 @@ test('every figure follows from the records of a small company', async () => {
   expect(summary.expiringPermits.map(permit => [permit.permit_number, permit.project_name])).toEqual([
     ['0', 'Mill'],
     ['60', 'Mill'],
+    ['-1', 'Mill'],
   ]);
   expect(summary.expiringBonds.map(bond => bond.project_name)).toEqual([null, null]);
-  expect(summary.expiringVendorIns.map(vendor => vendor.company_name)).toEqual(['Vendor 0', 'Vendor 60']);
+  expect(summary.expiringVendorIns.map(vendor => vendor.company_name)).toEqual(['Vendor 0', 'Vendor 60', 'Vendor -1']);
   expect(summary.recentClaims.map(one => [one.project_name, one.claim_number])).toEqual([
     ['Old shop', 1],
     ['Template', 1],
@@ -128,6 +129,30 @@ test('every figure follows from the records of a small company', async () => {
   expect(summary.trend.revenue).toHaveLength(6);
   expect(summary.trend.revenue.reduce((sum, month) => sum + month.value, 0)).toBe(100_700);
   expect(summary.trend.costs.at(-1)!.value).toBe(15.25);
+});
+
+test('an expired permit is listed for 60 days, or until somebody has dealt with it', async () => {
+  const [mill, done] = ['Active', 'Completed'].map(status => insertRow('projects', { name: status, status }).id);
+  const permit = (permit_number: string, days: number, more: object = {}) =>
+    insertRow('permits', { project_id: mill, type: 'Building', permit_number, expiry_date: inDays(days), status: 'Active', ...more });
+  permit('house', -1, { issued_date: inDays(-300) });
+  permit('garage', 200, { issued_date: inDays(-290) });
+  permit('marked', -2, { status: 'Expired' });
+  permit('old', -61);
+  permit('closed', -3, { status: 'closed ' });
+  permit('revoked', 3, { status: 'Revoked' });
+  permit('of a finished job', -3, { project_id: done });
+  permit('prolonged', -4);
+  permit('prolonged', 90);
+  permit('replaced', -4, { type: 'Fire' });
+  permit('replacement', 90, { type: 'Fire', issued_date: inDays(-10) });
+  // What has expired never hides what ends tomorrow.
+  for (let count = 0; count < 20; count++) permit(`shed ${count}`, -50);
+  permit('tomorrow', 1);
+
+  const { expiringPermits } = await data(service.api.getDashboardSummary());
+  const numbers = expiringPermits.map(permit => permit.permit_number!);
+  expect(numbers.filter(number => !number.startsWith('shed'))).toEqual(['tomorrow', 'house', 'marked']);
 });
 
 test('a failed list query does not affect the others; a failed figure fails the summary', async () => {

@@ -7,6 +7,7 @@ import {
   isCountingBill,
   isLiveBill,
   isLiveClaim,
+  isOpenPaper,
   isOpenRfi,
   sqlConditions,
 } from '../../src/rules/values/statuses.ts';
@@ -14,7 +15,7 @@ import { normalized } from '../../src/rules/values/values.ts';
 
 test('queries count exactly the records that the predicates count', () => {
   const statuses = [null, '', 'Draft', 'approved', ' PAID', 'void', 'Voided', 'canceled', 'cancelled', 'rejected', 'disputed', 'archived'];
-  statuses.push('answered', 'closed', 'Discharged', 'pending', 'issued', 'Void\r\n', '\u00a0draft\t', '\n');
+  statuses.push('answered', 'completed', 'released', 'closed', 'Discharged', 'pending', 'issued', 'Void\r\n', '\u00a0draft\t', '\n');
   const kinds = [null, 'Deduction', ' ADDITION ', 'credit', 'Owner Directed', 'material', 'labor', 'subcontract'];
   const records = statuses.flatMap(status =>
     kinds.map((kind, index) => ({
@@ -42,6 +43,8 @@ test('queries count exactly the records that the predicates count', () => {
     SQL_BILL_COUNTING: isCountingBill,
     SQL_BILL_LIVE: isLiveBill,
     SQL_RFI_OPEN: isOpenRfi,
+    SQL_PAPER_OPEN: isOpenPaper,
+    SQL_PROJECT_UNFINISHED: ({ status }) => !['completed', 'archived', 'cancelled'].includes(normalized(status)),
   };
   expect(Object.keys(predicates).sort()).toEqual(Object.keys(conditions).sort());
   for (const [name, predicate] of Object.entries(predicates)) {

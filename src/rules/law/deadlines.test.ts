@@ -8,7 +8,7 @@ test.each([
   ['papers', 'past soon soon soon soon later later'],
   ['cover', 'past soon soon soon later later later'],
   ['safetySheets', 'past past soon soon soon later later'],
-  ['warranties', 'past later soon soon soon soon soon'],
+  ['warranties', 'past soon soon soon soon soon soon'],
   ['liens', 'past soon soon later later later later'],
 ] as const)('%s', (kind, states) => {
   const days = ['2026-02-28', today, '2026-03-02', '2026-03-30', '2026-03-31', '2026-04-01', '2026-05-30'];

@@ -48,8 +48,8 @@ it.each([
   expect(formatWarrantyDuration({ start_date: '2026-01-15', end_date })).toBe(duration);
 });
 
-it('only an active warranty expires soon, from tomorrow to the 90th day', () => {
+it('only an active warranty expires soon, from the 90th day before its end to its last day', () => {
   const ends = ['2026-04-09', '2026-04-10', '2026-07-08', '2026-07-09'];
-  expect(ends.map(end_date => warrantyBand({ status: 'Active', end_date }, today))).toEqual(['later', 'soon', 'soon', 'later']);
+  expect(ends.map(end_date => warrantyBand({ status: 'Active', end_date }, today))).toEqual(['soon', 'soon', 'soon', 'later']);
   expect(warrantyBand({ status: 'Claimed', end_date: '2026-04-10' }, today)).toBeNull();
 });
