@@ -81,9 +81,9 @@ test('substantial performance is certified at its threshold, and the timeline fo
   // As another computer does: no notice comes of it.
   sql(`update projects set final_completion_date = '${day(-1)}' where id = ${project_id}`);
   await timeline.getByLabel('Certificate Date').first().fill(day(-61));
-  await timeline.getByText('1d overdue').waitFor();
+  await timeline.getByText('Ended 1d ago').waitFor();
   await press('Save Dates');
-  await screen().getByText('Holdback is legally releasable').waitFor();
+  await screen().getByText('Lien period has ended — confirm that no liens are registered').waitFor();
   expect(await timeline.getByLabel('Certificate Date').last().inputValue()).toBe(day(-1));
 });
 
@@ -121,7 +121,7 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await toast('drafted');
 
   await showModule(page, 'lien-management');
-  const waiver = row('Unconditional Waiver');
+  const waiver = row('Conditional Waiver');
   await press('Print', waiver);
   expect(await pdfText('waiver')).toMatch(/Claimant \(Waiving Party\) Beaver Builders Payer Northgate .*Waiver Amount \$1,234\.50/);
   await press('Send', waiver);
@@ -138,7 +138,7 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await address.press('Enter');
   await waiver.getByText('SENT').waitFor();
   expect(smtp.received).toMatchObject([
-    { recipients: ['payables@northgate.example'], attachments: [{ filename: 'UNCONDITIONAL LIEN WAIVER.pdf' }] },
+    { recipients: ['payables@northgate.example'], attachments: [{ filename: 'CONDITIONAL LIEN WAIVER.pdf' }] },
   ]);
   expect(smtp.received[0]!.text).toMatch(
     /^Please find the attached lien waiver for review and signature.\n\nThe undersigned, Beaver Builders,/,

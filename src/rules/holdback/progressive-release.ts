@@ -1,4 +1,5 @@
 import { CCDC_5A_STAGES, CCDC_5B_STAGES, type ReleaseStage } from '../../data/holdback/release-stages.ts';
+import { holdbackPeriodEnd, isPeriodOver } from '../law/jurisdictions.ts';
 import { formatRatePercent, getProvinceRates, progressiveReleaseRate } from '../law/tax.ts';
 import { addMoney, roundMoney, share, sumMoney } from '../values/money.ts';
 import { groupBy, num, type Stored, scopeKey, sumOf } from '../values/values.ts';
@@ -66,7 +67,7 @@ export interface StagedContract {
 
 export type StagedSchedule = ReturnType<typeof progressiveReleaseSchedule>;
 
-export function progressiveReleaseSchedule(contract: StagedContract) {
+export function progressiveReleaseSchedule(contract: StagedContract, today: string) {
   const { ccdcForm, province, percentComplete = 0, costIncurredPct = 0, certifiedStages = [], spDate, customStages } = contract;
   const stages = customStages?.length ? customStages : ccdcForm === '5B' ? CCDC_5B_STAGES : CCDC_5A_STAGES;
   const totalHeld = roundMoney(contract.totalContractValue * contract.holdbackRate);
@@ -75,9 +76,10 @@ export function progressiveReleaseSchedule(contract: StagedContract) {
     totalHeld,
     stages.map(stage => stage.releasePct),
   );
+  const isLienPeriodOver = isPeriodOver(holdbackPeriodEnd(spDate, province), today);
   const schedule = stages.map((stage, index) => {
     const progress = stage.scopePctComplete ?? (stage.costMilestonePct === undefined ? percentComplete : costIncurredPct);
-    const reached = progress >= (stage.costMilestonePct ?? stage.minComplete ?? 100) && (!stage.requiresSP || Boolean(spDate));
+    const reached = progress >= (stage.costMilestonePct ?? stage.minComplete ?? 100) && (!stage.requiresSP || isLienPeriodOver);
     const status: ReleaseStatus = certifiedStages.includes(stage.id) ? 'released' : reached ? 'eligible' : 'pending';
     return { ...stage, status, releaseAmount: amounts[index]!, ...taxOnRelease(amounts[index]!, province) };
   });
@@ -102,10 +104,12 @@ export interface Phase {
 
 export type ScheduledPhase = ReturnType<typeof phasedReleaseSchedule>[number];
 
-/** Form 17: each phase holds and releases by itself, once it is ready for takeover. */
-export const phasedReleaseSchedule = (phases: readonly Phase[], province: string, holdbackRate: number) =>
+/** Form 17: each phase holds and releases by itself, once the lien period after its takeover is over. */
+export const phasedReleaseSchedule = (phases: readonly Phase[], province: string, holdbackRate: number, today: string) =>
   phases.map(phase => {
     const holdbackHeld = roundMoney(num(phase.contractValue) * holdbackRate);
-    const status: ReleaseStatus = !phase.readyForTakeoverDate ? 'pending' : phase.released ? 'released' : 'eligible';
+    const { readyForTakeoverDate, released } = phase;
+    const isReleasable = isPeriodOver(holdbackPeriodEnd(readyForTakeoverDate, province), today);
+    const status: ReleaseStatus = readyForTakeoverDate && released ? 'released' : isReleasable ? 'eligible' : 'pending';
     return { ...phase, status, holdbackHeld, ...taxOnRelease(holdbackHeld, province) };
   });

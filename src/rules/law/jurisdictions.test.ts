@@ -6,12 +6,12 @@ import {
   getProvinceHoldbackSummary,
   getProvinceTaxRules,
   getUsRetainageRule,
+  holdbackPeriodEnd,
   holdbackRateFor,
   isPromptPaymentInForce,
   jurisdictionRows,
   lienLawProfile,
   lienPeriodDaysFor,
-  lienPeriodEnd,
   provinceTermFacts,
   rulesChangelog,
   statuteCitationFor,
@@ -58,10 +58,11 @@ test.each([
   ['2025-03-01', 'ON', '2025-04-30'],
   ['2025-03-01', 'SK', '2025-04-10'],
   ['2025-03-01', 'QC', '2025-03-31'],
+  ['2025-03-01', 'BC', '2025-04-25'],
   ['2027-03-01', 'TX', '2027-03-31'],
   ['2027-03-01', 'XX', '2027-04-30'],
   ['', 'ON', null],
-])('the lien period after %s in %s ends on %s', (date, code, end) => expect(lienPeriodEnd(date, code)).toBe(end));
+])('holdback certified on %s in %s is kept until %s', (date, code, end) => expect(holdbackPeriodEnd(date, code)).toBe(end));
 
 test.each([
   [
@@ -80,7 +81,17 @@ test.each([
     { substantialPerformance: '2026-03-02', lastWork: '2026-03-20' },
     { publicationDeadline: null, lienFromSP: '2026-04-11', lienFromLastWork: '2026-04-29', lienPeriodEnd: '2026-04-29' },
   ],
-  ['BC', { lastWork: '2026-03-20', properInvoice: '2026-03-02' }, { promptPaymentDeadline: null, disputePeriodEnd: null }],
+  [
+    'BC',
+    { lastWork: '2026-03-20', properInvoice: '2026-03-02' },
+    { lienPeriodEnd: '2026-05-04', holdbackPeriodEnd: '2026-05-14', promptPaymentDeadline: null, disputePeriodEnd: null },
+  ],
+  // A lien of one's own can be lost six weeks before the holdback is free.
+  [
+    'ON',
+    { substantialPerformance: '2027-12-31', lastWork: '2028-02-15' },
+    { ownLienEnd: '2028-02-29', lienPeriodEnd: '2028-04-15', holdbackPeriodEnd: '2028-04-15' },
+  ],
 ])('the critical dates of %s', (province, given, dates) => expect(criticalDates(lienLawProfile(province), given)).toMatchObject(dates));
 
 test('laws and rates as the settings list them', () => {

@@ -1,6 +1,7 @@
 import type { AttentionItems } from '../../contract/projects.ts';
 import { type ClaimFields, claimDueDate, claimOwed } from '../billing/claims.ts';
 import { deadlineBands, dueBand } from '../law/deadlines.ts';
+import { isPeriodOver } from '../law/jurisdictions.ts';
 import { addDaysIso, daysBetween, daysUntil } from '../values/dates.ts';
 import { isApprovedCo, isClosedLien, isLiveClaim, isOutgoingClaim, signedByType } from '../values/statuses.ts';
 import { groupBy, normalized, type Stored, strictNum } from '../values/values.ts';
@@ -80,13 +81,13 @@ export function buildAttention(today: string, records: AttentionRecords): Attent
     })
     .sort(byDays);
 
-  // Liens may still be filed on the last day of their period.
   const holdbackReady = holdbackReleases
     .filter(release => isLive(release) && (normalized(release.status) || 'pending') === 'pending' && !release.release_date)
     .flatMap(release => {
       const end = day(release.lien_expiry_date);
-      if (!end || end >= today) return [];
-      return { ...named(release), amount: strictNum(release.holdback_amount), eligibleSince: addDaysIso(end, 1)! };
+      return isPeriodOver(end, today)
+        ? { ...named(release), amount: strictNum(release.holdback_amount), eligibleSince: addDaysIso(end, 1)! }
+        : [];
     });
 
   const lastBilled = new Map([...groupBy(billed, projectOf)].map(([project, own]) => [project, latest(own.map(billedThrough))]));

@@ -1,9 +1,10 @@
 import { ownerTax, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { holdbackPeriod } from '../../../rules/law/jurisdictions.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad } from '../../../rules/values/money.ts';
-import { companyAddressLine } from '../../../rules/values/text.ts';
+import { companyAddressLine, idInWords } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { figure } from '../../kit/data/figure.ts';
@@ -50,6 +51,7 @@ export function buildHoldbackSchedule(
   today = todayIso(),
 ): PrintDocument {
   const { rule, province } = holdbackTerms(project, settings);
+  const { name, days } = holdbackPeriod(province);
   const company = settings['company_name'];
   const css = '.issuer { margin-bottom: 12px; } .confidential { margin-top: 14px; padding-top: 6px; border-top: 1px solid #000; }';
   return formPage({ title: `Holdback Schedule — ${project.name}`, margins: '15mm 12mm', css }, [
@@ -76,7 +78,7 @@ export function buildHoldbackSchedule(
       figure('Held to Date', formatLedgerCad(heldToDate)),
       figure('Released', formatLedgerCad(released)),
       figure('Outstanding', formatLedgerCad(outstanding)),
-      figure('Lien Period', `${rule.days} days`),
+      figure(`${idInWords(name)} Period`, `${days} days`),
     ]),
     block.heading('Release Log', 3),
     block.table(

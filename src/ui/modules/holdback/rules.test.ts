@@ -4,10 +4,17 @@ import { claimHoldbackRow, earlyReleaseQuestion, holdbackTerms, trackerReleaseSt
 const certified = { province: 'ON', substantial_performance_date: '2025-03-01' };
 
 test.each([
-  ['the day before the period ends', { release_date: '2025-04-29' }, certified, 'CA', 'The 60-day lien period runs to 2025-04-30.'],
-  ['without a date', { release_date: '' }, certified, 'CA', 'runs to 2025-04-30'],
+  ['without a date', { release_date: '' }, certified, 'CA', 'The 60-day lien period runs to 2025-04-30.'],
   ['without a certificate', {}, { province: 'SK' }, 'CA', 'until 40 days after'],
-  ['on the day it ends', { release_date: '2025-04-30' }, certified, 'CA', undefined],
+  ['on its last day', { release_date: '2025-04-30' }, certified, 'CA', 'runs to 2025-04-30'],
+  ['on the day after', { release_date: '2025-05-01' }, certified, 'CA', undefined],
+  [
+    'in British Columbia',
+    { release_date: '2025-04-25' },
+    { ...certified, province: 'BC' },
+    'CA',
+    'The 55-day holdback period runs to 2025-04-25.',
+  ],
   ['by agreement', { basis: 'Agreement' }, certified, 'CA', undefined],
   ['that is edited', { id: 3 }, certified, 'CA', undefined],
   ['in the United States', {}, { province: 'TX' }, 'US', undefined],
