@@ -65,7 +65,7 @@ test('money, approvals and expiring documents follow in a fixed order', () => {
     openRFIs: 2,
     openCOs: 1,
     holdbackOutstanding: 850.4,
-    expiringBonds: [paper(null, 15), paper('Mill', 20)],
+    expiringBonds: [paper(null, 15), paper('Mill', 20), paper('School', -1), paper('Mill', -9)],
     expiringPermits: [paper('Mill', 14)],
     expiringVendorIns: [{ id: 1, company_name: 'Acme', insurance_expiry: 'soon' }],
     attention: {
@@ -101,6 +101,7 @@ test('money, approvals and expiring documents follow in a fixed order', () => {
     ['rfis-open', 'info', '2 open RFIs', 'Awaiting response from architect / engineer'],
     ['cos-open', 'warn', '1 change order pending', 'Approval required before work proceeds'],
     ['projects-at-risk', 'warn', '3 projects at risk', 'Schedule, budget, or compliance flag — check performance dashboard'],
+    ['bonds-expired', 'critical', '2 insurance bonds expired', 'Latest: School — 1d ago'],
     ['bonds-expiring', 'warn', '2 insurance bonds expiring soon', 'Soonest: bond — 15d remaining'],
     ['permits-expiring', 'critical', '1 permit expiring soon', 'Soonest: Mill — 14d remaining'],
     ['vendor-ins-expiring', 'warn', '1 vendor insurance cert expiring soon', 'Soonest: Acme'],
