@@ -14,7 +14,7 @@ export const STARTER_CLAUSES = [
     key: 's-holdback-stages',
     category: 'Payment',
     title: 'Holdback — release in two stages',
-    body: 'The {{holdback_pct}}% holdback retained under the {{lien_statute}} is released in two stages. The holdback on the work done up to substantial performance is released once its lien period has passed with no lien preserved. The balance is released once the lien period after completion has passed. Each release follows receipt of a {{wcb}} clearance certificate and a statutory declaration.',
+    body: 'The {{holdback_pct}}% holdback retained under the {{lien_statute}} is released in two stages. The holdback on the work done up to substantial performance is released once its holdback period has passed with no lien preserved. The balance is released once the holdback period after completion has passed. Each release follows receipt of a {{wcb}} clearance certificate and a statutory declaration.',
   },
   {
     key: 's-change-pricing',

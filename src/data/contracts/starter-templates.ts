@@ -29,7 +29,7 @@ Commencement: {{start_date}}
 Substantial completion: {{end_date}}
 
 4. HOLDBACK
-A holdback of {{holdback_pct}}% is retained from each payment under the {{lien_statute}}. It is released after the lien period has ended with no liens preserved.
+A holdback of {{holdback_pct}}% is retained from each payment under the {{lien_statute}}. It is released after the holdback period has ended with no liens preserved.
 
 5. PAYMENT TERMS
 The Subcontractor shall submit monthly progress claims for the work completed. {{payment_terms}}
