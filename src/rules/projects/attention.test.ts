@@ -54,7 +54,7 @@ test('open liens are listed from a month before they expire until they are close
     resolved_date,
   });
   const liens = [lien('2026-02-21'), lien('2026-02-22'), lien('2026-01-12'), lien('2026-01-13', 'Released'), lien(null)];
-  liens.push(lien('2026-01-14', 'Active', '2026-01-15'));
+  liens.push(lien('2026-01-14', 'Active', '2026-01-15'), lien('2026-01-14', 'expired'));
   expect(attention({ liens }).liensExpiring.map(one => [one.claimant, one.days])).toEqual([
     ['2026-01-12', -10],
     ['2026-02-21', 30],

@@ -27,7 +27,11 @@ it('warns of the most urgent subcontractor, and counts a clearance that ends tod
   const undated = { company_name: 'Undated', wsib_expiry: 'pending' };
   expect(expiryWarning([undated], today)).toBeUndefined();
   expect(expiryWarning([soon, undated], today)).toMatchObject({ headline: '1 sub expiring within 30 days', wsib: ' · WSIB in 0d' });
-  expect(expiryWarning([soon, lapsed], today)).toMatchObject({ headline: '2 subs have EXPIRED WSIB or insurance', company: 'Lapsed' });
+  const inactive = { company_name: 'Gone', wsib_expiry: '2024-01-01', status: 'Inactive' };
+  expect(expiryWarning([soon, lapsed, inactive], today)).toMatchObject({
+    headline: '2 subs have EXPIRED WSIB or insurance',
+    company: 'Lapsed',
+  });
   expect(wsibCompliance([soon, lapsed, undated], today)).toBe(33);
 });
 
