@@ -403,6 +403,29 @@ it('clicks nothing behind a dialog that a double click closes', async () => {
   expect(await behind.evaluate(seen => seen.clicks)).toBe(0);
 });
 
+it('does not take a second Enter for the answer to the question that the first one opened', async () => {
+  await showModule(page, 'regulatory');
+  const setClock = (time: number) => page.evaluate(now => void Object.assign(performance, { now: () => now }), time);
+  const bin = rows().first().getByRole('button', { name: 'Delete' });
+  const question = dialog('Delete this regulatory record?');
+  await setClock(1000);
+  await bin.press('Enter');
+  await question.waitFor();
+  await page.keyboard.press('Enter');
+  await settled(page);
+  expect(await question.isVisible()).toBe(true);
+  await setClock(1500);
+  await page.keyboard.press('Enter');
+  await question.waitFor({ state: 'hidden' });
+
+  await bin.click();
+  await question.waitFor();
+  await page.keyboard.press('Enter');
+  await question.waitFor({ state: 'hidden' });
+  await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+  expect(line.sent.filter(call => call.method === 'deletePermit')).toHaveLength(2);
+});
+
 it('offers a site supervisor neither to delete nor to archive a project', async () => {
   await signInAs(page, 'field');
   for (const [module, offered] of [

@@ -75,6 +75,11 @@ export function onUnhandledKey(listener: (event: KeyboardEvent) => void): () => 
   return () => void fallbacks.delete(listener);
 }
 
+let enterWasLast = false;
+
+/** Whether the last press, of a key or the mouse, was Enter. */
+export const enterCameLast = () => enterWasLast;
+
 /** The dialog or menu that was clicked last; null for the screen. */
 let clicked: Element | null = null;
 
@@ -92,10 +97,15 @@ let listening = false;
 function listen(): void {
   if (listening) return;
   listening = true;
-  const note = () => {
+  const note = (event: KeyboardEvent) => {
+    enterWasLast = event.key === 'Enter';
     layerAtKeyDown = topModal();
   };
+  const forgetEnter = () => {
+    enterWasLast = false;
+  };
   window.addEventListener('keydown', note, true);
+  window.addEventListener('mousedown', forgetEnter, true);
   // A select opens as soon as the button goes down.
   for (const type of ['mousedown', 'click', 'dblclick'] as const) window.addEventListener(type, dropStrayClick, true);
   window.addEventListener('keydown', event => {
