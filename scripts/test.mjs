@@ -4,7 +4,7 @@ import { installFromSystem, prepareMachine, run } from './prepare.mjs';
 prepareMachine();
 const checks = [
   ['types', 'node_modules/typescript/bin/tsc', '-p', '.'],
-  ['lint and format', 'node_modules/@biomejs/biome/bin/biome', 'check', '--diagnostic-level=error'],
+  ['lint and format', 'node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings'],
   ['imports', 'scripts/check-imports.mjs'],
   ['build', 'scripts/build.mjs'],
 ];

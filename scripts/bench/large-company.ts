@@ -70,7 +70,7 @@ async function installProbe() {
     async showTabs(id: string) {
       let slowest: (Shown & { tab: string }) | undefined;
       for (const tab of [...views(), ...tabs()]) {
-        const shown = { tab: tab.innerText.replace(/\s+/g, ' '), ...(await timeUntilShown(id, () => tab.click())) };
+        const shown = { tab: tab.textContent.replace(/\s+/g, ' '), ...(await timeUntilShown(id, () => tab.click())) };
         if (shown.failed || (!slowest?.failed && shown.time > (slowest?.time ?? 0))) slowest = shown;
       }
       return slowest;

@@ -169,8 +169,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   server.on('upgrade', (request, socket, head) => {
     // Node hands the socket over without a listener for its errors, and a reset would be an uncaught exception.
     socket.on('error', () => socket.destroy());
-    const address = isOurs(request) && request.headers.origin === origin && URL.parse(request.url ?? '/', origin);
-    if (!address || address.pathname !== '/socket') {
+    const address = isOurs(request) && request.headers.origin === origin ? URL.parse(request.url ?? '/', origin) : null;
+    if (address?.pathname !== '/socket') {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }

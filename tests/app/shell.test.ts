@@ -281,7 +281,7 @@ it('can be worked with the keyboard alone, from the first account to the end of 
     for (let step = 0; step < 60; step++) {
       const focused = await fresh.page.evaluate(() => {
         const element = document.activeElement as HTMLInputElement | null;
-        return element?.getAttribute('aria-label') || element?.labels?.[0]?.innerText || element?.innerText || '';
+        return element?.getAttribute('aria-label') || element?.labels?.[0]?.textContent || element?.textContent || '';
       });
       if (name.test(focused)) return;
       await keyboard.press('Tab');

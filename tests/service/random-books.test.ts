@@ -96,6 +96,7 @@ function settledTaxes(link: Link): Omit<Entry, 'amount'>[] {
       });
     // Marked as paid on the day of a payment that falls short.
     const day = settling?.day ?? (status === 'paid' ? lastPaid : '');
+    // biome-ignore lint/complexity/useMathMinMax: days are texts.
     return day ? [{ ...document, day }, ...notes].map(entry => ({ tax: entry.tax, day: entry.day > day ? entry.day : day })) : [];
   });
 }

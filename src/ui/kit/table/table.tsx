@@ -299,7 +299,6 @@ export function Table<Row extends object, F = unknown>(props: TableProps<Row, F>
         aria-rowcount={isVirtual ? count : undefined}
       >
         <Head columns={columns} sorting={sorting} onSort={props.sortable === false ? undefined : sortBy} />
-        {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the rows are reached with the arrow keys. */}
         <tbody onKeyDown={onKeyDown}>
           {sizers && (
             <tr className="longest">

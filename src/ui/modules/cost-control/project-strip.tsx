@@ -43,7 +43,6 @@ function InlineEditor({
     else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) void submit();
   };
   return (
-    // biome-ignore lint/a11y/noNoninteractiveElementInteractions: the keys come from the fields inside.
     <fieldset className="line" disabled={saving} onKeyDown={onKeyDown}>
       {children}
       <ActionButton tone="main" label={saving ? '…' : 'Save'} run={submit} />

@@ -71,10 +71,12 @@ async function migrate(): Promise<void> {
   else toast.error(`${failed.length} of ${total} failed to migrate; legacy data kept. First error: ${firstError}`);
 }
 
-let migration: Promise<void> | undefined;
+let isMigrating = false;
 
-export function migrateLegacyAllocations(): void {
-  migration ??= migrate().finally(() => {
-    migration = undefined;
+export async function migrateLegacyAllocations(): Promise<void> {
+  if (isMigrating) return;
+  isMigrating = true;
+  await migrate().finally(() => {
+    isMigrating = false;
   });
 }
