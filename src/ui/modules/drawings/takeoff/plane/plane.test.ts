@@ -10,7 +10,7 @@ import { chooseLOD, tileWorldRect, visibleTiles } from './levels.ts';
 import { dimensionLabel, getMeasurementLabel, summariseByCondition } from './measurements.ts';
 import { SCALE_PRESETS } from './scales.ts';
 import { computeSnap, DEFAULT_SNAP, type SnapSettings } from './snap.ts';
-import { type Tool, ToolController } from './tools.ts';
+import { type Tool, ToolController, type ToolHost } from './tools.ts';
 
 /** "0,0 10,5" as points. */
 const pointsOf = (text: string): Point[] =>
@@ -51,16 +51,20 @@ describe('measurements', () => {
     expect(dimensionLabel(object('rect', '216,144 0,0'), 18, 'ft')?.text).toBe('12.00×8.00 ft');
   });
 
-  test('annotations add nothing to the total of their condition', () => {
-    const under = (conditionId: string, ...shapes: [ObjectKind, string][]) => shapes.map(shape => object(...shape, { conditionId }));
+  test('a condition totals its objects in the display unit, without annotations', () => {
+    const under = (conditionId: string, ...shapes: [ObjectKind, string][]) =>
+      shapes.map(shape => object(...shape, { conditionId, depth: 0.5, depthUnit: 'ft' }));
     const objects = [
       ...under('cond-1', ['area', SQUARE], ['area', SQUARE], ['highlight', SQUARE]),
       ...under('cond-2', ['linear', '0,0 360,0'], ['rect', '0,0 90,90'], ['angle', '0,0 90,0 90,90']),
       ...under('cond-6', ['count', '0,0 1,1'], ['text', '5,5']),
+      ...under('cond-8', ['volume', SQUARE], ['volume', SQUARE]),
     ];
-    const labels = (scale: typeof QUARTER_INCH | null) => summariseByCondition(objects, DEFAULT_CONDITIONS, scale).map(row => row.qtyLabel);
-    expect(labels(QUARTER_INCH)).toEqual(['200.0 SF', '20.0 FT', '—', '—', '—', '2 EA', '—', '—']);
-    expect(labels(null).slice(0, 2)).toEqual(['2 areas', '1 segs']);
+    const labels = (scale: typeof QUARTER_INCH | null, unit: LengthUnit) =>
+      summariseByCondition(objects, DEFAULT_CONDITIONS, scale, unit).map(row => row.qtyLabel);
+    expect(labels(QUARTER_INCH, 'ft')).toEqual(['200.0 SF', '20.0 FT', '—', '—', '—', '2 EA', '—', '3.70 CY']);
+    expect(labels(QUARTER_INCH, 'm')).toEqual(['18.6 m²', '6.10 m', '—', '—', '—', '2 EA', '—', '3.70 CY']);
+    expect(labels(null, 'm')).toEqual(['2 areas', '1 segs', '—', '—', '—', '2 EA', '—', '2 vols']);
   });
 
   test('standard scales in points per foot', () => {
@@ -107,12 +111,15 @@ test.each<[string, string, Partial<SnapSettings>, string | undefined]>([
   ['505,500', '', {}, 'endpoint 500,500'],
   ['511,551', '', { endpoint: false }, 'midpoint 510,550'],
   ['3,3', '0,0 100,0 100,100', {}, 'endpoint 0,0'],
-  ['125,200', '0,0 100,0', {}, 'perp 100,200'],
-  ['76.6,64.3', '0,0', {}, 'angle 70.7,70.7'],
-  ['86.6,50', '0,0', {}, undefined],
+  ['104,200', '0,0 100,0', {}, 'perp 100,200'],
+  ['106,200', '0,0 100,0', {}, undefined],
+  ['102,20', '0,0 100,0', {}, undefined],
+  ['72,69.4', '0,0', {}, 'angle 70.7,70.7'],
+  ['76.6,64.3', '0,0', {}, undefined],
+  ['810,500', '', {}, undefined],
   ['14.9,15', '', { grid: true }, 'grid 10,20'],
 ])('snap at %s while drawing "%s" with %j', (raw, drawn, settings, expected) => {
-  const objects = [object('area', '500,500 520,500 520,600')];
+  const objects = [object('area', '500,500 520,500 520,600'), object('count', '800,500 820,500')];
   const context = { cam: makeCamera(), objects, currentPts: pointsOf(drawn), settings: { ...DEFAULT_SNAP, ...settings } };
   const snap = computeSnap(pointsOf(raw)[0]!, context);
   expect(snap && `${snap.type} ${textOf([snap.point])}`).toBe(expected);
@@ -145,17 +152,22 @@ describe('tools', () => {
   /** Plays steps such as "click 0,0" and returns the calls that the tools made to their engine. */
   function play(tool: Tool, steps: string) {
     const calls: string[] = [];
-    const tools = new ToolController({
-      objects: [object('linear', '0,0 100,0', {}, 1), object('area', '200,0 300,0 300,100', {}, 2)],
+    const host: ToolHost = {
+      objects: [object('linear', '0,0 100,0', {}, 1), object('area', '200,0 300,0 300,100', {}, 2), object('linear', '0,0 0,-100', {}, 3)],
       cam: makeCamera(),
       lockedIds: new Set([2]),
-      setSelected: id => void calls.push(`select ${id}`),
+      selectedId: null,
+      setSelected(id) {
+        Object.assign(host, { selectedId: id });
+        calls.push(`select ${id}`);
+      },
       patchObjectLocal() {},
       commitObjectChange: (id, points) => calls.push(`change ${id} ${textOf(points)}`),
       commitNewObject: async ({ kind, points }) => void calls.push(`${kind} ${textOf(points)}`),
       commitCountPoint: point => calls.push(`count ${textOf([point])}`),
       saveCalibration: ({ unitsPerFoot }) => calls.push(`scale ${unitsPerFoot.toFixed(3)}`),
-    });
+    };
+    const tools = new ToolController(host);
     tools.setTool(tool);
     for (const step of steps.split('; ')) {
       const [action, ...places] = step.split(' ');
@@ -170,6 +182,7 @@ describe('tools', () => {
       if (action === 'double') for (const count of [1, 2]) press(cursors[0]!, count);
       if (action === 'double' || action === 'enter') tools.finishCurrent();
       if (action === 'escape') tools.cancelCurrent();
+      if (action === 'back') tools.takeBackPoint();
     }
     return { tools, calls };
   }
@@ -179,6 +192,7 @@ describe('tools', () => {
     ['linear', 'double 0,0', ''],
     ['linear', 'click 0,0 9,9; escape; click 5,5 50,5; enter', 'linear 5,5 50,5'],
     ['area', 'click 0,0 50,0; enter; click 50,50; enter', 'area 0,0 50,0 50,50'],
+    ['area', 'click 0,0 50,0 99,99; back; click 50,50; enter', 'area 0,0 50,0 50,50'],
     ['count', 'double 5,5; click 9,9', 'count 5,5; count 9,9'],
     ['angle', 'double 9,0; click 0,0 0,9', 'angle 9,0 0,0 0,9'],
     ['rect', 'drag 0,0 0.5,0.5; drag 50,50 50,0', 'rect 50,50 50,0'],
@@ -188,13 +202,15 @@ describe('tools', () => {
     ['select', 'drag 95,5 120,0 150,9', 'select 1; change 1 0,0 150,9'],
     ['select', 'drag 50,5 60,25', 'select 1; change 1 10,20 110,20'],
     ['select', 'drag 200,0 250,250', 'select 2'],
+    ['select', 'drag 0,0 -30,0', 'select 3; change 3 -30,0 0,-100'],
+    ['select', 'click 50,5; drag 0,0 -30,0', 'select 1; select 1; change 1 -30,0 100,0'],
     ['select', 'drag 400,200 -50,-50', 'select null; select 1'],
   ])('%s: %s', (tool, steps, expected) => {
     expect(play(tool, steps).calls.join('; ')).toBe(expected);
   });
 
   test('a footprint waits for its depth through further presses and a refused save, but not past its page', async () => {
-    const { tools, calls } = play('volume', 'click 0,0 50,0; double 50,50; click 1,1 20,1 20,20; enter');
+    const { tools, calls } = play('volume', 'click 0,0 50,0 99,99; enter; back; double 50,50; click 1,1 20,1 20,20; enter');
     await tools.resolveVolumeDepth(2, 'ft');
     expect([calls, tools.pending?.asks]).toEqual([['volume 0,0 50,0 50,50'], 'depth']);
     tools.reset();
