@@ -33,10 +33,13 @@ export const equipment = {
     channels: { save: 'equipment-allocations:save', remove: 'equipment-allocations:delete' },
   }),
   /**
-   * Replaces the cost entry of a stored allocation and links the new one. Returns it, or null when the allocation posts nothing.
+   * Replaces the cost entry of a stored allocation and links the new one. Returns it, or null when the allocation posts nothing;
+   * `isFree` tells that it was to post, but costs nothing.
    * `notesOnly`: the last save changed only texts, so that an entry posted before keeps all but its notes.
    */
-  postEquipmentAllocation: write<(id: Id, notesOnly?: boolean) => { id: Id | null }>({ channel: 'equipment-allocations:post' }),
+  postEquipmentAllocation: write<(id: Id, notesOnly?: boolean) => { id: Id | null; isFree?: boolean }>({
+    channel: 'equipment-allocations:post',
+  }),
 
   // No screen calls these.
   ...records('equipment_pm', { remove: 'deleteEquipmentPM' }),

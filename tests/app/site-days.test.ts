@@ -233,6 +233,10 @@ it('payroll is exported by the rules of the province', async () => {
   expect(await ui.field('Overtime rules', dialog).inputValue()).toBe('BC');
   const [start, end] = [-3, 10].map(days => addDaysIso(TODAY, days)!);
   await ui.field('Period start', dialog).fill(start);
+  await ui.field('Overtime rules', dialog).selectOption('ON');
+  await ui.field('OT after (h/week)', dialog).fill('1.5');
+  await ui.shows('Luc 0.00 h (BC)');
+  await ui.field('Overtime rules', dialog).selectOption('BC');
   await ui.field('OT after (h/day)', dialog).fill('1.5');
   await ui.shows('1 punch was outside the site geofence');
   const { name, text } = await downloadedText(page, () => ui.button('Download hours (CSV)', dialog).click());

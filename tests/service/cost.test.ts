@@ -109,6 +109,7 @@ describe('a scope', () => {
     add('cost_entries', { scope: 'Drywall', project_id: 99 });
     add('invoices', { scope: 'Drywall', invoice_date: '2026-01-31' });
     add('subcontractors', { trade: 'Drywall' });
+    add('crew_time_sheets', { trade: 'Drywall', work_date: '2026-02-01' });
     await data(
       books.api.saveChangeOrder({ project_id: books.project, co_number: '5', scope: 'Drywall', status: 'Approved', co_value: 500 }),
     );
@@ -118,7 +119,8 @@ describe('a scope', () => {
   it('is renamed everywhere in its project, commitments included', async () => {
     await drywall();
     expect((await data(books.api.renameScopeCascade(books.project, 'Drywall', 'drywall'))).renamed).toMatchObject({ sov: 1, total: 6 });
-    expect([value('select scope from purchase_orders'), value('select trade from subcontractors')]).toEqual(['drywall', 'drywall']);
+    for (const column of ['scope from purchase_orders', 'trade from subcontractors', 'trade from crew_time_sheets'])
+      expect(value(`select ${column}`)).toBe('drywall');
     expect([await count('Drywall'), await count('drywall')]).toEqual([0, 6]);
   });
 

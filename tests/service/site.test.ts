@@ -135,8 +135,9 @@ it('an allocation keeps one cost entry, and keeps its link when that cannot be r
 
   await post({ operator: 'Ben' });
   expect(costs()).toMatchObject([{ id: link(), amount: 83.325, notes: 'Operator: Ben' }]);
-  await post({ auto_post_cost: 0 });
+  expect(await data(post({ auto_post_cost: 0 }))).toEqual({ id: null, isFree: false });
   expect([costs(), link()]).toEqual([[], null]);
+  expect(await data(post({ auto_post_cost: 1, hours: 0 }))).toEqual({ id: null, isFree: true });
   await post({ auto_post_cost: 1, alloc_type: 'daily' });
   await closeBooks('2026-04-30');
   expect(await post({ date: '2026-05-01', days: 3 })).toEqual({ success: false, error: CLOSED });

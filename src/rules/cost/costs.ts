@@ -32,6 +32,12 @@ export interface BudgetLineFields {
   actual_cost?: Stored;
 }
 
+/** The vendors named on the costs that the company's own machines and overhead charge to a project. */
+export const OWN_MACHINES = 'Internal Equipment';
+export const OWN_OVERHEAD = 'Overhead Pool';
+/** Nobody is owed these: what they cost the company is in the bills behind them. */
+export const isInternalCharge = ({ vendor }: CostFields): boolean => vendor === OWN_MACHINES || vendor === OWN_OVERHEAD;
+
 // Vendor bills that are cost entries already
 
 /** A name reduced to letters and digits, without accents, for comparing vendors. */

@@ -1,4 +1,5 @@
 import type { Row } from '../../schema/tables.ts';
+import { OWN_MACHINES } from '../cost/costs.ts';
 import { num } from '../values/values.ts';
 
 type Allocation = Partial<Row<'equipment_allocations'>>;
@@ -30,7 +31,7 @@ export function allocationCostEntry(allocation: Allocation, unit: Unit | undefin
     entry_date: allocation.date,
     scope: allocation.scope || 'Equipment',
     description: `Equipment: ${unit.name} — ${allocationQuantity(allocation) ?? 'Flat'}`,
-    vendor: 'Internal Equipment',
+    vendor: OWN_MACHINES,
     category: 'equipment',
     amount,
     status: 'approved',

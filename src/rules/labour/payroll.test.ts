@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Punch } from '../../contract/labour.ts';
 import { overtimeRuleFor, splitWeekHours } from './overtime.ts';
-import { buildPayrollPeriod, defaultPayPeriodStart } from './payroll.ts';
+import { buildPayrollPeriod, defaultPayPeriodStart, overtimeElsewhere } from './payroll.ts';
 
 // One long day; five days of 10 hours; six of 8; six of 9.
 const WEEKS = [[12], Array(5).fill(10), Array(6).fill(8), Array(6).fill(9)];
@@ -40,6 +40,25 @@ const fortnight = (punches: Punch[], code = 'ON') =>
 it('each week of a fortnight is split by itself', () => {
   const punches = [6, 7, 8, 9, 10, 13].map(day => punch(day % 2 ? 'Luc' : ' Luc ', day, 7, 9));
   expect(fortnight(punches).summary).toMatchObject([{ employee: 'Luc', regular: 53, overtime: 1, total: 54 }]);
+});
+
+it('names the workers who have other overtime where they worked', () => {
+  const week = (name: string, hours: number, ...places: string[]) =>
+    [6, 7, 8, 9, 10].map((day, index) => punch(name, day, 7, hours, { scope: places[index] ?? places[0] }));
+  const punches = [
+    ...week('Ann', 10, 'ON'),
+    ...week('Ben', 10, 'BC'),
+    ...week('Cem', 10, 'AB'),
+    ...week('Dee', 9, 'QC'),
+    ...week('Eve', 10, 'NB'),
+    ...week('Luc', 9, 'ON', 'ON', 'ON', 'ON', 'QC'),
+  ];
+  const namedUnder = (used: string) =>
+    overtimeElsewhere(punches, { periodStart: '2026-04-05', periodDays: 14, rule: overtimeRuleFor(used) }, ({ scope }) =>
+      scope === used ? undefined : scope,
+    ).map(({ employee, code, overtime, there, total }) => `${employee} ${code} ${overtime} (${there}/${total})`);
+  expect(namedUnder('ON')).toEqual(['Ben BC 10 (50/50)', 'Cem AB 10 (50/50)', 'Dee QC 5 (45/45)', 'Luc QC 5 (9/45)']);
+  expect(namedUnder('BC')).toEqual(['Ann ON 6 (50/50)', 'Luc ON 1 (36/45)', 'Eve NB 6 (50/50)']);
 });
 
 it('two punches of one day count together towards the daily threshold', () => {

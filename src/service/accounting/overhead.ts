@@ -1,5 +1,6 @@
 import type { accounting } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import { OWN_OVERHEAD } from '../../rules/cost/costs.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import type { Row } from '../../schema/tables.ts';
@@ -19,7 +20,7 @@ function charge(allocation: Partial<Allocation>) {
     entry_date: todayIso(),
     scope: 'Overhead',
     description: `${pool} (${allocation.period ?? ''})`,
-    vendor: 'Overhead Pool',
+    vendor: OWN_OVERHEAD,
     category: 'other',
     amount,
     status: 'approved',

@@ -30,6 +30,6 @@ export const equipmentAllocations: Handlers<typeof equipment, 'listEquipmentAllo
       }
       const posted = replacePostedCosts([earlier], entry);
       run('update equipment_allocations set cost_entry_id = ? where id = ?', posted, id);
-      return { id: posted };
+      return { id: posted, isFree: Boolean(allocation.auto_post_cost) && posted === null };
     }),
 };

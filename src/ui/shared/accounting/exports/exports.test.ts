@@ -51,6 +51,8 @@ it('writes a project as IIF: each real record once, before tax, on one line', ()
         { ...cost, id: 1, amount: -12.5, vendor: '"Acme" Ltd', description: '4" pipe\nreturned', category: 'material' },
         { ...cost, invoice_number: ' a-1', vendor: 'ACME Inc.' },
         { ...cost, vendor: 'Depreciation', category: 'indirect' },
+        { ...cost, vendor: 'Internal Equipment', category: 'equipment' },
+        { ...cost, vendor: 'Overhead Pool', category: 'other' },
         { ...cost, status: 'Rejected' },
         { ...cost, status: 'pending', category: 'subcontract' },
         { ...cost, amount: 0 },
