@@ -56,7 +56,7 @@ interface SummaryProps {
 
 /** "Luc 10.00 h (BC)". Where only some of the hours were worked there, the user must know which rules hold. */
 function elsewhereText({ employee, code, overtime, there, total }: OvertimeElsewhere): string {
-  const share = there < total ? `, for ${hoursText(there)} of ${hoursText(total)} h worked there` : '';
+  const share = there < total ? `, where ${hoursText(there)} of ${hoursText(total)} h were worked` : '';
   return `${employee} ${hoursText(overtime)} h (${ruleName(code)}${share})`;
 }
 
