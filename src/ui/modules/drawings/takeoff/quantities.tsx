@@ -7,7 +7,7 @@ import type { TileEngine } from './view/engine.ts';
 
 /**
  * The page's totals by condition, each with its objects. A click on a condition activates it, and new objects count towards it.
- * A second click deactivates it, or selects its tool again if another one was chosen meanwhile. While it is drawn for, a click keeps it.
+ * A second click deactivates it, or selects its tool again if another one was chosen meanwhile. It changes nothing while a shape is drawn.
  */
 export function Quantities({ engine }: { engine: TileEngine }) {
   const mayWrite = useMayWrite();
