@@ -213,17 +213,21 @@ describe('payments', () => {
   });
 
   const note = { amount: 100, tax_amount: 13 };
+  const marked = { amount: 1000, note_date: '2026-03-10' };
+  const takenAway = () => books.api.deleteCreditNote(1);
   const received = (claim_id: number) => add('payments', { claim_id, amount: 800, payment_date: '2026-03-09' });
   it.each<[string, string, Partial<Row<'credit_notes'>> | null, (claim_id: number) => unknown]>([
     ['after a credit note', 'paid', null, claim_id => credit({ claim_id, ...note })],
     ['after it is raised', 'paid', null, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
     ['after its credit note is corrected', 'paid', note, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
     ['after a credit note on what was left', 'paid', null, claim_id => received(claim_id) && credit({ claim_id, ...note })],
+    ['once a later credit note is taken away', 'paid', { amount: 1000 }, () => books.api.deleteCreditNote(1)],
+    ['once one written later that day is taken away', 'paid', null, claim_id => credit({ claim_id, ...marked }).then(takenAway)],
     ['paid in part, once it is raised', 'approved', null, id => received(id) && books.api.saveProgressClaim({ id, net_amount: 1500 })],
     ['once a payment is recorded', 'approved', null, claim_id => pay({ claim_id, amount: 5 })],
-    ['once its credit note is taken away', 'approved', note, () => books.api.deleteCreditNote(1)],
+    ['once a credit note from before is taken away', 'approved', marked, () => books.api.deleteCreditNote(1)],
     ['credited in full, once it is raised', 'approved', { amount: 1000 }, id => books.api.saveProgressClaim({ id, net_amount: 1500 })],
-    ['credited in full, once that is corrected', 'approved', { amount: 1000 }, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
+    ['credited in full before, once that is corrected', 'approved', marked, () => books.api.saveCreditNote({ id: 1, amount: 50 })],
   ])('a claim marked as paid, %s, is %s', async (_name, status, credited, change) => {
     const claim_id = claim(1000, { status: 'paid', paid_date: '2026-03-10' });
     if (credited) add('credit_notes', { kind: 'owner_credit', claim_id, ...credited });
@@ -231,12 +235,27 @@ describe('payments', () => {
     expect(rowById('progress_claims', claim_id)).toMatchObject({ status, paid_date: status === 'paid' ? '2026-03-10' : null });
   });
 
+  it.each<[string, string | null, object]>([
+    ['none', null, { amount: 1000 }],
+    ['the one left', '2026-03-09', { amount: 800 }],
+  ])('taken away from a claim that a credit still settles, leave it the day of %s', async (_name, paid_date, credited) => {
+    const claim_id = claim(1000);
+    const { id } = await data(pay({ claim_id, amount: 200, payment_date: '2026-03-12' }));
+    if (paid_date) received(claim_id);
+    await data(credit({ claim_id, ...credited }));
+    await data(books.api.deletePayment(id));
+    expect(rowById('progress_claims', claim_id)).toMatchObject({ status: 'paid', paid_date });
+  });
+
   it('or being marked as paid give a bill its paid date', async () => {
     const saved = async (fields: object) => rowById('invoices', (await data(books.api.saveInvoice(fields))).id)!;
     const old = add('invoices', { total: 113, status: 'paid' });
     expect((await saved({ id: old, status: 'paid', notes: 'Checked' })).paid_date).toBeNull();
-    // It may have been paid long before.
-    expect((await saved({ project_id: books.project, total: 113, status: 'paid' })).paid_date).toBeNull();
+    // It may have been paid long before, so it goes by its invoice date. A credit must not change what was paid then.
+    const typed = await saved({ project_id: books.project, invoice_date: '2026-03-01', total: 113, status: 'paid' });
+    expect(typed.paid_date).toBeNull();
+    await data(credit({ kind: 'vendor_credit', invoice_id: typed.id, amount: 113 }));
+    expect(rowById('invoices', typed.id)).toMatchObject({ status: 'paid', paid_date: '2026-03-01' });
     const id = add('invoices', { total: 113, status: 'approved' });
     expect((await saved({ id, status: 'paid' })).paid_date).toBe(todayIso());
     expect((await saved({ id, status: 'approved' })).paid_date).toBeNull();

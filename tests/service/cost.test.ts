@@ -145,9 +145,7 @@ describe('a scope', () => {
     await data(books.api.saveInvoice({ id: invoice_id, status: 'paid' }));
     expect(await remove()).toEqual(refused('"Cladding" must stay: its invoice C-9 is paid.'));
     await data(books.api.saveInvoice({ id: invoice_id, status: 'approved' }));
-    const settled = refused(
-      'Invoice C-9 has payments or credit notes. Delete those first: set it to "Approved" and choose "Record payment / credit note".',
-    );
+    const settled = refused('Invoice C-9 has payments or credit notes. Delete those first: choose "Record payment / credit note".');
     for (const [table, deleteEntry] of [
       ['payments', books.api.deletePayment],
       ['credit_notes', books.api.deleteCreditNote],

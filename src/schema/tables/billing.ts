@@ -167,6 +167,8 @@ export const billing = {
       tax_amount: real(0),
       reason: text(),
       created_at: text(now),
+      /** Whether the claim or bill was paid already when the note was written. */
+      after_paid: integer(0),
     },
     {
       byProject: true,
