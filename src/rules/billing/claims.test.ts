@@ -43,6 +43,30 @@ test.each([
     { submitted_date: '2026-11-12', approved_date: null, due_date: '2026-12-12' },
   ],
   ['set to draft and back', { ...draft, invoice_date: '2026-09-01' }, { status: 'submitted' }, { due_date: '2026-10-02' }],
+  [
+    'entered as sent',
+    undefined,
+    { status: 'submitted', invoice_date: '2026-08-31' },
+    { submitted_date: '2026-11-15', due_date: '2026-09-30' },
+  ],
+  [
+    'entered with the day on which it was sent',
+    undefined,
+    { status: 'submitted', invoice_date: '2026-08-31', submitted_date: '2026-09-02' },
+    { due_date: '2026-10-02' },
+  ],
+  [
+    'due by its invoice, whose year is corrected',
+    { status: 'submitted', submitted_date: '2026-11-15', invoice_date: '2025-08-31', due_date: '2025-09-30' },
+    { invoice_date: '2026-08-31' },
+    { submitted_date: '2026-11-15', due_date: '2026-09-30' },
+  ],
+  [
+    'due by its approval, with another invoice date',
+    { ...paid, invoice_date: '2026-08-30' },
+    { invoice_date: '2026-08-31' },
+    { due_date: '2026-10-02' },
+  ],
   ['with days of its own', undefined, { status: 'approved', payment_terms: 'Net 45', terms_days: 10 }, { due_date: '2026-11-25' }],
 ])('the dates of a claim: %s', (_name, stored, incoming, dates, lastReceipt?: string) =>
   expect(claimDates(stored, incoming, '2026-11-15', lastReceipt)).toMatchObject(dates),
