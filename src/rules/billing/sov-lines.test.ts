@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import {
+  billedWithoutLines,
   claimPrintLines,
   draftFromBudget,
   isOverBilled,
   lineHoldbacks,
   linesOfClaim,
   rollForward,
+  totalOffContract,
+  withBilledBefore,
   withChangeOrdersSince,
 } from './sov-lines.ts';
 
@@ -35,6 +38,28 @@ test.each([
 ])('a budget of %j under a contract of %d drafts %j', (amounts, contract, values) => {
   const budget = amounts.map(original_budget => ({ original_budget }));
   expect(draftFromBudget(budget, contract).map(one => one.scheduled_value)).toEqual(values);
+});
+
+const priced = (...values: number[]) => values.map(scheduled_value => ({ scheduled_value }));
+const elsewhere = [
+  { gross_amount: 678, tax_amount: 78, status: 'paid' },
+  { gross_amount: 100, status: 'draft' },
+  { gross_amount: 90, status: 'void' },
+  { gross_amount: 80, role: 'incoming' },
+];
+test.each([
+  ['the whole contract', priced(600, 400), [420, 280], undefined],
+  ['the work after them', priced(100.4, 200), [0, 0], undefined],
+  ['a part of that', priced(100, 100), [0, 0], 200],
+  ['more than the contract', priced(600, 900), [280, 420], 1500],
+  ['nothing yet', priced(0), [700], undefined],
+  ['what was billed from', [{ scheduled_value: 800, prev_billed: 1 }, ...priced(200)], [1, 0], undefined],
+  ['the contract and a change order', [...priced(900), { scheduled_value: 100, co_id: 1 }], [700, 0], undefined],
+  ['a change order alone', [{ scheduled_value: 100, co_id: 1 }], [0], undefined],
+])('after claims for 700 without lines, under a contract of 1000, lines that hold %s', (_name, lines, before, offContract) => {
+  const started = withBilledBefore(rollForward(lines), billedWithoutLines(rollForward(lines), elsewhere, 1000));
+  expect(started.map(one => one.prev_billed)).toEqual(before);
+  expect(totalOffContract(started, elsewhere, 1000)).toBe(offContract);
 });
 
 const snapshot = JSON.stringify([line('snapshot', 800)]);
