@@ -22,6 +22,10 @@ export const contractChange = (contract: Contract, price: number, format = forma
 
 export const contractStays = ({ value }: Contract): string => `The contract stays at ${formatAmount(value)}`;
 
+/** Whether an estimate at this price would change a contract that is agreed. Enter must not answer yes to that. */
+export const changesAgreed = (contract: Contract, price: number): boolean =>
+  contract.isAgreed && contract.value !== contractAt(contract, price);
+
 /** What a question about a new contract price adds: the contract value that is replaced, if there is one. */
 export function contractWarning(contract: Contract, price: number): string {
   if (!contract.value || contract.value === contractAt(contract, price)) return '';
@@ -30,9 +34,7 @@ export function contractWarning(contract: Contract, price: number): string {
 
 /** The same for the schedule of values: claims bill it, so at another price they would not bill the agreed contract. */
 export const scheduleWarning = (contract: Contract, price: number): string =>
-  contract.isAgreed && contract.value !== contractAt(contract, price)
-    ? `\n\n⚠ This estimate comes to ${formatAmount(price)}. ${contractStays(contract)}.`
-    : '';
+  changesAgreed(contract, price) ? `\n\n⚠ This estimate comes to ${formatAmount(price)}. ${contractStays(contract)}.` : '';
 
 const budgetOf = (line?: Saved<'masterformat_budget'>) => num(line?.original_budget);
 const nameOf = ({ scope, description, division_name }: BudgetLine) =>
