@@ -198,6 +198,7 @@ it('the note of an outcome outlasts its dialog, and is saved at once', async () 
   await button('Lost').click();
   await button('Save outcome').click();
   await notice('Bid marked lost');
+  expect(await page.getByText('Unsaved').count()).toBe(0);
   expect(await read('getEstimate', ids.fitOut)).toMatchObject({ bid_outcome: 'lost', outcome_notes: 'Lost on price' });
 });
 

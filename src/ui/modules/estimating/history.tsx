@@ -23,7 +23,7 @@ import {
   useMayWrite,
   useRead,
 } from '../../kit/index.ts';
-import { changesAgreed, contractWarning } from '../../shared/cost/estimate-push.ts';
+import { answeredByClick, contractWarning } from '../../shared/cost/estimate-push.ts';
 import { ESTIMATE_STATUSES } from './choices.ts';
 import type { EditorRequest } from './editor.tsx';
 import { roundedCad } from './formats.ts';
@@ -52,7 +52,7 @@ async function award(estimate: ProjectEstimate, project: Project) {
       title: 'Award this estimate?',
       message: `This will generate Schedule of Values lines and update the project's contract value to match the estimate total (${roundedCad(total_amount)}). GST/HST in it is left out: claims add the tax.${contractWarning(contract.value, price)}`,
       confirmLabel: 'Award',
-      defaultNo: changesAgreed(contract.value, price),
+      ...answeredByClick(contract.value, price),
     },
     done: ({ sov_rows, total }) => `Awarded — ${sov_rows} SOV lines, contract ${roundedCad(total)}`,
     failed: 'Award failed',

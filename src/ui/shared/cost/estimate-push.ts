@@ -22,9 +22,7 @@ export const contractChange = (contract: Contract, price: number, format = forma
 
 export const contractStays = ({ value }: Contract): string => `The contract stays at ${formatAmount(value)}`;
 
-/** Whether an estimate at this price would change a contract that is agreed. Enter must not answer yes to that. */
-export const changesAgreed = (contract: Contract, price: number): boolean =>
-  contract.isAgreed && contract.value !== contractAt(contract, price);
+const changesAgreed = (contract: Contract, price: number): boolean => contract.isAgreed && contract.value !== contractAt(contract, price);
 
 /** What a question about a new contract price adds: the contract value that is replaced, if there is one. */
 export function contractWarning(contract: Contract, price: number): string {
@@ -32,7 +30,11 @@ export function contractWarning(contract: Contract, price: number): string {
   return `\n\n${contract.isAgreed ? '⚠ This replaces the agreed contract' : 'Contract value'}: ${contractChange(contract, price)}`;
 }
 
-/** The same for the schedule of values: claims bill it, so at another price they would not bill the agreed contract. */
+/** For the question with that warning: Enter answers no to a change of an agreed contract, wherever the focus is. */
+export const answeredByClick = (contract: Contract, price: number) =>
+  changesAgreed(contract, price) ? { defaultNo: true, ignoresEnter: true } : {};
+
+/** The warning for the schedule of values: claims bill it, so at another price they would not bill the agreed contract. */
 export const scheduleWarning = (contract: Contract, price: number): string =>
   changesAgreed(contract, price) ? `\n\n⚠ This estimate comes to ${formatAmount(price)}. ${contractStays(contract)}.` : '';
 
