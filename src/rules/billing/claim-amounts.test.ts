@@ -6,6 +6,7 @@ import {
   includesTax,
   invoiceDueDate,
   laterClaims,
+  nextClaimNumber,
   ownerTaxLines,
   releaseTax,
   type TaxPlace,
@@ -106,6 +107,15 @@ test.each([
   const claims = ['paid', 'draft', 'Void'].map((status, index) => ({ id: index + 1, claim_number: index + 1, status }));
   expect(laterClaims(claim, claims).map(other => other.id)).toEqual(later);
 });
+
+test.each([
+  [[], 1],
+  [[7], 8],
+  [[1, 2, 2], 3],
+  [[null, null], 3],
+])('after the claims %j comes number %d', (numbers, next) =>
+  expect(nextClaimNumber(numbers.map(claim_number => ({ claim_number })))).toBe(next),
+);
 
 test('a payment application counts the issued claims before it, and itself even as a draft', () => {
   const claim = (id: number, claim_number: number, status: string | null, work: number) => ({
