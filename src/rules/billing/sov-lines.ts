@@ -62,7 +62,7 @@ type EarlierClaim = ClaimAmounts & { role?: Stored };
 /** What earlier claims billed beyond what these lines show as billed before: claims had no lines once, or the job was billed elsewhere. */
 function billedBeyond(lines: readonly SovLine[], earlier: readonly EarlierClaim[]): number {
   const claims = earlier.filter(claim => isOutgoingClaim(claim) && !isVoidClaim(claim));
-  return subtractMoney(sumMoney(claims.map(claimWork)), sumMoney(lines.map(line => line.prev_billed)));
+  return Math.max(0, subtractMoney(sumMoney(claims.map(claimWork)), sumMoney(lines.map(line => line.prev_billed))));
 }
 
 const scheduledTotal = (lines: readonly SovLine[]): number => sumMoney(lines.map(line => line.scheduled_value));
@@ -77,7 +77,7 @@ export function billedWithoutLines(lines: readonly SovLine[], earlier: readonly 
   const billed = billedBeyond(lines, earlier);
   const scheduled = scheduledTotal(lines);
   const isWorkAfter = scheduled > 0 && scheduled + billed < num(contractValue) + ROUNDING;
-  return isWorkAfter ? 0 : Math.max(0, billed);
+  return isWorkAfter ? 0 : billed;
 }
 
 /**

@@ -100,7 +100,8 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
       tree: patchEstimate({ id })(state.tree),
       savedRevision: revision,
       lastSavedAt: Date.now(),
-      storedHead: tree.estimate,
+      // An operation may have stored other fields meanwhile.
+      storedHead: { ...state.storedHead, ...estimate },
     }));
     return { ok: true, value: id };
   } catch (error) {
