@@ -143,6 +143,22 @@ it.each(CASES)('"%s" in a project that is %s', async (button, state, texts, afte
   await expect.poll(status).toEqual(['Approved']);
 });
 
+it('of two awarded revisions either can be awarded again, and each is named before it is deleted', async () => {
+  const id = projects.get('open: Award')!;
+  const [awarded] = await call<Row<'estimates'>[]>('listEstimates', id);
+  const revision = await call<{ id: number }>('createRevision', awarded!.id);
+  await showModule(application.page, 'estimating');
+  await switchProject('open: Award');
+  const awards = screen().getByRole('button', { name: 'Award', exact: true });
+  await expect.poll(() => awards.count()).toBe(1);
+  await call('saveEstimate', { id: revision.id, status: 'Awarded' });
+  await expect.poll(() => awards.count()).toBe(2);
+  await press('Delete');
+  const question = application.page.getByRole('dialog');
+  await question.getByText('Rev 2 · Awarded · $60,000.00').waitFor();
+  await press('Cancel', question);
+});
+
 it('an estimate fills the empty schedule of a job that was billed elsewhere, and its next claim bills on', async () => {
   await switchProject('Billed elsewhere');
   await pressIn(SCHEDULE);
