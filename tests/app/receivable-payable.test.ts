@@ -364,7 +364,7 @@ test('an earlier claim prints its own lines, opened or not; closed books keep it
   // A wrong click in the list would move its payment to the day on which it is put right.
   const status = claimRow(2).getByRole('combobox');
   await status.selectOption('disputed');
-  await press('Cancel', dialog('Take a payment out of closed books?'));
+  await press('Cancel', dialog('Change what counts in closed books?'));
   await expect.poll(() => status.inputValue()).toBe('paid');
   await call('setBooksLock', '');
 }, 60_000);
