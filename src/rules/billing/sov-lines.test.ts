@@ -55,6 +55,7 @@ test.each([
   ['nothing yet', priced(0), [700], undefined],
   ['what was billed from', [{ scheduled_value: 800, prev_billed: 1 }, ...priced(200)], [1, 0], undefined],
   ['the contract and a change order', [...priced(900), { scheduled_value: 100, co_id: 1 }], [700, 0], undefined],
+  ['a contract of less, with a change order', [...priced(300, 200), { scheduled_value: 500, co_id: 1 }], [300, 200, 200], undefined],
   ['a change order alone', [{ scheduled_value: 100, co_id: 1 }], [0], undefined],
 ])('after claims for 700 without lines, under a contract of 1000, lines that hold %s', (_name, lines, before, offContract) => {
   const started = withBilledBefore(rollForward(lines), billedWithoutLines(rollForward(lines), elsewhere, 1000));
