@@ -65,8 +65,8 @@ type SavedClaim = ClaimDates & { status?: Stored; terms_days?: Stored; payment_t
 
 /**
  * The dates to write with a claim: today for each stage that it has reached for the first time, and the due date, which
- * is worked out once and changes only with the invoice date that it goes by. A stored date is kept when the record sends none, but a claim has a paid date only while it is
- * paid: that of its latest receipt, if it has one.
+ * is worked out once and changes only with the invoice date that it goes by. A stored date is kept when the record sends
+ * none, but a claim has a paid date only while it is paid: that of its latest receipt, if it has one.
  *
  * A draft that is invoiced later than it was first submitted was reused for another bill: its dates start again from the
  * new invoice date. Starting from today would postpone the due date of a claim that was set to draft only by mistake.
