@@ -109,8 +109,8 @@ async function pressIn(button: string): Promise<void> {
       .click();
   if (button !== SCHEDULE) return press(button);
   await press('Integrate');
-  await application.page.getByRole('menuitem', { name: button }).press('Enter');
-  await application.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).press('Enter');
+  await application.page.getByRole('menuitem', { name: button }).click();
+  await application.page.getByRole('dialog').getByRole('button', { name: 'Continue' }).click();
 }
 
 it.each(CASES)('"%s" in a project that is %s', async (button, state, texts, after) => {

@@ -25,9 +25,9 @@ export function billingSteps(application: () => RunningApplication) {
     screen,
     dialog,
     row: (text: string | RegExp) => screen().locator('tbody tr[data-index]', { hasText: text }),
-    /** By keyboard: a click would wait for the notices that cover the corner of the screen. */
+    /** By keyboard: a click would wait for the notices that cover the corner of the screen, and after Enter a question would wait. */
     press: (name: string, within: Locator = screen()) =>
-      within.getByRole('button', { name, exact: true, disabled: false }).first().press('Enter'),
+      within.getByRole('button', { name, exact: true, disabled: false }).first().press('Space'),
     toast: (text: string) => page().locator('[data-sonner-toast]', { hasText: text }).last().waitFor({ state: 'attached' }),
     /** Waits until a card shows the amount. */
     figure: (label: string, value: string, within: Locator = screen()) =>

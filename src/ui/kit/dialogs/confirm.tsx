@@ -64,7 +64,7 @@ function Asked({ question, answer }: { question: Question; answer: (yes?: boolea
       }
       disableBackdropClose={false}
       onClose={() => answer()}
-      onConfirm={allowed && !question.ignoresEnter ? () => void (isRead() && answer(true)) : undefined}
+      onConfirm={allowed && !question.ignoresEnter ? () => void (isRead() && answer(!question.defaultNo)) : undefined}
       footer={
         <>
           <button

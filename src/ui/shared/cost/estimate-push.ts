@@ -30,9 +30,8 @@ export function contractWarning(contract: Contract, price: number): string {
   return `\n\n${contract.isAgreed ? '⚠ This replaces the agreed contract' : 'Contract value'}: ${contractChange(contract, price)}`;
 }
 
-/** For the question with that warning: Enter answers no to a change of an agreed contract, wherever the focus is. */
-export const answeredByClick = (contract: Contract, price: number) =>
-  changesAgreed(contract, price) ? { defaultNo: true, ignoresEnter: true } : {};
+/** For the question with that warning: Enter answers no to a change of an agreed contract. */
+export const answeredByClick = (contract: Contract, price: number) => ({ defaultNo: changesAgreed(contract, price) });
 
 /** The warning for the schedule of values: claims bill it, so at another price they would not bill the agreed contract. */
 export const scheduleWarning = (contract: Contract, price: number): string =>
