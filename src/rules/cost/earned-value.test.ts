@@ -4,6 +4,7 @@ import { eacForMethod, forecastByScope } from './forecast.ts';
 
 const noon = new Date(2026, 0, 6, 12);
 const span = { start_date: '2026-01-01', end_date: '2026-01-11' }; // 55 % has passed
+const later = { start_date: '2026-02-01', end_date: '2026-03-01' };
 
 const budget = [
   { scope: 'Drywall', division_id: '09', original_budget: 1000, approved_cos: 200, percent_complete: 50 },
@@ -94,6 +95,26 @@ test.each([
   ['typed', [{ planned_to_date: 0, original_budget: 9, ...span }, { planned_to_date: '500' }], [], {}, 'manual', 500],
   ['by line', [{ original_budget: 1000, transfer_adj: -200, planned_to_date: 0, ...span }], [], {}, 'per-line', 440],
   [
+    'typed on one line, and by time on the other',
+    [{ original_budget: 400, planned_to_date: 100 }, { original_budget: 600 }],
+    [],
+    span,
+    'manual',
+    430,
+  ],
+  [
+    'of finished, later and undated lines',
+    [
+      { original_budget: 200, start_date: '2026-01-01', end_date: '2026-01-04' },
+      { original_budget: 300, ...later },
+      { original_budget: 500 },
+    ],
+    [span],
+    {},
+    'per-line',
+    475,
+  ],
+  [
     'by schedule',
     [{ original_budget: 1000 }],
     [span, { start_date: '2026-01-06', end_date: '2026-01-16' }, { ...span, summary: 1 }, { ...span, milestone: 1 }],
@@ -114,6 +135,33 @@ test.each([
   const planned = plannedValue(lines, tasks, project, 1000, noon);
   expect(planned.pvSource).toBe(source);
   expect(planned.pv).toBeCloseTo(pv, 8);
+});
+
+test('every scope has the same planned value in each model, and they add up to the project', () => {
+  const lines = [
+    { scope: 'Sitework', original_budget: 200, transfer_adj: 50, approved_cos: 40, start_date: '2026-01-01', end_date: '2026-01-04' },
+    { scope: 'Roofing', original_budget: 300, ...later },
+    { scope: 'Painting', original_budget: 500, transfer_adj: -50, planned_to_date: 70 },
+    { scope: 'Painting', original_budget: 100 },
+  ];
+  const changeOrders = [{ scope: 'Sitework', status: 'approved', co_value: 40 }];
+  const model = computeFinancials({ budget: lines, changeOrders, costEntries: [], invoices: [] }, span, noon);
+  const forecast = forecastByScope(lines, { changeOrders, costEntries: [] }, 'cpi', model.plannedShare, noon);
+  const expected = { Sitework: 290, Roofing: 0, Painting: 125 };
+  expect(Object.fromEntries(model.scopeEVM.map(row => [row.scope, row.pv]))).toEqual(expected);
+  expect(Object.fromEntries(forecast.rows.map(row => [row.scope, row.pvTotal]))).toEqual(expected);
+  expect([model.pv, forecast.grandPV]).toEqual([415, 415]);
+});
+
+test('nothing is planned before the first scope starts, not even a floating-point rest', () => {
+  const begun = { scope: 'Roofing', percent_complete: 10, ...later };
+  const budget = [
+    { ...begun, original_budget: 1.8, approved_cos: 4.8 },
+    { ...begun, original_budget: 0.3 },
+  ];
+  const changeOrders = [{ scope: 'Roofing', status: 'approved', co_value: 4.8 }];
+  const model = computeFinancials({ budget, changeOrders, costEntries: [], invoices: [] }, span, noon);
+  expect(model).toMatchObject({ pv: 0, spi: null, pvSource: 'per-line' });
 });
 
 test('why there is no planned value', () => {

@@ -104,7 +104,12 @@ const COLUMNS: Column<Row, Forecast>[] = [
     label: 'SPI',
     align: 'center',
     hint: 'Schedule Performance Index — EV ÷ PV',
-    show: ({ spi }) => indexBadge(spi, indexTone(spi, 0.9), 'Set scope start/end dates or per-line Planned $ to compute SPI'),
+    show: ({ spi, pvTotal }) =>
+      indexBadge(
+        spi,
+        indexTone(spi, 0.9),
+        pvTotal > 0 ? 'Set % Complete in budget' : 'Set scope start/end dates or per-line Planned $ to compute SPI',
+      ),
     footer: (_, totals) => totalIndex(index(totals.grandEV, totals.grandPV)),
   },
   { ...AMOUNT, key: 'fcTotal', label: 'EAC (Forecast)', footer: (_, totals) => whole(totals.grandFC) },
