@@ -33,17 +33,27 @@ it('agrees with a network of a dozen tasks worked by hand', () => {
     slack: new Map(network.map(([id, , , early, late]) => [id, late - early])),
     projectDuration: 45,
     cyclic: false,
+    cycle: [],
   });
 });
 
 it.each([
-  ['itself', [task(1, 2, { predecessor: '1' })]],
+  ['itself', [task(1, 2, { predecessor: '1' })], [1]],
   [
     'itself through others',
-    [task(1, 2, { predecessor: '3' }), task(2, 2, { predecessor: '1' }), task(3, 2, { predecessor: '2' }), task(4, 9)],
+    // 4 follows the cycle, and 5 comes before it.
+    [
+      task(4, 9, { predecessor: '2' }),
+      task(1, 2, { predecessor: '3' }),
+      task(2, 2, { predecessor: '1' }),
+      task(3, 2, { predecessor: '2' }),
+      task(5, 1),
+    ],
+    [3, 1, 2],
   ],
-])('a task that follows %s is a cycle', (_, tasks) => {
-  expect(computeCriticalPath(tasks)).toEqual({ critical: new Set(), slack: new Map(), projectDuration: 0, cyclic: true });
+])('a task that follows %s is a cycle', (_, tasks, cycle) => {
+  const links = [{ task_id: 1, predecessor_id: 5 }];
+  expect(computeCriticalPath(tasks, links)).toEqual({ critical: new Set(), slack: new Map(), projectDuration: 0, cyclic: true, cycle });
 });
 
 it('a predecessor names a WBS code before an id, and one that is gone is ignored', () => {
@@ -61,6 +71,13 @@ it('the task that is chosen as a predecessor is the one found, whatever codes th
 it('a task without dates passes its chain on and is never critical', () => {
   const tasks = [task(1, 5), task(2, 1, { end_date: '', predecessor: '1' }), task(3, 2, { predecessor: '2' })];
   expect(computeCriticalPath(tasks)).toMatchObject({ projectDuration: 7, critical: new Set([1, 3]) });
+});
+
+it('a milestone takes no time, and neither does a bar above the tasks that is not linked', () => {
+  const chain = [task(1, 5), task(2, 1, { milestone: 1, predecessor: '1' }), task(3, 2, { predecessor: '2' })];
+  expect(computeCriticalPath([task(4, 90, { summary: 1 }), ...chain])).toMatchObject({ projectDuration: 7, critical: new Set([1, 2, 3]) });
+  expect(computeCriticalPath([task(4, 90, { summary: 1 }), { id: 5 }])).toMatchObject({ projectDuration: 0, critical: new Set() });
+  expect(computeCriticalPath([task(4, 9, { summary: 1 }), task(1, 5, { predecessor: '4' })]).projectDuration).toBe(14);
 });
 
 it.each([
