@@ -164,11 +164,14 @@ describe('a scope', () => {
 });
 
 describe('cash flow', () => {
-  it('adds loan draws to the actual side, until their source is deleted', async () => {
+  it('adds the loan draws that brought money to the actual side, until their source is deleted', async () => {
     const financing_source_id = add('financing_sources', { source_name: 'Loan' });
     add('cashflow_actual', { period: '2026-03', net: 1000 });
     for (const [draw_date, amount] of Object.entries({ '2026-03-02': 200, '2026-03-30': 300, '2026-02-10': 70, '': 9 })) {
-      add('loan_draws', { financing_source_id, draw_date, amount });
+      add('loan_draws', { financing_source_id, draw_date, amount, status: amount === 200 ? 'funded' : 'approved' });
+    }
+    for (const status of ['pending', 'rejected']) {
+      add('loan_draws', { financing_source_id, draw_date: '2026-03-03', amount: 5000, status });
     }
     expect((await data(books.api.getCashflow(books.project))).actual).toMatchObject([
       { id: null, period: '2026-02', net: 70, _from_loan_draws: true },

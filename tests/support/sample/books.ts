@@ -1,5 +1,6 @@
 import type { Saved } from '../../../src/contract/operation.ts';
-import { drawEntry, isDrawn } from '../../../src/ui/modules/financing/rules.ts';
+import { isDrawn } from '../../../src/rules/values/statuses.ts';
+import { drawEntry } from '../../../src/ui/modules/financing/rules.ts';
 import { data } from '../answer.ts';
 import { type Sample, textTable } from '../sample.ts';
 

@@ -1,12 +1,13 @@
 import { Upload } from 'lucide-react';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
+import { isDrawn } from '../../../rules/values/statuses.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import { api } from '../../api.ts';
 import { act, Badge, Banner, choice, date, money, number, option, register, text, uploadDocument } from '../../kit/index.ts';
 import { LOAN_DRAW_STATUSES } from './choices.ts';
-import { availableCredit, drawEntry, drawnToDate, hasEntry, isDrawn, overCreditWarning, sourceOf } from './rules.ts';
+import { availableCredit, drawEntry, drawnToDate, hasEntry, overCreditWarning, sourceOf } from './rules.ts';
 import { DrawsHelp } from './tab-help.tsx';
 
 type Draw = Row<'loan_draws'>;

@@ -5,6 +5,7 @@ import { formatRateFixed, formatRatePercent } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { plainDate } from '../../../rules/values/dates.ts';
 import { formatWholeDollars, formatLedgerCad as money } from '../../../rules/values/money.ts';
+import { isDrawn } from '../../../rules/values/statuses.ts';
 import { num, sumOf } from '../../../rules/values/values.ts';
 import { block, figure, type Html, html, type PrintDocument, type Project, page, type Settings } from '../../kit/index.ts';
 import type { PageSetup } from '../../kit/print/paper.ts';
@@ -14,7 +15,6 @@ import {
   cashGapText,
   drawnToDate,
   glCashBalance,
-  isDrawn,
   ledgerWithDraws,
   postedDepreciation,
   salesTaxPosition,

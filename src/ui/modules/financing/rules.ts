@@ -9,7 +9,7 @@ import {
 } from '../../../rules/accounting/ledger.ts';
 import { approvedCoTotal } from '../../../rules/changes/change-orders.ts';
 import { dollars, roundCents } from '../../../rules/values/money.ts';
-import { isActualCostEntry, isApprovedCo, isCountingBill, isLiveClaim } from '../../../rules/values/statuses.ts';
+import { isActualCostEntry, isApprovedCo, isCountingBill, isDrawn, isLiveClaim } from '../../../rules/values/statuses.ts';
 import { countOf, normalized, num, sumByKey, sumOf } from '../../../rules/values/values.ts';
 import type { Row, TableName } from '../../../schema/tables.ts';
 
@@ -23,8 +23,6 @@ type BudgetLine = Part<'masterformat_budget'>;
 export const totalAmount = (records: readonly { amount?: unknown }[]): number => roundCents(sumOf(records, record => num(record.amount)));
 
 // Sources and draws
-
-export const isDrawn = (draw: Draw | undefined): boolean => ['approved', 'funded'].includes(normalized(draw?.status));
 
 export const sourceOf = (draw: Draw, sources: readonly Source[]): Source | undefined =>
   sources.find(source => source.id === draw.financing_source_id);

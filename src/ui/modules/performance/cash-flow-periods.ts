@@ -36,6 +36,8 @@ export function periodRows({
 
 export const cashflowTotals = (rows: readonly CashflowPeriodRow[]) => ({
   forecast: sumOf(rows, row => row.forecast),
+  /** Of the periods up to the last that has an actual amount: what later ones will cost is not saved. */
+  forecastToDate: sumOf(rows.slice(0, rows.findLastIndex(row => row.actual) + 1), row => row.forecast),
   actual: sumOf(rows, row => row.actual),
 });
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { addDaysIso } from '../../../rules/values/dates.ts';
-import { nextPeriodAfter, periodRows, proposePeriod } from './cash-flow-periods.ts';
+import { cashflowTotals, nextPeriodAfter, periodRows, proposePeriod } from './cash-flow-periods.ts';
 import { buildSCurveData, predictTrend, type Snapshot } from './rules.ts';
 
 describe('the S-curve', () => {
@@ -85,14 +85,26 @@ describe('cash flow periods', () => {
     ['2025-26', ''],
   ])('go on from %s to "%s"', (period, next) => expect(nextPeriodAfter(period)).toBe(next));
 
-  it('are sorted as numbers; of two rows the last counts, with the draws of the month', () => {
+  it('are sorted as numbers; of two rows the last counts, and the draws of the month stand apart', () => {
     const actual = [
       { id: 1, period: '2', net: 150, _draws: 50 },
       { id: 2, period: '2', net: 30 },
     ];
     expect(periodRows({ forecast: [{ id: 1, period: '10', net: 5 }], actual })).toMatchObject([
-      { period: '2', forecast: 0, actual: 80 },
-      { period: '10', forecast: 5, actual: 0 },
+      { period: '2', forecast: 0, actual: 30, drawn: 50 },
+      { period: '10', forecast: 5, actual: 0, drawn: 0 },
     ]);
+  });
+
+  it('compare the forecast up to the last actual amount', () => {
+    const rows = periodRows({
+      forecast: ['1', '2', '3', '4'].map(period => ({ id: 1, period, net: 100 })),
+      actual: [
+        { id: 1, period: '1', net: 90 },
+        { id: 2, period: '3', net: 230 },
+        { id: null, period: '4', net: 800, _draws: 800 },
+      ],
+    });
+    expect(cashflowTotals(rows)).toEqual({ forecast: 400, forecastToDate: 300, actual: 320 });
   });
 });
