@@ -276,6 +276,7 @@ describe('deletion and duplication', () => {
     const child = insertRow('schedule_tasks', { project_id: id, name: 'Pour', duration: 4, start_date: '2026-02-01', pct_complete: 30 }).id;
     const parent = insertRow('schedule_tasks', { project_id: id, name: 'Structure', summary: 1 }).id;
     run('update schedule_tasks set parent_id = ? where id = ?', parent, child);
+    insertRow('schedule_tasks', { project_id: id, name: 'Strip', predecessor: String(child) });
     insertRow('cost_entries', { project_id: id, amount: 5 });
     run("update projects set contract_value = 900, contract_signed_date = '2026-01-01' where id = ?", id);
     await data(service.api.saveChangeOrder({ project_id: id, co_number: '1', co_value: 40, status: 'approved' }));
@@ -287,7 +288,8 @@ describe('deletion and duplication', () => {
     const of = (table: string) => rows(`select * from ${table} where project_id = ? order by id`, copy.id);
     expect(of('masterformat_budget')).toMatchObject([{ ...line, forecast_cost: 500, actual_cost: 0 }]);
     expect(of('schedule_of_values')).toMatchObject([{ description: 'Concrete', scheduled_value: 900, this_period: 0 }]);
-    const [pour, structure] = of('schedule_tasks');
+    const [pour, structure, strip] = of('schedule_tasks');
+    expect(strip!.predecessor).toBe(String(pour!.id));
     expect(pour).toMatchObject({ name: 'Pour', remaining_duration: 4, start_date: null, pct_complete: 0, parent_id: structure!.id });
     expect(of('cost_entries')).toEqual([]);
 
