@@ -200,6 +200,13 @@ it("posts an asset's depreciation and prints the finance report", async () => {
   await ui.button('Select All', options).click();
   await ui.button('Print', options).click();
   await expectPrinted('Lift <60 ft>', '$11,700.00', 'GL Running Balance as of print date: $12,000.00');
+
+  await expectFigure('Net Book Value', '$12,000');
+  await ui.button('Edit', ui.row('Lift')).click();
+  await ui.field('Status', ui.dialog('Edit Asset')).selectOption('Disposed');
+  await page.keyboard.press('Enter');
+  await ui.shows('Disposed, not in the totals');
+  await expectFigure('Net Book Value', '$0');
 });
 
 it('shows the GST/HST return of a period and saves the T5018 return', async () => {

@@ -460,11 +460,12 @@ it('links tasks, reports a cycle and shifts running tasks on a weather day', asy
   await shows(screen(), 'Project duration: 11 days');
 
   await screen().getByText('List', { exact: true }).click();
+  await shows(row('Walls'), '3d');
   await row('Footings').getByText('Footings').click();
   await button('Delete', dialog('Edit Task')).click();
   await button('Cancel', dialog('Delete this task?')).click();
   await follow('walls');
-  await shows(screen(), 'Cycle detected in dependencies');
+  await shows(screen(), 'Cycle detected in dependencies — fix predecessors before CPM can compute. 1 → 2 → 1');
 
   // A task without a code is not found by its id, which nobody sees.
   await addTask('Roof', '', '', '');
