@@ -84,6 +84,7 @@ it('says why it cannot sign in, and logs no password', async () => {
     [{ imap_host: '127.0.0.1' }, /^The mail server's certificate is not trusted/],
     [{ imap_port: '9' }, /^The mail server refused the connection/],
     [{ imap_user: '' }, /^IMAP not configured/],
+    [{ imap_password: '' }, /^No mail password is stored for this computer/],
     [{ imap_tls: '0' }, /^TLS required/],
   ];
   for (const [change, text] of cases) {

@@ -3,11 +3,13 @@ import { join } from 'node:path';
 import type { SMTPServer } from 'smtp-server';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { EmailMessage } from '../../src/contract/mail.ts';
+import { protectedStorage } from '../../src/platform/protection.ts';
 import { rows, run } from '../../src/service/core/database.ts';
-import { desktop } from '../../src/service/core/desktop.ts';
+import { desktop, setDesktop } from '../../src/service/core/desktop.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { clearReportSchedule, msUntilNext, startReportSchedule } from '../../src/service/mail/scheduled-report.ts';
 import { accountToTest } from '../../src/service/mail/smtp-check.ts';
+import { setting } from '../../src/service/settings/store.ts';
 import { data } from '../support/answer.ts';
 import { testCertificate } from '../support/certificate.ts';
 import { startService, type TestService } from '../support/service.ts';
@@ -28,6 +30,13 @@ afterEach(async () => {
 
 const send = (message: object = {}) => service.api.sendEmail({ to: 'a@x.example', ...message } as EmailMessage);
 const refusal = (text: string) => ({ success: false, error: expect.stringContaining(text) });
+
+/** Each computer of a shared company encrypts with a key of its own. */
+function sitAt(computer: string): void {
+  const folder = join(service.userData, computer);
+  mkdirSync(folder, { recursive: true });
+  setDesktop({ ...desktop(), protect: protectedStorage(folder, false) });
+}
 
 describe('sending', () => {
   it('delivers the allowed fields with the first ten attachments, and logs the message', async () => {
@@ -134,6 +143,47 @@ describe('sending', () => {
   });
 });
 
+describe('the password in a shared company', () => {
+  const saveSettings = (settings: Record<string, unknown>) => data(service.api.saveSettings(settings));
+  const reading = async () => {
+    const found: string[] = [];
+    for (const computer of ['office', 'site']) {
+      sitAt(computer);
+      if ((await send()).success) found.push(computer);
+      else expect(await send()).toEqual(refusal('No mail password is stored'));
+    }
+    return found;
+  };
+
+  it('is kept for each computer on which it was typed, until it changes', async () => {
+    const { smtp_pass, smtp_host } = smtp.settings;
+    const typeOnBoth = async () => {
+      for (const computer of ['office', 'site']) {
+        sitAt(computer);
+        await saveSettings({ smtp_pass });
+      }
+    };
+    sitAt('office');
+    await saveSettings({ smtp_pass });
+    expect(await reading()).toEqual(['office']);
+    await typeOnBoth();
+    expect(await reading()).toEqual(['office', 'site']);
+    // Earlier versions take the whole setting for one copy.
+    expect(desktop().protect.unwrap(setting('smtp_pass'))).toBe(smtp_pass);
+    expect(JSON.stringify(rows('select * from app_settings'))).not.toContain(smtp_pass);
+
+    await saveSettings({ smtp_pass: 'changed' });
+    await saveSettings({ smtp_pass });
+    expect(await reading()).toEqual(['site']);
+    for (const change of [{ smtp_host: 'mail.x.example' }, { smtp_pass: '' }]) {
+      await typeOnBoth();
+      await saveSettings(change);
+      await saveSettings({ smtp_host });
+      expect(await reading()).toEqual([]);
+    }
+  });
+});
+
 describe('the connection test', () => {
   const account = { host: 'mail.x.example', port: 587, secure: false, user: 'office@contractor.example', pass: '********' };
 
@@ -219,6 +269,23 @@ describe('the scheduled report', () => {
     vi.setSystemTime(new Date('2027-01-04T08:30'));
     vi.advanceTimersByTime(2 * 60_000);
     await vi.waitFor(() => expect(smtp.received).toHaveLength(1), 10_000);
+  });
+
+  it('is sent by the computer on which the mail password was typed last, and by no other', async () => {
+    addProjects();
+    await service.api.saveSettings({ report_schedule: 'weekly', report_schedule_email: 'boss@x.example' });
+    for (const computer of ['office', 'site']) {
+      sitAt(computer);
+      await service.api.saveSettings({ smtp_pass: smtp.settings['smtp_pass'] });
+    }
+    vi.useFakeTimers({ now: new Date('2027-01-03T12:00'), toFake: [...FAKED] });
+    sitAt('office');
+    startReportSchedule();
+    vi.advanceTimersByTime(24 * HOUR);
+    sitAt('site');
+    vi.advanceTimersByTime(7 * 24 * HOUR);
+    await vi.waitFor(() => expect(smtp.received).toHaveLength(1), 10_000);
+    expect(smtp.received[0]?.subject).toContain('2027-01-11');
   });
 
   it('is not sent once another computer has turned it off', async () => {

@@ -1,12 +1,14 @@
 import { errorText } from '../core/errors.ts';
 
+export const NO_PASSWORD = 'No mail password is stored for this computer — type it in Settings → Email';
+
 /** Matched against the error's code and text: the SMTP library replaces the system's code by one of its own. */
 const EXPLANATIONS: [RegExp, string][] = [
   [/ETIMEDOUT|ETIMEOUT|CONNECT_TIMEOUT|GREETING_TIMEOUT/, 'The mail server did not answer in time'],
   [/ENOTFOUND|EAI_AGAIN|EDNS/, 'The mail server was not found — check its name and your internet connection'],
   [/ECONNREFUSED/, 'The mail server refused the connection — check its name and port'],
   [/ECONNRESET|EPIPE|NoConnection|Connection closed|Unexpected close/, 'The mail server dropped the connection'],
-  [/^EAUTH Missing credentials/, 'No mail password is stored for this computer — type it in Settings → Email'],
+  [/^EAUTH Missing credentials/, NO_PASSWORD],
   [/^EAUTH Invalid login/, 'The mail server refused the sign-in — check the user name and password in Settings → Email'],
   [/^ETLS/, 'The mail server offers no encryption, so your password was not sent'],
   [
