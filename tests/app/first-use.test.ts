@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type RunningApplication, removeUserData, startApplication } from '../support/application.ts';
 import { createFirstAdministrator } from '../support/first-use.ts';
-import { callService, showModule } from '../support/sample-application.ts';
+import { callService, settled, showModule } from '../support/sample-application.ts';
 
 const userData = mkdtempSync(join(tmpdir(), 'hbk-first-use-'));
 let application: RunningApplication;
@@ -111,6 +111,17 @@ it('seeds demonstration records once it is armed, beside those of the user', asy
     ['hbk.customReports', 'hbk.aiWorkflows'].map(key => JSON.parse(localStorage.getItem(key)!).length),
   );
   expect(lengths).toEqual([1, 3]);
+});
+
+it('leaves deleted sample bids deleted on the next computer that opens the company', async () => {
+  const bids = async () => (await callService<{ data: { id: number }[] }>(page, 'getBidTracker')).data;
+  expect(await bids()).toHaveLength(3);
+  for (const { id } of await bids()) await callService(page, 'deleteBidTracker', id);
+  await page.evaluate(() => localStorage.removeItem('hbk.bidsSeeded'));
+  await page.reload();
+  await page.getByRole('navigation', { name: 'Modules' }).waitFor();
+  await settled(page);
+  expect(await bids()).toEqual([]);
 });
 
 it('offers the sample project at the next start once every project is deleted', async () => {

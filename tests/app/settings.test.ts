@@ -110,12 +110,16 @@ it('checks the mail account, never shows its password, and reports only mail tha
   await servers.getByLabel('Username').first().fill('marie@yahoo.com');
   await click('Auto-detect from email address');
   expect(await servers.getByLabel('Enable SSL/TLS').isChecked()).toBe(true);
+  await click('Test IMAP');
+  await shows('Save your changes first');
   await click('Save Changes');
   await expect.poll(storedSettings).toMatchObject({ smtp_port: '465', smtp_secure: '1', imap_user: 'marie@yahoo.com' });
 
   await callService(page, 'saveSettings', { ...smtp.settings, smtp_pass: 'outdated' });
   const password = servers.getByLabel('Password', { exact: true });
   await expect.poll(() => password.inputValue()).toBe('********');
+  await click('Send Now');
+  await shows(/refused the sign-in/);
   // Typed behind the mask, the new password must not keep the stars.
   await password.press('End');
   await password.pressSequentially(smtp.settings['smtp_pass']!);
