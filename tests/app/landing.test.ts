@@ -49,6 +49,18 @@ it('shows the daily briefing once a day', async () => {
   expect(await briefing().count()).toBe(0);
 });
 
+it('says how many bills it leaves out and what they come to, and lists them on a click', async () => {
+  const add = (total: number, days: number) =>
+    callService(page, 'saveInvoice', { project_id: 1, invoice_number: `B-${total}`, status: 'approved', due_date: inDays(days), total });
+  for (const total of [51, 52, 53, 54]) await add(total, -9);
+  for (const total of [40_000, 40_001]) await add(total, 1);
+  await button('+2 more · $80,001.00').click();
+  await button(/^B-40001 — Mill \$40,001\.00 1d$/).waitFor();
+  await button('Show less').click();
+  await button(/^B-40001/).waitFor({ state: 'detached' });
+  for (const id of [2, 3, 4, 5, 6, 7]) await callService(page, 'deleteInvoice', id);
+});
+
 it('shows the figures of the records, and follows them', async () => {
   for (const tile of [
     /Total Projects\s*2/,
@@ -108,7 +120,7 @@ it("stores the day planner's tasks and notes", async () => {
 
 it('archives a project from the keyboard', async () => {
   const rows = page.getByRole('table', { name: 'Projects' }).getByRole('row');
-  await rows.filter({ hasText: 'School' }).getByRole('button', { name: 'Archive project' }).press('Enter');
+  await rows.filter({ hasText: 'School' }).getByRole('button', { name: 'Archive project' }).press('Space');
   await shows('Archive "School"?');
   await page.keyboard.press('Enter');
   await rows.filter({ hasText: 'School' }).waitFor({ state: 'detached' });

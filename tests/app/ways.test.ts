@@ -14,6 +14,7 @@ function fill(): void {
   insertRow('projects', { name: 'School', status: 'Planning', start_date: inDays(0), health: 'delayed' });
   const { id: project_id } = insertRow('projects', { name: 'Mill', status: 'Active', contract_value: 900_000, end_date: inDays(-3) });
   insertRow('projects', { name: 'Arena', status: 'Completed', start_date: inDays(2), end_date: inDays(9) });
+  insertRow('projects', { name: 'Depot', status: 'Planning', start_date: inDays(2), end_date: inDays(9) });
   for (const [claim_number, status, due] of [
     [1, 'paid', -40],
     [2, 'approved', -12],
@@ -31,6 +32,7 @@ function fill(): void {
   insertRow('insurance_bonds', { project_id, status: 'Active', expiry_date: inDays(10) });
   insertRow('vendors', { name: 'Escarpment Supply', insurance_expiry: inDays(10) });
   for (const days of [-1, 0, 3]) insertRow('bid_tracker', { project_name: `Hall ${days}`, status: 'Active', bid_due_date: inDays(days) });
+  insertRow('bid_tracker', { project_name: 'Quarry', status: 'Lost', bid_due_date: inDays(3) });
 }
 
 let application: RunningApplication;
@@ -66,12 +68,12 @@ describe('from the dashboard', () => {
 
   it.each([
     ['Project starts today', 'project-setup'],
-    ['starting this week', 'project-setup'],
-    ['due to complete soon', 'schedule', 'Arena'],
+    ['1 project starting this week', 'project-setup'],
+    ['due to complete soon', 'schedule', 'Depot'],
     ['past target completion', 'schedule', 'Mill'],
     ['Bid due today', 'bid-management'],
     ['overdue bid', 'bid-management'],
-    ['bid due this week', 'bid-management'],
+    ['1 bid due this week', 'bid-management'],
     ['overdue AP invoice', 'ap', 'Mill'],
     ['overdue from owners', 'receivable-payable', 'Mill'],
     ['lien expiring', 'lien-management', 'Mill'],
@@ -79,9 +81,9 @@ describe('from the dashboard', () => {
     ['due from owners this week', 'receivable-payable', 'Mill'],
     ['not yet billed', 'billing', 'Mill'],
     ['Bank reconciliation due', 'accounting', 'Mill'],
-    ['open RFI', 'submissions'],
-    ['change order pending', 'changes'],
-    ['project at risk', 'performance'],
+    ['open RFI', 'submissions', 'Mill'],
+    ['change order pending', 'changes', 'Mill'],
+    ['project at risk', 'performance', 'School'],
     ['insurance bond expiring', 'insurance', 'Mill'],
     ['permit expiring', 'regulatory', 'Mill'],
     ['vendor insurance cert', 'vendors'],
@@ -95,9 +97,9 @@ describe('from the dashboard', () => {
 
   it.each([
     ['overdue AP invoice', 'ap', 'Mill'],
-    ['change order pending', 'changes'],
-    ['open RFI', 'submissions'],
-    ['project at risk', 'performance'],
+    ['change order pending', 'changes', 'Mill'],
+    ['open RFI', 'submissions', 'Mill'],
+    ['project at risk', 'performance', 'School'],
     ['overdue bid', 'bid-management'],
     ['AR Outstanding', 'ar'],
     ['Active Bids', 'bid-management'],
@@ -125,6 +127,30 @@ describe('from the dashboard', () => {
     await pressIn(screen(), text);
     await screen().getByRole('table', { name: 'Progress claims' }).waitFor();
   });
+
+  it.each([
+    ['Bank reconciliation due', 'accounting', 'General Ledger', 'Bank Reconciliation'],
+    ['insurance bond expiring', 'insurance', 'COI Tracker', 'Bonds'],
+    ['permit expiring', 'regulatory', 'Inspections', 'Permits'],
+    ['open RFI', 'submissions', 'Submittals', 'RFIs'],
+    ['ready to release', 'holdback', 'Holdback Overview', 'Release Tracker'],
+  ])('"%s" opens %s, last seen on "%s", on "%s"', async (text, id, left, tab) => {
+    await leaveOnTab(id, left);
+    await start();
+    await pressIn(screen(), text);
+    await arrives(id, 'Mill');
+    await expect.poll(openTab).toBe(tab);
+  });
+});
+
+it('an RFI found by the search opens in its own project', async () => {
+  await leaveOnTab('submissions', 'Submittals');
+  await switchProject('School');
+  await page.keyboard.press('Control+K');
+  await page.keyboard.type('Lintel');
+  await page.getByRole('option', { name: 'RFI-4: Lintel size' }).click();
+  await arrives('submissions', 'Mill');
+  await row('Lintel size').waitFor();
 });
 
 describe('from other modules', () => {

@@ -65,9 +65,11 @@ function smallCompany() {
   }
   insertRow('payments', { project_id: school, invoice_id: 1, amount: 40.1 });
   insertRow('payments', { project_id: school, invoice_id: 5, amount: 100 });
+  for (const table of ['change_orders', 'rfis'] as const) insertRow(table, { project_id: old, status: 'Open' });
   for (const status of ['Pending', 'draft', 'Approved', 'approved', 'rejected', null])
     insertRow('change_orders', { project_id: mill, status });
   for (const status of ['Open', 'In Review', 'Answered', 'Closed', 'Void', null]) insertRow('rfis', { project_id: mill, status });
+  insertRow('rfis', { project_id: school, status: 'Open' });
   for (const days of [-1, 0, 60, 61]) {
     insertRow('permits', { project_id: mill, expiry_date: inDays(days), permit_number: String(days) });
     insertRow('insurance_bonds', { project_id: 999, expiry_date: inDays(days) });
@@ -96,8 +98,12 @@ test('every figure follows from the records of a small company', async () => {
     // 101,700 − 51,700 received − 1,130 credited, and 630
     arOutstanding: 49_500,
     overdueAP: 2,
+    billsDue: { count: 4, owed: 359.9 },
+    // None of the archived project, though its are the first.
     openCOs: 2,
-    openRFIs: 2,
+    openRFIs: 3,
+    openCOProject: 1,
+    openRFIProject: 1,
   });
   expect(summary.overdueAPList.map(bill => [bill.invoice_number, bill.owed])).toEqual([
     ['later', 100],
@@ -107,6 +113,7 @@ test('every figure follows from the records of a small company', async () => {
     ['today', 'School'],
     ['in 14 days', 'School'],
   ]);
+  expect(await data(service.api.getBillsDue())).toEqual([...summary.overdueAPList, ...summary.upcomingAP]);
   expect(summary.expiringPermits.map(permit => [permit.permit_number, permit.project_name])).toEqual([
     ['0', 'Mill'],
     ['60', 'Mill'],

@@ -94,6 +94,10 @@ export const isDrawn = (draw: WithStatus): boolean => !!draw && isOne(drawnLoan,
 export const inPortfolio = (project: { status?: Stored; is_demo?: Stored } | null | undefined): boolean =>
   !!project && !Number(project.is_demo) && !isOne(outsidePortfolio, project.status);
 
+/** One that still has work to come. */
+export const isUnfinishedProject = (project: Parameters<typeof inPortfolio>[0]): boolean =>
+  inPortfolio(project) && !isOne(finishedProject, project!.status);
+
 export const isOpenRfi = (rfi: WithStatus): boolean => !!rfi && !isOne(settledRfi, rfi.status);
 
 export const isClosedLien = (lien: WithStatus): boolean => !!lien && isOne(closedLien, lien.status);

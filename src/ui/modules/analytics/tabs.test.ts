@@ -43,6 +43,11 @@ it('forecasts no scope below what it has cost', () => {
   expect(scopeViews(divisionSummary).variance).toMatchObject([{ forecast: 230, variance: -70 }]);
 });
 
+it('calls no archived or cancelled project at risk', () => {
+  const risky = ['Archived', 'cancelled', 'completed'].map(status => ({ ...projects[0]!, status, health: 'critical' }));
+  expect(portfolioTiles(portfolioRecords(risky, {}))[2]).toMatchObject({ label: 'At-Risk / Delayed', value: 1 });
+});
+
 it('charts each trade, and a variance only for a pushed budget', () => {
   expect(portfolioCharts(portfolioRecords(projects, { 1: { original_budget: 110_000 } }))).toMatchObject({
     health: [{ name: 'At Risk' }, { name: 'Delayed' }, { name: 'Unrated', pct: 33 }],

@@ -1,4 +1,5 @@
 import { appContext, Badge, type Project, recordScreen, useAppContext } from '../../kit/index.ts';
+import { AskedTab } from '../../shell/index.ts';
 import './holdback.css';
 import { HoldbackOverview } from './overview/index.tsx';
 import { ProgressiveReleaseCalculator } from './progressive-release.tsx';
@@ -13,8 +14,8 @@ const tabs = [
 ];
 const progressive = { title: 'CCDC 2025 Progressive', Component: ProgressiveReleaseCalculator, badge: <Badge tone="blue">New</Badge> };
 
-const Canadian = recordScreen({ title: 'Holdback', line, tabs: [...tabs, progressive] });
-const American = recordScreen({ title: 'Retainage', line, tabs });
+const Canadian = recordScreen({ title: 'Holdback', line, Above: AskedTab, tabs: [...tabs, progressive] });
+const American = recordScreen({ title: 'Retainage', line, Above: AskedTab, tabs });
 
 export default function Holdback() {
   const { project, settings } = useAppContext();

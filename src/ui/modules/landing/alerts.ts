@@ -21,10 +21,12 @@ export interface AlertRow {
   body: string;
   /** The project that the text names, on which the module opens. */
   project?: Id | null;
+  /** The tab of the module that lists what the text is about. */
+  tab?: string;
 }
 
-/** A navigation target: a module and the project to open it on. */
-export type Target = Pick<AlertRow, 'cta' | 'project'>;
+/** A navigation target: a module, and the project and tab to open it on. */
+export type Target = Pick<AlertRow, 'cta' | 'project' | 'tab'>;
 
 export const row = (
   id: string,
@@ -34,7 +36,8 @@ export const row = (
   title: string,
   body: string,
   project?: Id | null,
-): AlertRow => ({ id, severity, icon, cta, title, body, project });
+  tab?: string,
+): AlertRow => ({ id, severity, icon, cta, title, body, project, tab });
 
 /** One alert for a whole list, worded from its first item; none for an empty list. */
 export const about = <Item>(items: readonly Item[] | undefined, toAlert: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
@@ -56,6 +59,7 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         `${moneyOf(all)} overdue from owners · ${plural(all.length, 'claim')}`,
         `${project} claim #${claim ?? '—'} — ${-days}d past due. Consider a payment reminder or notice.`,
         project_id,
+        'receivable',
       ),
     ),
     ...about(liensExpiring, ({ project_id, project, claimant, days }, all) => {
@@ -79,6 +83,7 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         `${moneyOf(all)} holdback ready to release`,
         `Lien period ended on ${plural(all.length, 'release')} — ${project}. Confirm no liens, then release.`,
         project_id,
+        'Release Tracker',
       ),
     ),
     ...about(ownerDueSoon, ({ project_id, project, claim, days }, all) =>
@@ -90,6 +95,7 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         `${moneyOf(all)} due from owners this week`,
         `${project} claim #${claim ?? '—'} — ${days === 0 ? 'due today' : `due in ${days}d`}`,
         project_id,
+        'receivable',
       ),
     ),
     ...about(unbilledCOs, ({ project_id }, all) =>
@@ -112,6 +118,7 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         `Bank reconciliation due on ${plural(all.length, 'project')}`,
         `${project} — ${lastReconciled ? `last reconciled ${days}d ago` : 'never reconciled'}`,
         project_id,
+        'Bank Reconciliation',
       ),
     ),
   ];

@@ -19,13 +19,14 @@ const project = (name: string, start: number | null, end: number | null, more: P
   ...more,
 });
 
-test('alerts on projects starting today or within a week, and on those ending soon or overdue', () => {
+test('alerts on unfinished projects starting today or within a week, and on those ending soon or overdue', () => {
   const projects = [
     project('Mill', 8, 4),
-    project('Depot', 3, 0, { status: 'cancelled' }),
+    project('Depot', 3, 0, { status: 'planning' }),
     project('School', 0, -3),
     project('Clinic', 5, -9),
-    project('Closed', null, -30, { status: 'completed' }),
+    project('Closed', 0, 0, { status: 'completed' }),
+    project('Dropped', 1, 1, { status: 'Cancelled' }),
     project('Gone', 0, 0, { status: 'Archived' }),
     project('Template', 0, 0, { is_demo: 1 }),
   ];
@@ -40,20 +41,12 @@ test('alerts on projects starting today or within a week, and on those ending so
   ]);
 });
 
-test('alerts on bids until they are submitted, and on their due date in any status', () => {
-  const bid = (id: number, days: number, status: string) => ({ id, project_name: `Bid ${id}`, status, bid_due_date: inDays(days) });
-  const bids = [
-    bid(1, -2, 'Active'),
-    bid(2, -1, 'Submitted'),
-    bid(3, 0, 'Won'),
-    bid(4, 1, 'Active'),
-    bid(5, 7, 'Lost'),
-    bid(6, 8, 'Active'),
-  ];
+test('alerts on bids that are overdue, due today or due within a week', () => {
+  const bids = [-2, 0, 1, 7, 8].map((days, at) => ({ id: at + 1, project_name: `Bid ${at + 1}`, bid_due_date: inDays(days) }));
   expect(told({ bids })).toEqual([
-    ['bid-today-3', 'critical', 'Bid due today', 'Bid 3'],
+    ['bid-today-2', 'critical', 'Bid due today', 'Bid 2'],
     ['bids-overdue', 'critical', '1 overdue bid', 'Bid 1'],
-    ['bids-this-week', 'warn', '2 bids due this week', 'Bid 4 (1d) · Bid 5 (7d)'],
+    ['bids-this-week', 'warn', '2 bids due this week', 'Bid 3 (1d) · Bid 4 (7d)'],
   ]);
 });
 

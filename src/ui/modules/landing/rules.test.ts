@@ -11,11 +11,12 @@ const projects = [
   project({ id: 6, name: 'Template', is_demo: 1, status: 'On Hold', contract_value: 70, health: 'on-track' }),
 ];
 
-test('tiles count real projects; archived ones keep their health but not their value', () => {
+test('tiles count real projects; archived ones are neither at risk nor of value', () => {
   expect(portfolioFigures(projects)).toMatchObject({
     templates: 1,
     active: 2,
-    atRisk: 3,
+    atRisk: 2,
+    riskyProject: 10,
     value: 2300,
     health: { onTrack: 1, atRisk: 2, delayed: 1 },
   });

@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 import { recordScreen } from '../../kit/index.ts';
+import { AskedTab } from '../../shell/index.ts';
 import { resetRfiDraft } from './rfi/draft-dialog.tsx';
 import { rfis } from './rfi/register.tsx';
 import { submittals } from './submittals.ts';
 import './submissions.css';
 
-const Registers = recordScreen({ title: 'Submissions', tabs: [rfis, submittals] });
+const Registers = recordScreen({ title: 'Submissions', Above: AskedTab, tabs: [rfis, submittals] });
 
 export default function Submissions() {
   useEffect(() => resetRfiDraft, []);
