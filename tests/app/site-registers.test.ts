@@ -84,6 +84,7 @@ it('closing a deficiency offers a warranty, and a bulk close leaves closed items
   await ui.button('Close 3 Selected').click();
   await ui.button('Close all', ui.dialog('Close 3 deficiencies?')).click();
   await ui.shows('1 deficiency closed');
+  await ui.shows('Tower is now Completed, since all its deficiencies are closed');
   expect(ui.rows('select completed_date as day from deficiency_items')).toEqual(
     ['2020-01-06', '2024-02-29', todayIso()].map(day => ({ day })),
   );
@@ -124,6 +125,7 @@ it('an approved selection makes one change order, which a note does not take bac
   await page.keyboard.press('Enter');
   await ui.button('Mark approved').click();
   await ui.row('Backsplash').getByText('approved').waitFor();
+  await ui.shows('The cost impact of $700 has no change order yet');
   const saveWith = async (label: string, text: string) => {
     await ui.button('Edit').click();
     await ui.field(label).fill(text);
@@ -168,15 +170,21 @@ it('a failed mail leaves the request saved and shows its token and the reason', 
   await ui.shows(/SMTP/);
 });
 
-it('a payment request takes the amount of its invoice, and two presses store one', async () => {
-  await callService(page, 'saveInvoice', { project_id: 1, invoice_number: 'INV-7', amount: 12_500 });
+it('a payment request takes what a claim still owes, and two presses store one', async () => {
+  await callService(page, 'saveInvoice', { project_id: 1, invoice_number: "A vendor's", amount: 900, status: 'approved' });
+  const claim = { project_id: 1, gross_amount: 15_000, net_amount: 13_500, invoice_date: todayIso() };
+  await callService(page, 'saveProgressClaim', { ...claim, claim_number: 7, status: 'submitted' });
+  await callService(page, 'saveProgressClaim', { ...claim, claim_number: 8, status: 'draft' });
+  await callService(page, 'savePayment', { project_id: 1, claim_id: 1, amount: 1_000, payment_date: todayIso() });
   await ui.tab('Payments');
   await ui.button('Create Payment Link').click();
-  await ui.field('Invoice (optional)').selectOption({ label: 'INV-7 ($12,500)' });
+  expect(await ui.field('Invoice (optional)').locator('option').allInnerTexts()).toEqual(['— None —', 'Claim #7 ($12,500)']);
+  await ui.field('Invoice (optional)').selectOption({ index: 1 });
   await ui.field('Client Email').fill('owner@client.example');
   await ui.button('Create Stripe Session').evaluate((button: HTMLElement) => [button.click(), button.click()]);
   await ui.button('Mark paid').click();
-  await ui.row('INV-7').getByText('paid', { exact: true }).waitFor();
+  await ui.button('Mark paid', ui.dialog('Did owner@client.example pay $12,500?')).click();
+  await ui.row('Claim #7').getByText('paid', { exact: true }).waitFor();
   expect(ui.rows('select amount, stripe_session_id as reference from client_payments')).toEqual([
     { amount: 12_500, reference: expect.stringMatching(/^ref_\w{16}$/) },
   ]);

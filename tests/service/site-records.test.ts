@@ -18,8 +18,8 @@ it('completes an active project when its last deficiency is closed', async () =>
   const [first, last] = [await data(service.api.saveDeficiency(open)), await data(service.api.saveDeficiency(open))];
   await data(service.api.saveDeficiency({ id: first.id, project_id: project, status: 'Closed' }));
   expect(status()).toBe('Active');
-  await data(service.api.saveDeficiency({ id: last.id, project_id: project, status: 'closed' }));
-  expect(status()).toBe('completed');
+  const saved = await data(service.api.saveDeficiency({ id: last.id, project_id: project, status: 'closed' }));
+  expect([saved.completed, status()]).toEqual(['Tower', 'completed']);
   await data(service.api.updateProject(project, { status: 'Active' }));
   await data(service.api.saveDeficiency({ id: last.id, project_id: project, status: 'closed', notes: 'Checked again' }));
   expect(status()).toBe('Active');

@@ -18,6 +18,15 @@ it('only an approved selection that differs from its allowance makes a change or
   expect(bridge({ selected_cost: 1500 }).changeOrder).toBeUndefined();
 });
 
+it('a new change order takes the next number, and a stored one keeps its own', () => {
+  const orders = [
+    { id: 2, co_number: 'CO-7' },
+    { id: 3, co_number: null },
+  ];
+  expect(bridge({}, orders).changeOrder).toMatchObject({ co_number: '8' });
+  expect(bridge({ selected_cost: 2300 }, [...orders, approved]).changeOrder).not.toHaveProperty('co_number');
+});
+
 it('a change order is found by its source when the link is missing, and left alone while its value holds', () => {
   expect(bridge({}, [approved])).toEqual({ linkedId: 9 });
   expect(bridge({ selected_cost: 1250 }, [{ ...approved, type: 'Deduction', co_value: 250 }])).toEqual({ linkedId: 9 });

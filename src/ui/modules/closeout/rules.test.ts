@@ -25,14 +25,18 @@ const all = {
   ...some,
   documents: ['As-Built', 'Manual', 'Inspection Report', 'Test Report', 'Subcontractor', 'Training'].map(type => ({ type })),
 };
-const ticks = (...completed: number[]) => completed.map(flag => ({ section_key: 'handover', completed: flag }));
+const ticks = (...completed: number[]) => {
+  const { items } = closeoutSections('').find(({ key }) => key === 'handover')!;
+  return completed.map((flag, index) => ({ section_key: 'handover', item_label: items[index]!, completed: flag }));
+};
 
 it.each([
   [{ documents: [{ type: 'AsBuilts' }] }, 0, '2026-05-29'],
   [some, 18, '2026-05-20'],
   [all, 70, '2026-04-24'],
-  [{ ...all, checklist: ticks(1, 0) }, 85, '2026-04-17'],
-  [{ ...all, checklist: ticks(1) }, 100, 'Ready'],
+  [{ ...all, checklist: ticks(1) }, 78, '2026-04-20'],
+  [{ ...all, checklist: ticks(1, 1, 1, 0) }, 93, '2026-04-13'],
+  [{ ...all, checklist: ticks(1, 1, 1, 1) }, 100, 'Ready'],
 ])('handover completion and its estimated date (%#)', (sources, percent, estimate) => {
   expect(handoverProgress(sources, today)).toMatchObject({ percent, estimate });
 });
