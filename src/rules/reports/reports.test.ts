@@ -68,7 +68,24 @@ describe('the WIP schedule', () => {
       grossProfitToDate: 100_000,
       marginAtCompletion: expect.closeTo(19.4, 1),
     });
-    expect(missingFromWip(figures)).toEqual([]);
+    expect(missingFromWip(figures)).toEqual([
+      'By the progress recorded in Cost Control, this job will cost $8.30M, more than its ECAC: profit and margin are too high here.',
+    ]);
+  });
+
+  it.each([
+    ['60 % done', [{ original_budget: 450_000, percent_complete: 60 }], 'active', 716_666.67],
+    [
+      'done in the line without the change order',
+      [{ original_budget: 450_000, percent_complete: 100 }, { approved_cos: 50_000 }],
+      '',
+      477_777.78,
+    ],
+    ['within its budget', [{ original_budget: 450_000, percent_complete: 96 }], 'active', 0],
+    ['completed', [{ original_budget: 450_000, percent_complete: 60 }], 'Completed', 0],
+  ])('warns of the cost that Cost Control forecasts beyond the budget: a job that is %s', (_, budget, status, expected) => {
+    const costEntries = [{ status: 'paid', amount: 430_000 }];
+    expect(wipOfRecords({ ...NOTHING, budget, costEntries }, { status }).costBeyondEcac).toBe(expected);
   });
 
   it('without budget lines starts from the budget of the project', () => {
@@ -223,12 +240,15 @@ it('forecasts the profit of running, finished and pursued projects', () => {
       { id: 4, name: 'Paused', status: 'on-hold', contract_value: 9 },
       { id: 5, name: 'Without budget lines', status: 'planning', contract_value: 90_000, budget: 60_000 },
     ],
-    aggregates: { 1: { original_budget: 420_000, approved_co_total: -10_000 }, 2: { original_budget: 300_000, actual_cost: 310_000 } },
+    aggregates: {
+      1: { original_budget: 420_000, approved_co_total: -10_000, actual_cost: 205_000, pct_complete: 25 },
+      2: { original_budget: 300_000, actual_cost: 310_000 },
+    },
     uncostedBills: [1, 4].map(project_id => ({ project_id, status: 'approved', amount: 9, count: 1 })),
   });
   expect(rows).toMatchObject([
-    { contractValue: 500_000, adjustedContract: 490_000, ecac: 410_000, margin: expect.closeTo(16.3, 1) },
-    { adjustedContract: 300_000, ecac: 310_000, grossProfit: -10_000 },
+    { contractValue: 500_000, adjustedContract: 490_000, ecac: 410_000, margin: expect.closeTo(16.3, 1), costBeyondEcac: 820_000 },
+    { adjustedContract: 300_000, ecac: 310_000, grossProfit: -10_000, costBeyondEcac: 0 },
     { originalBudget: 60_000, grossProfit: 30_000 },
   ]);
   expect(uncostedBills).toMatchObject([{ project_id: 1 }]);

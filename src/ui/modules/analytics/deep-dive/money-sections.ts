@@ -106,6 +106,7 @@ export const renderWipSchedule: Section = ({ project, model, progressClaims, pay
     lineBudget: model.originalBudget,
     costToDate: model.actualCost,
     reportedProgress: model.pctComplete,
+    progress: model.pctComplete,
     claims: progressClaims,
     settlements: { payments, creditNotes },
     releases: holdbackReleases,
