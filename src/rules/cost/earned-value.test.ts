@@ -82,8 +82,8 @@ test('a project without a budget falls back to its own figures', () => {
   });
   expect(computeFinancials(empty, null, noon)).toMatchObject({ bac: 0, eac: 840, pvSource: 'none' });
   const changed = { ...empty, changeOrders: [{ status: 'approved', co_value: 500 }] };
-  expect(computeFinancials(changed, { budget: 0, contract_value: 7500 }, noon).bac).toBe(7500);
-  expect(computeFinancials(changed, { budget: 6000, contract_value: 7500 }, noon).bac).toBe(6500);
+  expect(computeFinancials(changed, { budget: 0, contract_value: 7500 }, noon)).toMatchObject({ bac: 7500, budgetSource: 'contract' });
+  expect(computeFinancials(changed, { budget: 6000, contract_value: 7500 }, noon)).toMatchObject({ bac: 6500, budgetSource: 'project' });
 });
 
 test('a budget of one line takes what names no division of it', () => {

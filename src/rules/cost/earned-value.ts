@@ -152,6 +152,9 @@ export function plannedValue(
 
 // The project's financial model
 
+/** What a budget consists of: the budget lines, else the project's own budget, else its contract value. */
+export type BudgetSource = 'lines' | 'project' | 'contract';
+
 /** A performance index needs two amounts above 0. */
 export const index = (ev: number, other: number): number | null => (ev > 0 && other > 0 ? exact(ev / other) : null);
 
@@ -296,6 +299,7 @@ export function computeFinancials<
   // Change orders alone are no budget: the project's own stands in, else its contract value, which approved ones are already part of.
   const ownBudget = num(project?.budget) ? num(project?.budget) + totalCOAmount : num(project?.contract_value);
   const bac = (originalBudget && revisedBudget) || ownBudget || revisedBudget;
+  const budgetSource: BudgetSource = originalBudget || !ownBudget ? 'lines' : num(project?.budget) ? 'project' : 'contract';
   const ev = bac * pctComplete;
   const planned = plannedValue(budget, scheduleTasks, project, bac, now);
   const cpi = index(ev, ac);
@@ -317,6 +321,7 @@ export function computeFinancials<
     forecastCost: eac,
     pctComplete,
     bac,
+    budgetSource,
     ev,
     ac,
     ...planned,

@@ -97,5 +97,5 @@ test('a project without budget lines is printed against its contract value, as o
   const none = { budget: [], entries: [], changeOrders: [], commitments: [] };
   const model = computeFinancials({ ...none, costEntries: [], invoices: [] }, { contract_value: 90_000 }, new Date());
   const text = costControlReport({ ...report, ...none, financials: model, sections: ['summary'] }).replace(/<[^>]+>/g, '');
-  expect(text).toMatch(/BAC\)\$90,000.*EAC\)\$90,000.*EAC\)\+\$0/);
+  expect(text).toMatch(/From contract value \(no budget pushed yet\)\$90,000.*EAC\)\$90,000.*EAC\)\+\$0/);
 });

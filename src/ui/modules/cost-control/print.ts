@@ -13,6 +13,7 @@ import { block } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type PrintDocument, page } from '../../kit/print/page.ts';
 import { cell, nothing, valueOrDash } from '../../kit/print/table.ts';
+import { budgetNote } from '../../shared/cost/formats.ts';
 import { commitmentName, entryOf, type ScopedCommitment } from './committed/rules.ts';
 import { costControlTotals } from './rules.ts';
 import { type ScopeGroup, scopeGroups } from './scopes.ts';
@@ -46,8 +47,9 @@ const many = (count: number, total: number) => (count > 0 ? `${count} × ${whole
 
 function summary({ financials: figures, entries }: CostReport): Html[] {
   const totals = costControlTotals(figures);
+  const standIn = budgetNote(figures.budgetSource, '');
   const values = {
-    'Revised Budget (BAC)': whole(totals.revisedBudget),
+    [`Revised Budget (BAC)${standIn && ` — ${standIn}`}`]: whole(totals.revisedBudget),
     'Actual Cost to Date (AC)': whole(figures.actualCost),
     'Forecast at Completion (EAC)': whole(totals.forecastCost),
     'Variance (Revised − EAC)': signedWhole(totals.variance),

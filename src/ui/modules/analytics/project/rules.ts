@@ -8,31 +8,30 @@ import { plural } from '../../../../rules/values/text.ts';
 import { groupBy, num, percentShare, type Stored, sumOf } from '../../../../rules/values/values.ts';
 import { band, type Tone } from '../../../kit/data/choices.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
-import { formatAmount } from '../../../shared/cost/formats.ts';
+import { budgetNote, formatAmount } from '../../../shared/cost/formats.ts';
 import { gainTone, isGain } from '../../../shared/reports/tones.ts';
 import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
 import { capitalised, costCategoryColours, paletteColour, signedMoney } from '../formats.ts';
 
 type Model = Pick<
   ProjectFinancials,
-  'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'
+  'originalBudget' | 'revisedBudget' | 'bac' | 'budgetSource' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'
 >;
 
-function budgetSource({ originalBudget, approvedCOCount, totalCOAmount }: Model, contract: number): string {
-  if (originalBudget > 0)
-    return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
-  return contract > 0 ? 'From contract value (no budget pushed yet)' : 'No budget — push from Estimating or add lines';
+function linesNote({ originalBudget, approvedCOCount, totalCOAmount }: Model): string {
+  if (originalBudget <= 0) return 'No budget — push from Estimating or add lines';
+  return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
 }
 
-/** Without budget lines the contract stands in for the budget. */
-export function budgetCards(model: Model, contract: number): Figure[] {
-  const hasBudget = model.originalBudget > 0;
-  const original = hasBudget ? model.originalBudget : contract;
+export function budgetCards(model: Model): Figure[] {
+  const { budgetSource, bac } = model;
+  const isPushed = budgetSource === 'lines';
+  const original = isPushed ? model.originalBudget : bac;
   const noForecast = original > 0 ? 'No CPI data — defaults to BAC' : 'Needs budget + cost data';
   return [
-    figure('Original Budget (BAC)', formatAmount(original), { sub: budgetSource(model, contract) }),
-    figure('Revised Budget', formatAmount(hasBudget ? model.revisedBudget : contract), {
-      sub: !hasBudget && contract > 0 ? 'Same as contract' : undefined,
+    figure('Original Budget (BAC)', formatAmount(original), { sub: budgetNote(budgetSource, linesNote(model)) }),
+    figure('Revised Budget', formatAmount(isPushed ? model.revisedBudget : bac), {
+      sub: budgetSource === 'contract' ? 'Same as contract' : undefined,
     }),
     figure('Actual Cost (AC)', formatAmount(model.actualCost), {
       sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined,

@@ -115,7 +115,7 @@ function ProjectAnalytics({ project }: { project: Project }) {
           </span>
         </Banner>
       )}
-      <Figures of={budgetCards(model, contract)} />
+      <Figures of={budgetCards(model)} />
       <EvmCard metrics={calcEVM(model)} pctComplete={model.pctComplete} />
       <div className="cards">
         <ScopeComparison rows={scopes.comparison} />
