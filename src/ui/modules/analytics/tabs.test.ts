@@ -24,7 +24,7 @@ const projects = [
 it.each([
   [0, 0, 'Sum of contract values · no budget pushed yet'],
   [95_000, 9, 'Sum of contracts · Budget $100,000.00 (on target)'],
-  [0, 105_000, 'Sum of contracts · Budget $110,000.00 ($9,500.00 over)'],
+  [0, 105_000, 'Sum of contracts · Budget $110,000.00 ($10,000.00 over)'],
 ])('sums the portfolio without archived and demo projects against a budget of %d, or %d typed', (original_budget, budget, sub) => {
   const [first, ...others] = projects;
   expect(
@@ -37,10 +37,25 @@ it.each([
   ]);
 });
 
-it('forecasts no scope below what it has cost', () => {
-  const records = { budget: [{ scope: 'Walls', original_budget: 160 }], costEntries: [{ scope: 'Walls', status: 'paid', amount: 230 }] };
-  const { divisionSummary } = computeFinancials({ ...records, changeOrders: [], invoices: [] }, {}, new Date());
-  expect(scopeViews(divisionSummary).variance).toMatchObject([{ forecast: 230, variance: -70 }]);
+it.each([
+  ['not below what it has cost', [{ original_budget: 160 }], 230, { forecast: 230, variance: -70 }],
+  [
+    'by its progress',
+    [{ original_budget: 160, percent_complete: 50 }],
+    120,
+    { forecast: expect.closeTo(240), variance: expect.closeTo(-80) },
+  ],
+  [
+    'with the budget that was moved to a new line',
+    [{ original_budget: 160, transfer_adj: -60 }, { transfer_adj: 60 }],
+    150,
+    { variance: 0 },
+  ],
+])('forecasts a scope %s', (_, lines, amount, expected) => {
+  const budget = lines.map(line => ({ scope: 'Walls', ...line }));
+  const costEntries = [{ scope: 'Walls', status: 'paid', amount }];
+  const { divisionSummary } = computeFinancials({ budget, costEntries, changeOrders: [], invoices: [] }, {}, new Date());
+  expect(scopeViews(divisionSummary).variance).toMatchObject([expected]);
 });
 
 it('calls no archived or cancelled project at risk', () => {

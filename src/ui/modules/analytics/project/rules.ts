@@ -132,13 +132,12 @@ const scopeTotals = (lines: readonly SummaryLine[]) =>
 
 export type ScopeTotals = ReturnType<typeof scopeTotals>[number];
 
-/** The budget lines by scope. `progress` and `variance` leave out lines without an original budget. */
+/** The budget lines by scope. `progress` and `variance` leave out scopes without an original budget. */
 export function scopeViews(lines: readonly SummaryLine[]) {
-  const budgeted = scopeTotals(lines.filter(line => num(line.original_budget) > 0));
+  const scopes = scopeTotals(lines);
+  const budgeted = scopes.filter(scope => scope.original > 0);
   return {
-    comparison: scopeTotals(lines)
-      .filter(scope => scope.original > 0 || scope.actual > 0)
-      .sort((a, b) => b.original - a.original),
+    comparison: scopes.filter(scope => scope.original > 0 || scope.actual > 0).sort((a, b) => b.original - a.original),
     progress: budgeted.map(({ name, progress }) => ({ name, value: progress })).sort(largestFirst),
     variance: budgeted.toSorted((a, b) => b.revised - a.revised),
   };
