@@ -180,6 +180,7 @@ it('posts a loan draw to the journal once, however often it is approved', async 
 });
 
 it("posts an asset's depreciation and prints the finance report", async () => {
+  await callService(page, 'saveLoanDraw', { project_id: 1, financing_source_id: 1, amount: 500, status: 'pending' });
   await ui.tab('Depreciation');
   await ui.button('Add Asset').click();
   const form = ui.dialog('Add Asset');
@@ -199,7 +200,7 @@ it("posts an asset's depreciation and prints the finance report", async () => {
   await ui.shows('Select at least one section to print.');
   await ui.button('Select All', options).click();
   await ui.button('Print', options).click();
-  await expectPrinted('Lift <60 ft>', '$11,700.00', 'GL Running Balance as of print date: $12,000.00');
+  await expectPrinted('Drawn (1 of 2)', 'Lift <60 ft>', '$11,700.00', 'GL Running Balance as of print date: $12,000.00');
 
   await expectFigure('Net Book Value', '$12,000');
   await ui.button('Edit', ui.row('Lift')).click();

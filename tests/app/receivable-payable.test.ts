@@ -393,6 +393,9 @@ test('the billing list counts part payments and shows the invoice of the row tha
   await showModule(page, 'billing');
   await call('savePayment', { project_id: projects['QC'], claim_id: (await claimsOf('QC'))[0]!.id, amount: 695.5 });
   await figure('Outstanding', '$30,347.75');
+  await call('saveProgressClaim', { project_id: projects['QC'], status: 'draft', holdback_amount: 9, net_amount: 9 });
+  await row('Draft').waitFor();
+  await figure('Holdback Held', '$6,500.00');
   await row('$22,695.50').getByText('Net 30').click();
   await row('$10,347.75').getByText('Net 30').click();
   await screen().frameLocator('iframe[title="Claim 3"]').getByText('$10,347.75').waitFor();

@@ -151,7 +151,7 @@ it('the executive summary plans with change orders, names the project of an aler
   const unbudgeted = insertRow('projects', { name: 'Depot', contract_value: 500_000 }).id;
   insertRow('change_orders', { project_id: unbudgeted, status: 'approved', co_value: 700 });
   insertRow('projects', { name: 'Showcase', is_demo: 1 });
-  insertRow('projects', { name: 'Mill', status: 'cancelled', contract_value: 900_000 });
+  insertRow('projects', { name: 'Mill', status: 'cancelled', contract_value: 900_000, budget: 600_000 });
   add('invoices', { status: 'approved', amount: 80_000 });
   const { api } = service;
   const [projects, aggregates, uncostedBills, alerts] = [
@@ -162,10 +162,11 @@ it('the executive summary plans with change orders, names the project of an aler
   ];
   const text = textOf(buildExecutiveSummaryHtml({ projects, aggregates, uncostedBills, alerts, settings: {} }, NOW));
   expect(text).toContain('Total Contract Value $500,000.00');
-  expect(text).toContain('Total Budget $600,000.00 Completed (YTD) 0 Total Projects 3');
+  expect(text).toContain('Total Budget $100,000.00 Completed (YTD) 0 Total Projects 3');
   expect(text).toContain('$80,000.00 in 1 approved or paid vendor bill without a cost entry');
   expect(text).toContain('Co $0.00 $100,000.00 $110,000.00 -10.0% -$10,000.00');
-  expect(text).toContain('Depot $500,000.00 $500,000.00 — — —');
+  expect(text).toContain('Depot $500,000.00 — — — —');
+  expect(text).toContain('$900,000.00 $600,000.00');
   expect(text).toContain('&amp; Co Permit expires');
   expect(text).not.toContain('Showcase');
 });

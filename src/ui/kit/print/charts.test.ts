@@ -30,6 +30,7 @@ it('keeps a negative balance inside the plot, and labels every second month of t
       .filter(text => /^M\d/.test(text!))
       .join(),
   ).toBe('M1,M3,M5,M7,M9,M11,M12');
+  expect(textsOf(svg)).toContain('Running balance (own scale, ends at -$11.0K)');
 });
 
 it('writes the share only into a segment that has room for it', () => {

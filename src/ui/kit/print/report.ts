@@ -106,7 +106,7 @@ td.num { white-space: nowrap; }
 .pos { color: #059669; font-weight: 500; }
 .neg { color: #dc2626; font-weight: 500; }
 td.strong, .total > td { font-weight: bold; }
-.missing { padding: 4pt 8pt; color: #92400e; background: #fffbeb; border-left: 2pt solid #d97706; }
+.missing { padding: 4pt 8pt; color: #92400e; background: #fffbeb; border-left: 2pt solid #d97706; break-after: avoid; }
 `;
 
 const REPORT_CSS = `${PRINTED_TABLE_CSS}

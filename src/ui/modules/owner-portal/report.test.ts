@@ -35,6 +35,15 @@ it('works the totals out from approved changes and actual cost', () => {
   expect(text).toContain('ZERO INCIDENT PROJECT');
 });
 
+it('takes the progress of the budget where none was typed in the project', () => {
+  const budget = [
+    { original_budget: 100_000, percent_complete: 60 },
+    { original_budget: 50_000, percent_complete: 0 },
+  ];
+  const text = textOf(report({ project: { name: 'School', progress: 0 }, data: { budget, changeOrders: [] } }));
+  expect(text).toContain('40.0% Earned Value: $60,000 of $150,000');
+});
+
 it('tells the owner nothing about what could not be read', () => {
   const text = textOf(report({ data: { budget: [], changeOrders: [] } }));
   expect(text).toContain('Financial Summary Not available Safety Not available');
