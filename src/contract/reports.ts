@@ -111,6 +111,8 @@ export interface JobCostSummary {
 export const reports = {
   /** By project id. */
   getProjectFinancialAggregates: read<() => Record<Id, FinancialAggregates | undefined>>(),
+  /** How much of each project is done, 0 to 1, as Cost Control shows it. */
+  getProgressOfProjects: read<() => Record<Id, number | undefined>>(),
   /** All that a report by scope needs of a project's cost entries, however many they are. */
   getActualCostsByLine: read<(project: Id) => LineCost[]>(),
   getCostsByMonth: read<(project: Id) => MonthCost[]>(),

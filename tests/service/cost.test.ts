@@ -211,6 +211,7 @@ it('earned value is reconciled, and the portfolio added up, from budget, changes
   const figures = { bac: 4200, pv: 1050, ev: 900, ac: 1000, cpi: 0.9, eac: 4666.67, vac: -466.67 };
   expect(await data(books.api.wiring.reconcileEVM(books.project))).toMatchObject({ ...figures, budget_lines: 2 });
   expect(await data(books.api.getEvmSnapshots(books.project))).toMatchObject([{ ...figures, etc: 3666.67, tcpi: 3300 / 3200 }]);
+  expect(await data(books.api.getProgressOfProjects())).toEqual({ [books.project]: expect.closeTo(900 / 4200) });
   expect((await data(books.api.getProjectFinancialAggregates()))[books.project]).toEqual({
     original_budget: 4000,
     pct_complete: 20,

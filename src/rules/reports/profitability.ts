@@ -7,7 +7,7 @@ const COUNTED_STATUSES = ['active', 'completed', 'tender', 'planning'];
 
 type ListedProject = ContractFields & { id: Id; name: string; status?: string | null; is_demo?: Stored };
 
-function projectLine(project: ListedProject, aggregates: FinancialAggregates = {}) {
+function projectLine(project: ListedProject, aggregates: FinancialAggregates = {}, progress = 0) {
   const originalBudget = projectBudget(project, num(aggregates.original_budget));
   const approvedCOs = num(aggregates.approved_co_total);
   const contractValue = originalContract(project, approvedCOs);
@@ -26,7 +26,7 @@ function projectLine(project: ListedProject, aggregates: FinancialAggregates = {
     adjustedContract,
     ecac,
     actualCost,
-    costBeyondEcac: costBeyondEcac(project, ecac, actualCost, num(aggregates.pct_complete) / 100),
+    costBeyondEcac: costBeyondEcac(project, ecac, actualCost, progress),
     grossProfit,
     margin: percentShare(grossProfit, adjustedContract),
   };
@@ -38,11 +38,13 @@ export type ProjectProfit = ReturnType<typeof projectLine>;
 export function profitability(records: {
   projects: readonly ListedProject[];
   aggregates: Record<Id, FinancialAggregates | undefined>;
+  /** As Cost Control shows it, a fraction. */
+  progress: Record<Id, number | undefined>;
   uncostedBills: readonly UncostedBillSum[];
 }) {
   const rows = records.projects
     .filter(project => !num(project.is_demo) && COUNTED_STATUSES.includes(normalized(project.status)))
-    .map(project => projectLine(project, records.aggregates[project.id]));
+    .map(project => projectLine(project, records.aggregates[project.id], records.progress[project.id]));
   const sum = (name: Exclude<keyof ProjectProfit, 'name' | 'status'>) => sumOf(rows, row => row[name]);
   const [adjustedContract, grossProfit] = [sum('adjustedContract'), sum('grossProfit')];
   const counted = new Set<Id | null>(rows.map(row => row.id));

@@ -241,9 +241,10 @@ it('forecasts the profit of running, finished and pursued projects', () => {
       { id: 5, name: 'Without budget lines', status: 'planning', contract_value: 90_000, budget: 60_000 },
     ],
     aggregates: {
-      1: { original_budget: 420_000, approved_co_total: -10_000, actual_cost: 205_000, pct_complete: 25 },
+      1: { original_budget: 420_000, approved_co_total: -10_000, actual_cost: 205_000 },
       2: { original_budget: 300_000, actual_cost: 310_000 },
     },
+    progress: { 1: 0.25 },
     uncostedBills: [1, 4].map(project_id => ({ project_id, status: 'approved', amount: 9, count: 1 })),
   });
   expect(rows).toMatchObject([

@@ -2,8 +2,9 @@ import type { BudgetLine, cost, LineCost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { replacedLines } from '../../rules/cost/budget-push.ts';
 import { rollUpBudget } from '../../rules/cost/costs.ts';
+import { projectProgress } from '../../rules/cost/earned-value.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
+import { SQL_CO_APPROVED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { num, scopeKey, sumOf } from '../../rules/values/values.ts';
 import { contractOf, setContractAmount } from '../billing/contract-value.ts';
 import { inTransaction, rows } from '../core/database.ts';
@@ -38,6 +39,22 @@ export function budgetOf(project: number): BudgetLine[] {
     ),
   );
 }
+
+/** How much of a project is done, 0 to 1: that of `budgetOf`, without reading costs and commitments. */
+export const progressOf = (project: Id): number =>
+  projectProgress(
+    rollUpBudget(
+      rows<BudgetLine>(
+        `select scope, division_id, original_budget, transfer_adj, total_qty, completed_qty, percent_complete
+         from masterformat_budget where project_id = ? order by division_id, id`,
+        project,
+      ),
+      rows(`select scope, division_id, type, co_value, status from change_orders where project_id = ? and ${SQL_CO_APPROVED}`, project),
+      [],
+      [],
+      [],
+    ),
+  );
 
 /** Only transfers write the transferred amounts: a form loaded before a transfer must not undo it. */
 const saveLine = ({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) => upsert('masterformat_budget', line, line.id);

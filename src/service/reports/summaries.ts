@@ -8,7 +8,7 @@ import type { Row, TableName } from '../../schema/tables.ts';
 import { billingPosition } from '../billing/position.ts';
 import { rowById, rows, value } from '../core/database.ts';
 import { inTimeSlices } from '../core/time-slices.ts';
-import { actualCostOf, INDEXED_ACTUAL_COSTS } from '../cost/budget.ts';
+import { actualCostOf, INDEXED_ACTUAL_COSTS, progressOf } from '../cost/budget.ts';
 
 /** Each query returns figures for every project that has matching rows. */
 const AGGREGATES = [
@@ -59,6 +59,15 @@ export const projectSummaries: Handlers<typeof reports> = {
       const actual_cost = value<number | null>(ACTUAL_COST, id);
       if (actual_cost !== null) byProject[id] = { ...byProject[id], actual_cost };
     }
+    return byProject;
+  },
+
+  async getProgressOfProjects() {
+    const byProject: Record<Id, number> = {};
+    const projects = rows<{ project_id: Id }>(
+      'select distinct project_id from masterformat_budget where project_id is not null and (percent_complete > 0 or completed_qty > 0)',
+    );
+    for await (const { project_id } of inTimeSlices(projects)) byProject[project_id] = progressOf(project_id);
     return byProject;
   },
 

@@ -94,6 +94,7 @@ const SIGN_CONVENTION = {
 const READS = {
   projects: api.getProjects,
   aggregates: api.getProjectFinancialAggregates,
+  progress: api.getProgressOfProjects,
   uncostedBills: api.getUncostedBillSums,
 };
 
