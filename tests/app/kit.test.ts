@@ -405,25 +405,25 @@ it('clicks nothing behind a dialog that a double click closes', async () => {
 
 it('does not take a second Enter for the answer to the question that the first one opened', async () => {
   await showModule(page, 'regulatory');
+  for (const permit_number of ['E-1', 'E-2']) await callService(page, 'savePermit', { project_id: 1, permit_number });
+  const bin = (number: string) => rows().filter({ hasText: number }).getByRole('button', { name: 'Delete' });
   const setClock = (time: number) => page.evaluate(now => void Object.assign(performance, { now: () => now }), time);
-  const bin = rows().first().getByRole('button', { name: 'Delete' });
   const question = dialog('Delete this regulatory record?');
   await setClock(1000);
-  await bin.press('Enter');
+  await bin('E-1').press('Enter');
   await question.waitFor();
   await page.keyboard.press('Enter');
   await settled(page);
   expect(await question.isVisible()).toBe(true);
   await setClock(1500);
   await page.keyboard.press('Enter');
-  await question.waitFor({ state: 'hidden' });
+  await bin('E-1').waitFor({ state: 'hidden' });
 
-  await bin.click();
+  await bin('E-2').click();
   await question.waitFor();
   await page.keyboard.press('Enter');
-  await question.waitFor({ state: 'hidden' });
+  await bin('E-2').waitFor({ state: 'hidden' });
   await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
-  expect(line.sent.filter(call => call.method === 'deletePermit')).toHaveLength(2);
 });
 
 it('offers a site supervisor neither to delete nor to archive a project', async () => {

@@ -125,8 +125,7 @@ it('sets up a project in Québec from its address, finds it on the first screen,
   expect(await stored('Guy Street Lofts (Copy)')).toMatchObject({ status: 'archived', province: 'QC' });
   await page.getByRole('button', { name: 'Show Archived (1)' }).press('Enter');
   await pressInRow('Guy Street Lofts (Copy)', 'Delete');
-  await dialog('Delete Project').waitFor();
-  await press('Enter');
+  await dialog('Delete Project').getByRole('button', { name: 'Yes, Delete' }).press('Enter');
   await row('Guy Street Lofts (Copy)').waitFor({ state: 'hidden' });
   expect(await stored('Guy Street Lofts (Copy)')).toBeUndefined();
 }, 60_000);
