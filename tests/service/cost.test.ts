@@ -353,6 +353,19 @@ describe('registers beside the money', () => {
     await data(books.api.saveContractClause({ title: ` ${'x'.repeat(300)}`, category: '' }));
     expect(await data(books.api.getContractClauses())).toMatchObject([{ title: 'x'.repeat(200), category: 'General', body: '' }]);
   });
+
+  it.each([
+    ['{"addenda":"No. 1"}', { drawings: 'A-501', custom: 'Site closed in July', addenda: 'No. 1' }],
+    ['{"drawings":""}', { drawings: '', custom: 'Site closed in July' }],
+    ['', undefined],
+  ])('put the typed terms of a contract over the stored ones: %s', async (terms_json, terms) => {
+    const { id } = await data(
+      books.api.saveCcdcContract({ project_id: 1, ccdc_type: 'CCDC 2', terms_json: '{"drawings":"A-501","custom":"Site closed in July"}' }),
+    );
+    await data(books.api.saveCcdcContract({ id, terms_json }));
+    const [contract] = await data(books.api.getCcdcContracts(1));
+    expect(contract!.terms_json ? JSON.parse(contract!.terms_json) : undefined).toEqual(terms);
+  });
 });
 
 it.each(['saveBudget', 'saveInvoice', 'savePurchaseOrder', 'saveSOV', 'saveCashflow', 'saveDailyReport', 'saveFieldLog'] as const)(
