@@ -163,6 +163,21 @@ it('a document saved after a change of bid is a new one, and the first stays wit
   await chooseBid(ARENA);
 });
 
+it('an open document shows what another window stores in it, and a save takes none of it back', async () => {
+  await screen().getByRole('button', { name: 'Arena: <Phase 1>', exact: true }).click();
+  await screen().getByLabel('Title').fill('Arena, phase 1');
+  const stored = async () => (await read<{ id: number; title: string; content: string }[]>('getBiddingDocuments')).at(-1)!;
+  const { id, content } = await stored();
+  const sections = (JSON.parse(content) as { id: string }[]).map(section =>
+    section.id === 'terms' ? { ...section, content: '$5,000 a day' } : section,
+  );
+  await callService(page, 'saveBiddingDocument', { id, content: JSON.stringify(sections) });
+  await screen().getByText('Terms & Conditions').click();
+  await expect.poll(() => screen().getByLabel('Terms & Conditions').inputValue()).toBe('$5,000 a day');
+  await click('Save');
+  await expect.poll(stored).toMatchObject({ title: 'Arena, phase 1', content: JSON.stringify(sections) });
+});
+
 it('quotes are levelled and compared, and what was typed last goes to the bid it was typed for', async () => {
   await openTab('Bid Leveling');
   await screen().getByLabel('Quote of bidder 1').fill('Excavation  $18,500\nConcrete formwork  $32,000\nTotal  $50,500');
