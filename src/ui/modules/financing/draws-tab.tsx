@@ -107,9 +107,9 @@ export const DrawsTab = register(
       updated: 'Draw saved',
       clear: '✕ Clear',
       empty: "No draw records yet — click 'Record Draw' to log a financing draw.",
-      remove: ({ journal_entry_id }) => ({
+      remove: ({ journal_entry_id }, name) => ({
         title: 'Delete this draw record?',
-        message: `The draw will be removed and the source available-credit recalculated.${journal_entry_id ? ' Its journal entry stays. Delete it in Accounting, too.' : ''}`,
+        message: `${name}\nThe draw will be removed and the source available-credit recalculated.${journal_entry_id ? ' Its journal entry stays. Delete it in Accounting, too.' : ''}`,
         danger: true,
       }),
     },

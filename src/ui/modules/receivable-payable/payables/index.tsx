@@ -215,9 +215,9 @@ const Bills = register(
       notDeleted: 'Delete failed',
       empty: "No invoices yet. Click 'New Invoice' to add one.",
       noMatch: 'No invoices match your filters.',
-      remove: bill => ({
+      remove: (bill, name) => ({
         title: 'Delete this invoice?',
-        message: `The AP invoice will be permanently removed.${paymentLost(bill)}`,
+        message: `${name}\nThe AP invoice will be permanently removed.${paymentLost(bill)}`,
         danger: true,
       }),
     },
