@@ -158,6 +158,25 @@ test('on a shared folder a screen shows what another computer has saved, and num
     await page.getByRole('button', { name: 'Save Release' }).click();
     const releases = async () => (await callService<{ data: object[] }>(page, 'getHoldbackReleases', 1)).data;
     await expect.poll(releases).toMatchObject([{ notes: 'Typed here', amount: 1500 }]);
+
+    // Of a list that is stored in one record, each computer changes only its own lines.
+    const items = (hinge: string, lock: string) =>
+      JSON.stringify([
+        { number: '1', question: hinge, response: '' },
+        { number: '2', question: 'Which lock?', response: lock },
+      ]);
+    await other.call([['saveRFI', { project_id: 1, rfi_number: 'RFI-001', subject: 'Doors', items_json: items('Which hinge?', '') }]]);
+    await showModule(page, 'submissions');
+    await page
+      .getByRole('row', { name: /RFI-001/ })
+      .getByRole('button', { name: 'Edit' })
+      .click();
+    const rfi = page.getByRole('dialog', { name: 'Edit RFI' });
+    await rfi.getByLabel(/^Question 1/).fill('Which hinges?');
+    await other.call([['saveRFI', { id: 1, items_json: items('Which hinge?', 'Mortise') }]]);
+    await rfi.getByRole('button', { name: 'Save', exact: true }).click();
+    const rfis = async () => (await callService<{ data: { items_json: string }[] }>(page, 'getRFIs', 1)).data.map(row => row.items_json);
+    await expect.poll(async () => JSON.parse((await rfis())[0]!)).toMatchObject(JSON.parse(items('Which hinges?', 'Mortise')));
   } finally {
     other.close();
     await application.close();
