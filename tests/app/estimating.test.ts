@@ -251,13 +251,15 @@ it('an estimate is converted to a contract only once', async () => {
   await button('Estimate History').click();
 });
 
-it('an estimate that another computer has awarded meanwhile stays awarded when it is saved', async () => {
+it('an estimate that another computer has awarded or renamed meanwhile stays so when it is saved', async () => {
   await open('Tower');
-  await callService(page, 'saveEstimate', { id: ids.tower, status: 'Awarded' });
+  const changes = { status: 'Awarded', name: 'Tower East', client_name: 'Chen Dentistry Inc.', location: 'Guelph' };
+  await callService(page, 'saveEstimate', { id: ids.tower, ...changes });
   await field('Profit %').fill('5');
   await keys('{Enter}{Control+s}');
   await saveState('Saved');
-  expect(await read('getEstimate', ids.tower)).toMatchObject({ status: 'Awarded', profit_pct: 5 });
+  expect(await read('getEstimate', ids.tower)).toMatchObject({ ...changes, profit_pct: 5 });
+  await callService(page, 'saveEstimate', { id: ids.tower, name: 'Tower' });
   await field('Profit %').fill('0');
   await keys('{Enter}{Control+s}');
   await saveState('Saved');

@@ -130,6 +130,17 @@ it('sets up a project in Québec from its address, finds it on the first screen,
   expect(await stored('Guy Street Lofts (Copy)')).toBeUndefined();
 }, 60_000);
 
+it('keeps the holdback that another window has set while the project was edited', async () => {
+  await pressInRow('Guy Street Lofts', 'Edit');
+  await dialog('Edit Project').waitFor();
+  await callService(page, 'updateProject', (await stored('Guy Street Lofts'))!.id, { holdback_pct: 5, holdback_rate: 0.05 });
+  await field('Client').fill('Groupe Laurier inc.');
+  await press('Enter');
+  await expect
+    .poll(() => stored('Guy Street Lofts'))
+    .toMatchObject({ client: 'Groupe Laurier inc.', client_name: 'Groupe Laurier inc.', holdback_pct: 5, holdback_rate: 0.05 });
+});
+
 it('starts a project from the budget, schedule of values and phases of another', async () => {
   const [, , , , source] = (await callService<{ data: Project[] }>(page, 'getProjects')).data;
   await callService(page, 'saveBudgetBatch', [

@@ -146,6 +146,24 @@ test('on a shared folder a screen shows what another computer has saved, and num
       const stored = async () => (await callService<{ data: object[] }>(page, list, 1)).data;
       await expect.poll(stored).toMatchObject([{ description: 'Typed here', ...corrected }]);
     }
+    await page.getByRole('tab', { name: '% Complete' }).click();
+    const walls = page.getByRole('row').filter({ hasText: 'Typed here' });
+    await walls.getByLabel('Total Qty').fill('200');
+    await other.call([['saveBudget', { id: 1, qty_unit: 'panels' }]]);
+    await walls.getByRole('button', { name: 'Save' }).click();
+    const lines = async () => (await callService<{ data: object[] }>(page, 'getBudget', 1)).data;
+    await expect.poll(lines).toMatchObject([{ total_qty: 200, qty_unit: 'panels' }]);
+
+    const period = { id: 1, type: 'forecast' };
+    await other.call([['saveCashflow', { ...period, id: undefined, project_id: 1, period: '2026-03', net: 1000 }]]);
+    await showModule(page, 'performance');
+    await page.getByRole('row').filter({ hasText: '2026-03' }).getByRole('button', { name: 'Edit' }).click();
+    await other.call([['saveCashflow', { ...period, net: 90_000 }]]);
+    await page.getByRole('textbox', { name: /^Period/ }).fill('2026-04');
+    await page.getByRole('button', { name: 'Update' }).click();
+    const forecast = async () => (await callService<{ data: { forecast: object[] } }>(page, 'getCashflow', 1)).data.forecast;
+    await expect.poll(forecast).toMatchObject([{ period: '2026-04', net: 90_000 }]);
+
     await other.call([
       ['saveSubcontractor', { project_id: 1, company_name: 'Steel Ltd' }],
       ['saveHoldbackRelease', { project_id: 1, sub_id: 1, amount: 1000 }],

@@ -108,7 +108,6 @@ export interface RecordOptions<Row> {
 }
 
 const NONE: never[] = [];
-const lines = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n');
 
 /** One parent's rows, refetched after writes. For hand-written screens. */
 export function useRecords<S extends Source>(
@@ -153,8 +152,8 @@ export function useRecords<S extends Source>(
       },
       async remove(row: Row, name = ''): Promise<Outcome<unknown>> {
         const { texts } = now.current;
-        const question =
-          typeof texts.remove === 'function' ? texts.remove(row, name) : { ...texts.remove, message: lines(name, texts.remove.message) };
+        const named = (question: Question) => ({ ...question, message: [name, question.message].filter(Boolean).join('\n') });
+        const question = typeof texts.remove === 'function' ? texts.remove(row, name) : named(texts.remove);
         if (!(await confirm(question))) return { ok: false };
         return act(() => remove!(row.id), { done: texts.deleted, failed: texts.notDeleted });
       },
