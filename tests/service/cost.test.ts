@@ -355,8 +355,7 @@ describe('registers beside the money', () => {
   });
 
   it.each([
-    ['{"addenda":"No. 1"}', { drawings: 'A-501', custom: 'Site closed in July', addenda: 'No. 1' }],
-    ['{"drawings":""}', { drawings: '', custom: 'Site closed in July' }],
+    ['{"drawings":"","addenda":"No. 1"}', { drawings: '', custom: 'Site closed in July', addenda: 'No. 1' }],
     ['', undefined],
   ])('put the typed terms of a contract over the stored ones: %s', async (terms_json, terms) => {
     const { id } = await data(

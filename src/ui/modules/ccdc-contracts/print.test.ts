@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { documentText } from '../../../../tests/support/proposal.ts';
+import { mergeTerms } from '../../../rules/projects/contract-terms.ts';
 import { renderCcdcParticulars } from './print.ts';
-import { type Contract, contractFileName, withTerm } from './rules.ts';
+import { type Contract, contractFileName } from './rules.ts';
 
 const company = { name: 'Harbourline', address: '240 Dock Street' };
 
@@ -32,8 +33,8 @@ it("states the company's currency", () => {
 });
 
 it('changing a term keeps the others, also plain text and keys that the form does not show', () => {
-  expect(JSON.parse(withTerm('{"old":"x","specs":"A"}', 'specs', 'B'))).toEqual({ old: 'x', specs: 'B' });
-  expect(JSON.parse(withTerm('Net 45', 'specs', 'B'))).toEqual({ custom: 'Net 45', specs: 'B' });
+  expect(JSON.parse(mergeTerms('{"old":"x","specs":"A"}', '{"specs":"B"}'))).toEqual({ old: 'x', specs: 'B' });
+  expect(JSON.parse(mergeTerms('Net 45', '{"specs":"B"}'))).toEqual({ custom: 'Net 45', specs: 'B' });
 });
 
 it('names the file after form and contractor', () => {
