@@ -173,7 +173,13 @@ export function AttachmentsPanel(props: AttachmentsProps) {
               tone="danger"
               label="Delete attachment"
               icon={<Trash2 />}
-              run={() => act(() => operations.remove(file.id), { ask: DELETE, done: 'Deleted', failed: 'Delete failed' })}
+              run={() =>
+                act(() => operations.remove(file.id), {
+                  ask: { ...DELETE, message: `${file.filename}\n${DELETE.message}` },
+                  done: 'Deleted',
+                  failed: 'Delete failed',
+                })
+              }
             />
           )}
         </span>
