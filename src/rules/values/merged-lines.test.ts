@@ -2,8 +2,7 @@ import { expect, it } from 'vitest';
 import { mergedLines } from './merged-lines.ts';
 
 /** "1 Which? / 2 Why?": the questions of an RFI by their numbers. */
-const list = (text: string) =>
-  JSON.stringify(text.split(' / ').flatMap(line => (line ? { number: line.split(' ')[0], question: line.split(' ').slice(1).join(' ') } : [])));
+const list = (text: string) => JSON.stringify(text.split(' / ').map(line => ({ number: line.slice(0, 1), question: line.slice(2) })));
 
 it.each([
   ['corrected here, answered there', '1 A / 2 B', '1 A? / 2 B', '1 A / 2 B: yes', '1 A? / 2 B: yes'],
