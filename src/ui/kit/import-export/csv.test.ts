@@ -63,6 +63,12 @@ it.each(['studs', '1/2" board'])('loses no line after a stray quote, with %s bel
   ]);
 });
 
+it('takes the separator that the first line names', () =>
+  expect(readCsv('\ufeffsep=;\r\nName, type;Qty\r\nDoor;2')).toEqual([
+    ['Name, type', 'Qty'],
+    ['Door', '2'],
+  ]));
+
 it('escapes text that a spreadsheet would run as a formula, and leaves numbers alone', () => {
   const cells = ['=1+1', '@SUM(A1)', '-2+3', '-12.50', -7];
   expect(csvText([{ label: 'Cell', value: (cell: string | number) => cell }], cells).split('\r\n')).toEqual([

@@ -88,6 +88,12 @@ describe('a list of quantities', () => {
     ]),
   );
 
+  it('takes the unit from the quantity if no column holds it', () =>
+    expect(readQuantityText('Name\tQty\nTrack\t1,180 LF\nRail\t12 ft 6 in').rows).toMatchObject([
+      { qty: 1180, unit: 'lf' },
+      { qty: 12, unit: 'sqft' },
+    ]));
+
   it('leaves out its totals and rows without a name, and names them', () => {
     const lines = [
       'Studs,10',
