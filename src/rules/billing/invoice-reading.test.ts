@@ -28,6 +28,8 @@ test.each([
   ['15.01.2024', ''],
 ])('the date %s is %j', (text, date) => expect(normaliseInvoiceDate(text)).toBe(date));
 
+const UNCONFIRMED = 'No total confirms these amounts. Compare them with the document.';
+
 describe('an invoice as text', () => {
   test.each([
     [
@@ -85,7 +87,7 @@ TVQ (9,975 %)   99,75 $
 Total   1 149,75 $`,
       { vendor: 'Béton Côté inc.', invoiceNumber: '123', amount: 1000, taxAmount: 149.75 },
     ],
-    ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 174, taxAmount: 26, invoiceNumber: '' }],
+    ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 200, taxAmount: null, invoiceNumber: '', leftOut: UNCONFIRMED }],
     ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: null, lineItems: [] }],
   ])('%s', (_name, text, found) => expect(extractInvoiceFromText(text)).toMatchObject(found));
 });
@@ -205,6 +207,22 @@ describe('an invoice as a spreadsheet', () => {
     });
   });
 
+  it.each([
+    [{ What: ['Project total', 'Labour', 'Paint'], Amount: [100, 60, 40] }, 100, 'Left out: Project total $100.00'],
+    [
+      { What: ['Labour', 'Total', 'Permit'], Amount: [60, 60, 40] },
+      100,
+      'Left out: Total $60.00. The lines do not add up to Total $60.00.',
+    ],
+    [{ What: ['Labour', 'Paint', 'Please remit'], Amount: [60, 40, 100] }, 200, 'Please remit $100.00 may be a sum'],
+    [{ What: ['Labour', 'Sum'], Total: [43.99, 43.99], HST: [5.72, 5.72] }, 87.98, 'Sum $43.99 may be a sum'],
+    [{ What: ['Lift', 'Saw'], 'Day Rate': [320, 90], Charge: [960, 180] }, 0, 'No amounts were read, only unit prices'],
+    [{ What: ['Door', 'Frame', 'Paint'], Amount: ['CAD 300.00', '25.00-', '100.00 CR'] }, 175, undefined],
+  ])('says what no sum confirms: %j', (columns, amount, leftOut) => {
+    const rows = columns.What.map((_, row) => Object.fromEntries(Object.entries(columns).map(([name, cells]) => [name, cells[row]!])));
+    expect(extractInvoiceFromRows(Object.keys(columns), rows)).toMatchObject({ amount, leftOut });
+  });
+
   it('describes a row without a description like the one above it, unless that is from another vendor', () => {
     const rows = [
       { Vendor: 'Acme', Month: 'January', Description: 'Trailer', Rate: '', Amount: 450 },
@@ -308,7 +326,7 @@ test.each([
   ['Sous-total 1 000,00\nT.P.S. (5 %) 50,00\nT.V.Q. (9,975 %) 99,75\nTotal 1 149,75 $', { amount: 1000, taxAmount: 149.75 }],
   ['Subtotal $1,000.00\nGST $50.00\nRST $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
   ['Subtotal 1.250,00, GST 5% 62,50, Total 1.312,50', { amount: 1250, taxAmount: 62.5 }],
-  ['VAT NL8204.71.616\nDoor CAD1,250.00\nHST $162.50', { amount: 1087.5, taxAmount: 162.5 }],
+  ['VAT NL8204.71.616\nDoor CAD1,250.00\nHST $162.50', { amount: 1250, taxAmount: 162.5, leftOut: undefined }],
   ['Goods and Services Tax $50.00\nProvincial Sales Tax $70.00\nTotal $1,120.00', { amount: 1000, taxAmount: 120 }],
   ['Subtotal $1,000.00\nTaxes $130.00\nTotal $1,130.00', { amount: 1000, taxAmount: 130 }],
   ['Credit Note 991\nReturned board -$500.00\nHST ($65.00)\nTotal -$565.00', { amount: 0, taxAmount: null }],
@@ -318,9 +336,23 @@ test.each([
     { amount: 100, taxAmount: 13 },
   ],
   ['Contract $50,000.00\nTotal this bill $5,000.00', { amount: 5000, taxAmount: null }],
+  [
+    'Contract\t136,500.00\nThis invoice\t27,300.00\nLess 10% holdback\t2,730.00\nHST\t3,194.10\nAmount payable\t27,764.10',
+    { amount: 24_570, taxAmount: 3194.1, leftOut: undefined },
+  ],
+  [
+    'Contract\t290,000.00\nThis invoice\t58,000.00\nHoldback\t-2,900.00\nNet due\t55,100.00',
+    { amount: 55_100, taxAmount: null, leftOut: undefined },
+  ],
+  [
+    'Labour\t1,000.00\nMaterial\t402.60\nHST\t182.34\nLess deposit\t-500.00\nPlease pay\t1,084.94',
+    { amount: 1402.6, taxAmount: 182.34, leftOut: undefined },
+  ],
+  // Two bills in one document.
+  ['Door $100.00\nHST $13.00\nTotal $113.00\nPaint $200.00\nHST $26.00\nTotal $226.00', { leftOut: UNCONFIRMED }],
   ['Invoice 88\nDec 8, 2026\nAcme Doors', { vendor: 'Acme Doors', invoiceDate: '2026-12-08' }],
   ['3D Drywall Ltd\n12 King St\nDescription Roof repair', { vendor: '3D Drywall Ltd', description: 'Roof repair' }],
-])('reads %j', (text, expected) => expect(extractInvoiceFromText(text)).toMatchObject(expected));
+])('reads %j', (text, expected) => expect({ leftOut: undefined, ...extractInvoiceFromText(text) }).toMatchObject(expected));
 
 test.each([['Total'], ['Amount']])('takes a price beside a quantity for that of one unit, and the lines from %s', heading => {
   const rows = [

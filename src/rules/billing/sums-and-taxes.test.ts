@@ -1,19 +1,19 @@
 import { expect, it } from 'vitest';
-import { kindsOfRows, namedBy } from './sums-and-taxes.ts';
+import { namedBy, readList } from './sums-and-taxes.ts';
 
 it.each([
-  ['Total price (excl. HST)', 'sum'],
-  ['Total plus HST', 'sum'],
+  ['Total price (excl. HST)', 'sum or tax'],
+  ['Total plus HST', 'sum or tax'],
   ['Net', 'sum'],
   ['Plus 13% Harmonized Sales Tax', 'tax'],
   ['GST/HST (123456789 RT0001)', 'tax'],
-  ['Total tax', 'tax'],
+  ['Total tax', 'sum or tax'],
   ['State sales tax (6.25%)', 'tax'],
   ['Taxe sur les produits et services', 'tax'],
-  ['GST RATE', 'sum'],
-  ['HST included', 'note on tax'],
-  ['Lump sum price, plus HST', 'price'],
-  ['Montant avant taxes', 'price'],
+  ['GST RATE', 'sum or tax'],
+  ['HST included', 'sum or tax'],
+  ['Lump sum price, plus HST', 'sum or tax'],
+  ['Montant avant taxes', 'sum or tax'],
   ['Invoice 1045', undefined],
   ['Safety net', undefined],
   ['A1', undefined],
@@ -128,6 +128,38 @@ it.each<[string, Row[], string]>([
     'line sum',
   ],
   [
+    'a sum with a name of its own, once a total counts only that',
+    [
+      ['Door', 100],
+      ['Frame', 50],
+      ['Work to date', 150],
+      ['HST', 19.5],
+      ['Total', 169.5],
+    ],
+    'line line sum tax sum',
+  ],
+  [
+    'a line that is as much as those above it',
+    [
+      ['Permit', 4050],
+      ['Insurance', 500],
+      ['Bid bond', 4550],
+      ['Total', 9100],
+    ],
+    'line line line sum',
+  ],
+  [
+    'a bill with holdback below its tax',
+    [
+      ['Door', 100],
+      ['HST', 13],
+      ['Total', 113],
+      ['Less 10%', -11.3],
+      ['Please remit', 101.7],
+    ],
+    'line tax sum payment sum',
+  ],
+  [
     'sections',
     [
       ['Door', 100],
@@ -138,6 +170,17 @@ it.each<[string, Row[], string]>([
     ],
     'line sum line line sum',
   ],
+  [
+    'sections without a word for their total',
+    [
+      ['Door', 100],
+      ['Subtotal', 100],
+      ['Paint', 33],
+      ['Subtotal', 33],
+      ['Please remit', 133],
+    ],
+    'line sum line sum sum',
+  ],
 ])('tells the lines of %s', (_name, rows, kinds) =>
-  expect(kindsOfRows(rows.map(([name, amount, unitPrice]) => ({ name, amount, hasUnitPrice: !!unitPrice }))).join(' ')).toBe(kinds),
+  expect(readList(rows.map(([name, amount, unitPrice]) => ({ name, amount, hasUnitPrice: !!unitPrice }))).kinds.join(' ')).toBe(kinds),
 );
