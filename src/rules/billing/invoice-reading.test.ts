@@ -214,9 +214,9 @@ describe('an invoice as a spreadsheet', () => {
       100,
       'Left out: Total $60.00. The lines do not add up to Total $60.00.',
     ],
-    [{ What: ['Labour', 'Paint', 'Please remit'], Amount: [60, 40, 100] }, 200, 'Please remit $100.00 may be a sum'],
-    [{ What: ['Labour', 'Sum'], Total: [43.99, 43.99], HST: [5.72, 5.72] }, 87.98, 'Sum $43.99 may be a sum'],
-    [{ What: ['Lift', 'Saw'], 'Day Rate': [320, 90], Charge: [960, 180] }, 0, 'No amounts were read, only unit prices'],
+    [{ What: ['Labour', 'Paint', 'Please remit'], Amount: [60, 40, 100] }, 200, 'Please remit $100.00 may be a sum.'],
+    [{ What: ['Labour', 'Sum'], Total: [43.99, 43.99], HST: [5.72, 5.72] }, 87.98, 'Sum $43.99 may be a sum.'],
+    [{ What: ['Lift', 'Saw'], 'Day Rate': [320, 90], Charge: [960, 180] }, 0, 'No amounts were read, only unit prices.'],
     [{ What: ['Door', 'Frame', 'Paint'], Amount: ['CAD 300.00', '25.00-', '100.00 CR'] }, 175, undefined],
   ])('says what no sum confirms: %j', (columns, amount, leftOut) => {
     const rows = columns.What.map((_, row) => Object.fromEntries(Object.entries(columns).map(([name, cells]) => [name, cells[row]!])));
