@@ -170,7 +170,7 @@ interface Doubts {
   maybeSums: ListedRow[];
 }
 
-/** Whether a price is above its breakdown: how many of the parts below come to it, with or without their taxes. */
+/** How many of the parts below a price come to it, with or without their taxes. */
 function breakdownOf(price: Part, below: readonly Part[]): number {
   let [sum, tax, count] = [0, 0, 0];
   for (const [index, part] of below.entries()) {
@@ -188,16 +188,18 @@ export function readList(rows: readonly ListedRow[]): { kinds: RowKind[]; doubts
   const [first, ...below] = parts;
   const canBePrice = first?.kind === 'line' && !first.hasUnitPrice && PRICE.test(rows[first.index]!.name);
   const count = canBePrice ? breakdownOf(first, below) : 0;
-  if (count > 0) kinds[first!.index] = 'sum';
-  const unsummed = parts.slice(count > 0 ? count + 1 : 0).filter(({ kind }) => kind !== 'tax');
+  if (count > 0 && count === below.length) {
+    kinds[first!.index] = 'sum';
+    return { kinds, doubts: { maybeSums: [] } };
+  }
+  const unsummed = parts.filter(({ kind }) => kind !== 'tax');
+  // In a long list, two equal prices are no wonder.
+  const canBeSum = (part: Part) => part.maySum > (unsummed.length === 2 ? 0 : 1) || (part === first && count > 0);
   const total = rows.findLastIndex(({ name }, index) => kinds[index] === 'sum' || namedBy(name)?.startsWith('sum'));
+  const isUnproven = unsummed.some(({ kind, index }) => kind === 'line' && index !== total);
   return {
     kinds,
-    doubts: {
-      unproven: unsummed.some(({ kind, index }) => kind === 'line' && index !== total) ? rows[total] : undefined,
-      // In a long list, two equal prices are no wonder.
-      maybeSums: unsummed.flatMap(({ index, maySum }) => (maySum > (unsummed.length === 2 ? 0 : 1) ? rows[index]! : [])),
-    },
+    doubts: { unproven: isUnproven ? rows[total] : undefined, maybeSums: unsummed.filter(canBeSum).map(({ index }) => rows[index]!) },
   };
 }
 
