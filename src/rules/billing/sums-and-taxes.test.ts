@@ -149,6 +149,16 @@ it.each<[string, Row[], string]>([
     'line line line sum',
   ],
   [
+    'a firm that is called Total',
+    [
+      ['Acme', 90],
+      ['Birch', 250],
+      ['Caledon', 250],
+      ['Total Equipment Rentals', 500],
+    ],
+    'line line line line',
+  ],
+  [
     'a bill with holdback below its tax',
     [
       ['Door', 100],

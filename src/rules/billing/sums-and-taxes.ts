@@ -79,7 +79,8 @@ class Paper {
   private totals = [0];
   private credits = 0;
   /** Where the last section begins: below a sum, or with a line that can be one. */
-  private section = 0;
+  private belowSum = 0;
+  private fromLine = 0;
 
   get total(): number {
     return this.totals.at(-1)!;
@@ -90,9 +91,9 @@ class Paper {
     const end = this.parts.length;
     const isStart = (start: number) => start < end && isSum(amount, this.total - this.totals[start]!, end - start);
     if (amount === 0) return [];
-    const start = [this.section, 0].find(isStart);
+    const start = [this.fromLine, this.belowSum, 0].find(isStart);
     if (start !== undefined) return this.parts.slice(start);
-    if (!TOTAL.test(name) && (namedBy(name) ?? 'price') === 'price') return [];
+    if ((namedBy(name) ?? 'price') === 'price') return [];
     // Only credits can bring a larger sum back to the amount, so that a long list is not added up again for each of its sums.
     const least = this.total - Math.abs(amount) - this.credits;
     for (let start = end - 1; start >= 0 && this.totals[start + 1]! >= least; start--) {
@@ -110,8 +111,8 @@ class Paper {
     this.parts.push({ index, kind, amount, hasUnitPrice, tax: kind === 'tax' ? amount : isProven ? taxOf(added) : 0, isProven, maySum });
     this.totals.push(this.total + amount);
     this.credits -= Math.min(0, amount);
-    if (kind === 'sum') this.section = this.parts.length;
-    else if (maySum > 0) this.section = this.parts.length - 1;
+    if (maySum > 0) this.fromLine = this.parts.length - 1;
+    if (kind === 'sum') this.belowSum = this.fromLine = this.parts.length;
   }
 
   /** Removes what a sum adds up, and tells from it what these rows are. */
