@@ -28,6 +28,14 @@ it.each([
   for (const piece of expected) expect(text).toContain(piece);
 });
 
+it.each([
+  ['QC', 5, '5% contractual holdback retained'],
+  ['QC', 0, 'No holdback is retained. Value Added Taxes'],
+  ['ON', 5, '10% holdback retained'],
+])('in %s, a project that holds back %s % prints "%s"', (province, holdback_pct, expected) => {
+  expect(documentText(renderCcdcParticulars({ province }, { project: { holdback_pct } }))).toContain(expected);
+});
+
 it("states the company's currency", () => {
   expect(documentText(renderCcdcParticulars({ province: 'TX' }, { company: { currency: 'USD' } }))).toContain('in US funds');
 });

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest';
 import { CONTRACT_TYPES } from '../../../data/contracts/contract-types.ts';
 import { STARTER_TEMPLATES } from '../../../data/contracts/starter-templates.ts';
-import { detectMergeFields, fillMergeFields, storedVariables } from './merge.ts';
+import { detectMergeFields, fillMergeFields, provinceValues, storedVariables, unfilledPlaces } from './merge.ts';
 import { contractOutlineText, insertClause } from './rules.ts';
 
 it.each([
@@ -12,6 +12,20 @@ it.each([
   ['{{amt}} {{ amt }} {{Amt}} {{constructor}}', 0, '0 {{ amt }} [AMT] [CONSTRUCTOR]'],
   ['{{amt}} on {{date}}', '$& {{date}}', '$& {{date}} on March 5, 2026'],
 ])('merges %j with %j', (text, amt, merged) => expect(fillMergeFields(text, { amt }, new Date(2026, 2, 5))).toBe(merged));
+
+it('counts every place that is still to be filled in, also one that is misspelt as a field', () => {
+  const places = unfilledPlaces('[GC_NAME] {{ owner name }} {{gc-name}} [GC_NAME] [Enter terms] {x}');
+  expect(places).toEqual(['[GC_NAME]', '{{ owner name }}', '{{gc-name}}', '[GC_NAME]']);
+});
+
+it.each([
+  ['ON', 'Subcontract Agreement', 'due within 7 days after the General Contractor has been paid under the prompt-payment provisions of'],
+  ['TX', 'Subcontract Agreement', 'due within 7 days after the General Contractor has been paid. 10%'],
+  ['BC', 'Subcontract Agreement', 'due within 30 days of a certified invoice.'],
+  ['ON', 'Supply Agreement', 'due within 28 days of a proper invoice under'],
+])('in %s a %s starts with payments %s', (province, type, terms) => {
+  expect(provinceValues(province, undefined, type).payment_terms).toContain(terms);
+});
 
 it.each(STARTER_TEMPLATES)('the starter "$name" asks for every field of its text', ({ body, variables }) => {
   expect(['date', ...storedVariables(variables)].sort()).toEqual(detectMergeFields(body).sort());

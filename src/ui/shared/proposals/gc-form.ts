@@ -128,9 +128,9 @@ ${renderContractTime(context.options.contractWeeks)}
 ${milestones ? [keyDates(context), milestones] : promise}`;
 }
 
-const paymentTerms = ({ options }: ProposalContext) => html`<h1>Payment Terms</h1>
-${renderProgressBilling(options)}
-${renderWarrantyInsurance(options)}
+const paymentTerms = (context: ProposalContext) => html`<h1>Payment Terms</h1>
+${renderProgressBilling(context)}
+${renderWarrantyInsurance(context.options)}
 <h2>Change Orders</h2>
 <p>Every change of scope, schedule or specification is documented by a written Change Order, approved by both parties before the related work begins. No verbal direction is honoured without written follow-up within 24 hours.</p>`;
 

@@ -9,7 +9,7 @@ export type ProposalProject = Optional<
   Record<
     'name' | 'code' | 'project_code' | 'client_name' | 'client' | 'gcName' | 'address' | 'location' | 'drawing_date' | 'drawings_date',
     string
-  >
+  > & { holdback_pct: number }
 >;
 
 /** A list, its JSON text, or a text of one entry a line. */
