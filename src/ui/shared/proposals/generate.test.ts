@@ -106,6 +106,12 @@ it.each([
     ['10% contractual holdback', '30-day hypothec period', 'CNESST'],
   ],
   [
+    "the project's own holdback where no statute sets one",
+    { project: { holdback_pct: 5 }, options: { province: 'QC' } },
+    ['certified invoice. 5% contractual holdback retained.', '5% contractual holdback retained from each progress payment'],
+  ],
+  ["the statute's holdback elsewhere", { project: { holdback_pct: 5 }, options: { province: 'ON' } }, ['10% holdback retained']],
+  [
     "the company's province, and stock payment terms",
     {
       defaultProvince: 'BC',
@@ -212,4 +218,14 @@ it.each(['gc', 'sub', 'tender'] as const)("the %s form offers its price in the c
   const text = textOf({ company: { currency: 'USD' }, estimate: { total: 100 }, options: { proposalType } });
   expect(text).toContain('in US funds');
   expect(text).not.toMatch(/Canadian (funds|dollars)|CAD/);
+});
+
+it.each([
+  ['gc', ['the contract will be a stipulated price contract', 'insured as Texas requires', 'no liens preserved. Late Payment']],
+  ['sub', ['Insured as Texas requires; certificate of insurance provided before mobilization']],
+  ['tender', ['we will enter into a stipulated price contract']],
+] as const)('the %s form promises no Canadian papers in a state', (proposalType, expected) => {
+  const text = textOf({ options: { proposalType, province: 'TX' } });
+  for (const piece of expected) expect(text).toContain(piece);
+  expect(text).not.toMatch(/CCDC|clearance|statutory declaration/i);
 });

@@ -84,7 +84,7 @@ function stipulatedPrice(context: ProposalContext): Clause {
   };
 }
 
-function cashAllowances({ estimate }: ProposalContext): Clause {
+function cashAllowances({ estimate, options }: ProposalContext): Clause {
   const allowances = (estimate.allowance_items ?? []).filter(({ amount }) => amount > 0);
   const rows = allowances.map(allowance => {
     const [name, assembly] = [allowance.name, allowance.assembly].map(cleanScopeLabel);
@@ -92,7 +92,7 @@ function cashAllowances({ estimate }: ProposalContext): Clause {
   });
   const sum = sumOf(allowances, ({ amount }) => roundCents(amount));
   return {
-    heading: 'Cash Allowances (CCDC 2 GC 4.1)',
+    heading: isState(options.province) ? 'Cash Allowances' : 'Cash Allowances (CCDC 2 GC 4.1)',
     body:
       rows.length > 0
         ? renderTable(
