@@ -59,7 +59,9 @@ function waiverWording(printed: PrintedWaiver, bold: Emphasis, italic: Emphasis)
   ];
 }
 
-export const waiverText = (printed: PrintedWaiver): string => waiverWording(printed, String, String).join('');
+/** With the notes: they can except amounts from the waiver. */
+export const waiverText = (printed: PrintedWaiver): string =>
+  [waiverWording(printed, String, String).join(''), printed.waiver.notes].filter(Boolean).join('\n\n');
 
 const CSS = `
 body { max-width: 780px; margin: 0 auto; font: 11pt/1.4 Arial, sans-serif; }
