@@ -152,7 +152,9 @@ it('a change order goes to the client by mail, and the approval is signed', asyn
   await ui.shows('Email sent to owner@client.example.');
   const [{ token }] = ui.rows('select token from client_co_approvals') as { token: string }[];
   expect(smtp.received[0]!.text).toMatch(new RegExp(`A change order for Tower requires .* reply .* ${token}\\n.*Beaver Builders`, 's'));
+  await callService(page, 'saveChangeOrder', { id: 1, project_id: 1, co_value: 12_000 });
   await ui.button('Mark approved').click();
+  await ui.dialog('Client Signature').getByText('now stands at $12,000.').waitFor();
   await ui.dialog('Client Signature').getByPlaceholder('Full name').fill(' Amélie Roy ');
   await page.keyboard.press('Enter');
   await ui.row('Amélie Roy').waitFor();
