@@ -331,6 +331,16 @@ it('a template is made from a type with a clause of the company, filled in and s
   expect(word).toContain('Owner Name: &lt;b&gt;$&amp; Sons&lt;/b&gt;');
   expect(word).toContain('Pay $900 a day under the Prompt Payment and Construction Lien Act (Alberta).');
   await click('Cancel');
+
+  await click('Delete');
+  await dialog(/^Delete the template "CCDC 3/)
+    .getByRole('button', { name: 'Cancel' })
+    .click();
+  await screen().getByRole('tab', { name: 'Clause Library' }).click();
+  await click('Delete');
+  await dialog('Delete the clause "Liquidated damages"?').getByRole('button', { name: 'Cancel' }).click();
+  expect(await read('getContractTemplates')).toHaveLength(1);
+  expect(await read('getContractClauses')).toHaveLength(1);
 });
 
 it('a proposal made of a clone at once already has the number of the estimate', async () => {
