@@ -348,10 +348,12 @@ describe('registers beside the money', () => {
     expect(await data(books.api.getBondedInFlight())).toEqual({ bonded_in_flight: 100_007 });
   });
 
-  it('truncate an overlong contract clause', async () => {
+  it("cut a clause's overlong title, but never its text", async () => {
     expect(await books.api.saveContractClause({ title: ' ' })).toEqual(refused('title required'));
-    await data(books.api.saveContractClause({ title: ` ${'x'.repeat(300)}`, category: '' }));
-    expect(await data(books.api.getContractClauses())).toMatchObject([{ title: 'x'.repeat(200), category: 'General', body: '' }]);
+    await data(books.api.saveContractClause({ title: ` ${'x'.repeat(300)}`, category: '', body: 'y'.repeat(31_491) }));
+    expect(await data(books.api.getContractClauses())).toMatchObject([
+      { title: 'x'.repeat(200), category: 'General', body: 'y'.repeat(31_491) },
+    ]);
   });
 
   it.each([
