@@ -93,9 +93,12 @@ async function writeProject(folder: string, source: Source, pages: TiledPage[], 
   try {
     store.upsertProjectInfo({ ...source, totalPages: pages.length });
     for (const { pageIndex, width, height, rotation, levels } of pages) {
-      const page = store.upsertPage(pageIndex, width, height, rotation);
-      store.writePageTileManifest(page, levels);
-      store.setPageState(page, 'ready');
+      // Each transaction waits for the disk.
+      store.inTransaction(() => {
+        const page = store.upsertPage(pageIndex, width, height, rotation);
+        store.writePageTileManifest(page, levels);
+        store.setPageState(page, 'ready');
+      });
       // Lets other calls through: a set has hundreds of pages of hundreds of tiles.
       await setImmediate();
     }

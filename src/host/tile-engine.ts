@@ -2,7 +2,7 @@ import { channelOf } from '../contract/index.ts';
 import { tile } from '../contract/tile.ts';
 import type { Served } from '../platform/page-server.ts';
 import type { HandlerTable } from '../service/core/dispatcher.ts';
-import { errorText } from '../service/core/errors.ts';
+import { errorText, fileReason } from '../service/core/errors.ts';
 import { beforeQuit } from './quit.ts';
 
 const TILE_ROUTE = '/tile/';
@@ -32,6 +32,12 @@ export function registerTileEngine(): void {
   tileEngine().catch(error => console.error('[tile-engine] init failed', error));
 }
 
+/** With its code, the service would explain a failure of the takeoff's database as one of the company's, and name that folder. */
+const withoutCode = (error: unknown): unknown =>
+  (error as { code?: string } | null)?.code?.startsWith('SQLITE_')
+    ? new Error(`The takeoff could not be saved: ${fileReason(error)}`, { cause: error })
+    : error;
+
 const forward =
   (name: keyof typeof tile) =>
   async (...args: unknown[]) => {
@@ -40,7 +46,7 @@ const forward =
       return await (tileHandlers[name] as (...args: unknown[]) => unknown)(...args);
     } catch (error) {
       tileLog().error('ipc', `${channelOf(`tile.${name}`)} failed`, error);
-      throw error;
+      throw withoutCode(error);
     }
   };
 

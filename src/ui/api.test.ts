@@ -11,7 +11,7 @@ test('each method returns its answer in the declared form', async () => {
     ['auth', 'clearTokens', { success: true }, { success: true }],
     ['localAuth', 'login', { success: false, error: '' }, { ok: false, error: 'IPC_ERROR' }],
     ['projectLock', 'status', 'free', 'free'],
-    ['tile', 'insertObject', { success: true, data: 7 }, 7],
+    ['tile', 'getPageMeta', { success: true, data: 7 }, 7],
     ['tile', 'listPages', { success: true, data: {} }, []],
     ['drawings', 'getSheetPdf', { success: true, data: { $bytes: 'AAEC' } }, { success: true, data: new Uint8Array([0, 1, 2]) }],
     [

@@ -102,13 +102,8 @@ export default async function fillDrawings({ api, projects }: Sample) {
   for (const [name, feet] of TAKEOFF) {
     const condition = DEFAULT_CONDITIONS.find(preset => preset.name === name)!;
     const points = feet.map(([x, y]) => onPage(x!, y!));
-    await api.tile.insertObject(key, {
-      pageId: 1,
-      kind: condition.type,
-      conditionId: condition.id,
-      points,
-      meta: withCondition({}, condition),
-    });
+    const meta = withCondition({}, condition);
+    await data(api.tile.insertObject(key, { pageId: 1, kind: condition.type, conditionId: condition.id, points, meta }));
   }
   await data(api.tile.closeProject());
 }

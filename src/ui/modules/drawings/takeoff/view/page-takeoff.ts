@@ -140,8 +140,7 @@ export class PageTakeoff {
 
   private async insert(shape: Shape): Promise<TakeoffObject> {
     const { store, projectKey, pageId } = this.options;
-    const id = await store.insertObject(projectKey, { ...shape, ...storedFields(shape), pageId });
-    if (!id) throw new Error('The takeoff project did not accept the new measurement');
+    const id = await dataOf(store.insertObject(projectKey, { ...shape, ...storedFields(shape), pageId }));
     return { conditionId: shape.meta.conditionId, ...shape, id, pageId };
   }
 
