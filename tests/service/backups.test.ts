@@ -261,9 +261,14 @@ it('takes attachments and drawings along to another installation, and replaces n
   for (const name of ['plan.pdf', 'permit.pdf']) {
     await service.api.addProjectAttachment({ projectId: 1, sourcePath: write(join(userData, 'Documents', name), `${name} of Tower`) });
   }
+  writeFileSync(join(userData, 'projects', '1', 'plan.pdf'), 'plan.pdf of Tower, marked up');
   // Of a computer that shared the company: its file is in no backup of this one.
   const hers = '/home/bea/projects/1/plan.pdf';
   insertRow('project_attachments', { project_id: 1, filename: 'plan.pdf', file_path: hers, file_size: 5 });
+  // Of one with the same folders, recorded after the file here had lost its record.
+  const anew = write(join(userData, 'projects', '1', 'quote.pdf'), 'an older quote');
+  const uploaded_at = new Date(Date.now() + 1000).toISOString();
+  insertRow('project_attachments', { project_id: 1, filename: 'quote.pdf', file_path: anew, file_size: 5, uploaded_at });
   write(join(userData, 'drawings', '1', 'originals', 'a.pdf'), 'drawing');
   write(join(userData, 'certifications', 'card.pdf'), 'card');
   const zip = join(mkdtempSync(join(tmpdir(), 'hbk-zip-')), 'all.zip');
@@ -279,15 +284,15 @@ it('takes attachments and drawings along to another installation, and replaces n
   for (let time = 0; time < 2; time++) {
     expect(await restoreFrom(zip)).toMatchObject({ ok: true, filesMissing: 1 });
     service.window.connection.token = signIn();
-    expect(attached()).toEqual([...['plan (2).pdf', 'permit.pdf'].map(name => join(there, 'projects', '1', name)), hers]);
+    expect(attached()).toEqual([...['plan (2).pdf', 'permit.pdf'].map(name => join(there, 'projects', '1', name)), hers, anew]);
   }
   const contents = attached()
     .slice(0, 2)
     .map(path => readFileSync(path, 'utf8'));
-  expect(contents).toEqual(['plan.pdf of Tower', 'permit.pdf of Tower']);
+  expect(contents).toEqual(['plan.pdf of Tower, marked up', 'permit.pdf of Tower']);
   expect(readFileSync(taken, 'utf8')).toBe('another plan');
   expect(readFileSync(join(there, 'drawings', '1', 'originals', 'a.pdf'), 'utf8')).toBe('drawing');
-  expect(readdirSync(join(there, 'projects', '1'))).toHaveLength(3);
+  expect(readdirSync(join(there, 'projects', '1'))).toHaveLength(4);
   rmSync(dirname(zip), { recursive: true });
 });
 

@@ -39,6 +39,8 @@ function write(path: string, content: string): string {
   return path;
 }
 
+const HERS = 'C:\\Users\\bea\\Harbrook\\Tower A\\Drawings\\plan.pdf';
+
 /** A project with rows that name each other in both directions, and a file of every kind. Other rows come first, so that its ids are not those it will get. */
 async function exportTower(): Promise<string> {
   service = await startService();
@@ -132,6 +134,8 @@ async function exportTower(): Promise<string> {
   // Edited on the old computer, before the project's folder was copied.
   write(join(dirname(file_path.data), 'edited.pdf'), 'edited');
   insertRow('documents', { project_id: id, title: 'Edited', file_path: 'C:\\Jobs\\Tower A\\Drawings\\edited.pdf', file_size: 1 });
+  // Of another computer that shares the company.
+  insertRow('documents', { project_id: id, title: 'Hers', file_path: HERS, file_size: 5 });
   await api.addProjectAttachment({ projectId: id, sourcePath: plan });
   insertRow('project_attachments', { project_id: id, filename: 'x.pdf', file_path: 'C:\\Users\\ann\\projects\\1\\x.pdf' });
   insertRow('permits', { project_id: id, file_path: write(join(userData, 'library', 'files', '5f3a', 'permit.pdf'), 'permit') });
@@ -139,7 +143,7 @@ async function exportTower(): Promise<string> {
 
   const path = join(folder, 'tower.hbkx');
   window.choose(path);
-  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 2, file_bytes: 34, files_missing: 2 });
+  expect(await api.exportProject(id)).toMatchObject({ success: true, path, file_count: 2, file_bytes: 34, files_missing: 3 });
   service.close();
   return path;
 }
@@ -215,10 +219,12 @@ it('carries a project to another office that has one of the same name', async ()
   expect(value('select count(*) from inventory_transactions')).toBe(0);
 
   expect(readFileSync(join(root, 'Drawings', 'plan.pdf'), 'utf8')).toBe('plan of this office');
-  const [, plan, secret] = rows<{ file_path: string }>('select file_path from documents order by id');
+  const [, plan, secret, edited, hers] = rows<{ file_path: string }>('select file_path from documents order by id');
   expect(plan!.file_path).toBe(join(root, 'Drawings', 'plan (3).pdf'));
   expect(readFileSync(plan!.file_path, 'utf8')).toBe('plan of the exporting office');
   expect(existsSync(secret!.file_path)).toBe(false);
+  expect(readFileSync(edited!.file_path, 'utf8')).toBe('edited');
+  expect(hers!.file_path).toBe(HERS);
   const attached = value<string>('select file_path from project_attachments order by id')!;
   expect([attached, readFileSync(attached, 'utf8')]).toEqual([join(userData, 'projects', '2', 'plan.pdf'), 'plan of the exporting office']);
   const permit = value<string>('select file_path from permits')!;
@@ -270,6 +276,21 @@ describe('an invalid bundle', () => {
     vi.mocked(statfs).mockResolvedValueOnce({ bavail: 10, bsize: 4096 } as StatsFs);
     expect(await service.api.importProject(path)).toMatchObject({ success: false, error: expect.stringContaining('free disk space') });
     expect(value('select count(*) from projects')).toBe(0);
+  });
+
+  it('of an earlier version does not say whose its documents are, and they open all the same', async () => {
+    service = await startService();
+    const plan = {
+      id: 1,
+      title: 'Plan',
+      file_path: 'C:\\Jobs\\Tower\\Drawings\\plan.pdf',
+      file_size: 5,
+      uploaded_at: '2026-01-05T12:00:00Z',
+    };
+    const document = { version: 3, has_files: true, project_folder_name: 'Tower', project: { id: 1, name: 'Tower' }, documents: [plan] };
+    const path = await zip('earlier.hbkx', { 'project.json': JSON.stringify(document), 'files/Drawings/plan.pdf': 'edited since' });
+    expect(await service.api.importProject(path)).toMatchObject({ success: true });
+    expect(readFileSync(value<string>('select file_path from documents')!, 'utf8')).toBe('edited since');
   });
 
   it('keeps rows that have no id', async () => {

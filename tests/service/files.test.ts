@@ -116,6 +116,29 @@ describe('attachments', () => {
     expect(readdirSync(folder)).toEqual(['later.pdf', 'taken.pdf']);
   });
 
+  it.each([
+    ['project_attachments', 'project_id', 'projects'],
+    ['bid_attachments', 'bid_tracker_id', 'bids'],
+  ] as const)('opens and deletes no older file whose path another computer has recorded anew (%s)', async (table, parent, kept) => {
+    const folder = join(home, kept, '1');
+    mkdirSync(folder, { recursive: true });
+    const quote = join(folder, 'quote.pdf');
+    writeFileSync(quote, 'his, whose record was deleted');
+    const uploaded_at = new Date(Date.now() + 1000).toISOString();
+    const { id } = insertRow(table, { [parent]: 1, filename: 'quote.pdf', file_path: quote, file_size: 'hers'.length, uploaded_at });
+    const { api } = service;
+    const [open, remove] =
+      kept === 'bids' ? [api.openBidAttachment, api.deleteBidAttachment] : [api.openProjectAttachment, api.deleteProjectAttachment];
+    for (const answer of [open(id), api.openFile(quote)]) expect(await answer).toEqual(refused(/^"quote.pdf" is not on this computer/));
+    // Edited after the upload.
+    utimesSync(quote, new Date(), new Date(Date.now() + 2000));
+    for (const answer of [open(id), api.openFile(quote)]) await data<unknown>(answer);
+    expect(service.window.opened).toEqual([quote, quote]);
+    utimesSync(quote, new Date(), new Date());
+    await data(remove(id));
+    expect(existsSync(quote)).toBe(true);
+  });
+
   it('takes only the known types', async () => {
     expect(await service.api.updateProjectAttachmentDocType(1, ' drawing')).toEqual(refused('invalid_docType'));
     expect(await service.api.updateProjectAttachmentDocType(0, 'drawing')).toEqual(refused('attId required'));

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createWriteStream } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { rm, utimes } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { pipeline as passing, type Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -41,8 +41,13 @@ export interface ZipEntry {
   name: string;
   /** Unpacked, in bytes. Reading fails when the entry holds more. */
   size: number;
+  /** When the file was last changed. */
+  mtimeMs: number;
   open(): Promise<Readable>;
 }
+
+/** Gives an unpacked file the date of its last change, which tells it from others of its name. Not every drive allows that. */
+export const keepDate = (path: string, { mtimeMs }: ZipEntry): Promise<void> => utimes(path, new Date(), new Date(mtimeMs)).catch(() => {});
 
 /** A pass-through stream that fails at the end if the CRC does not match. */
 function checked({ crc32: packed }: Entry, name: string): Transform {
@@ -65,6 +70,6 @@ export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
   for await (const entry of zip.eachEntry()) {
     const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false);
     const open = async () => passing(await zip.openReadStreamPromise(entry), checked(entry, name), () => {});
-    if (!name.endsWith('/')) yield { name, size: entry.uncompressedSize, open };
+    if (!name.endsWith('/')) yield { name, size: entry.uncompressedSize, mtimeMs: entry.getLastModDate().getTime(), open };
   }
 }
