@@ -400,6 +400,16 @@ it.each<[string, () => Promise<string>, string | RegExp]>([
     /^"backup-.*\.zip" is not a complete ZIP archive$/,
   ],
   ['has changed on its disk', alteredBackup, '"harbrook.db" is damaged in this archive'],
+  [
+    'can no longer be unpacked',
+    async () => {
+      const zip = await backUp();
+      const bytes = readFileSync(zip);
+      writeFileSync(zip, bytes.fill(255, 1000, 2000));
+      return zip;
+    },
+    '"harbrook.db" is damaged in this archive',
+  ],
   ['holds the database of another program', () => zipOf('other', 'create table t (x)'), /missing projects table/],
   [
     'cannot be brought to the present schema',

@@ -136,7 +136,10 @@ it('brings a shared company back, and none that this computer had before it join
   const file = join(share, 'data.db');
   overwrite((page - 1) * 4096, 4096, file);
   await expect(start('Restore from latest backup')).rejects.toThrow();
-  expect(asked.at(-1)).toMatchObject({ detail: expect.stringContaining('No usable backups were found'), buttons: { length: 2 } });
+  expect(asked.at(-1)).toMatchObject({
+    detail: expect.stringMatching(/No usable backups were found.*Other computers keep backups of their own\./s),
+    buttons: { length: 2 },
+  });
 
   mkdirSync(join(share, 'backups'));
   renameSync(ours, join(share, 'backups', 'backup-2026-01-01.zip'));

@@ -49,27 +49,36 @@ export interface ZipEntry {
 /** Gives an unpacked file the date of its last change, which tells it from others of its name. Not every drive allows that. */
 export const keepDate = (path: string, { mtimeMs }: ZipEntry): Promise<void> => utimes(path, new Date(), new Date(mtimeMs)).catch(() => {});
 
-/** A pass-through stream that fails at the end if the CRC does not match. */
-function checked({ crc32: packed }: Entry, name: string): Transform {
+/** System errors already have a clear message. Those of a damaged archive speak of block types, signatures and streams. */
+const readable = (error: NodeJS.ErrnoException, otherwise: string) => (error.syscall ? error : new Error(otherwise, { cause: error }));
+
+/** A pass-through stream that also fails if the CRC does not match at the end. */
+function checked({ crc32: packed }: Entry, damaged: string): Transform {
   let sum = 0;
   return new Transform({
     transform(part: Buffer, _encoding, pass) {
       sum = crc32(part, sum);
       pass(null, part);
     },
-    flush: done => done(sum === packed ? null : new Error(`"${name}" is damaged in this archive`)),
+    flush: done => done(sum === packed ? null : new Error('wrong CRC')),
+    destroy: (error, done) => done(error && readable(error, damaged)),
   });
 }
 
 /** The files of an archive, one after the other. */
 export async function* zipEntries(path: string): AsyncGenerator<ZipEntry> {
-  const zip = await openPromise(path, { decodeStrings: false, lazyEntries: true }).catch(error => {
-    // System errors already have a clear message.
-    throw error.code ? error : new Error(`"${basename(path)}" is not a complete ZIP archive`);
-  });
-  for await (const entry of zip.eachEntry()) {
-    const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false);
-    const open = async () => passing(await zip.openReadStreamPromise(entry), checked(entry, name), () => {});
-    if (!name.endsWith('/')) yield { name, size: entry.uncompressedSize, mtimeMs: entry.getLastModDate().getTime(), open };
+  try {
+    const zip = await openPromise(path, { decodeStrings: false, lazyEntries: true });
+    for await (const entry of zip.eachEntry()) {
+      const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false);
+      const damaged = `"${name}" is damaged in this archive`;
+      const open = async () => {
+        const packed = await zip.openReadStreamPromise(entry).catch(error => Promise.reject(readable(error, damaged)));
+        return passing(packed, checked(entry, damaged), () => {});
+      };
+      if (!name.endsWith('/')) yield { name, size: entry.uncompressedSize, mtimeMs: entry.getLastModDate().getTime(), open };
+    }
+  } catch (error) {
+    throw readable(error as Error, `"${basename(path)}" is not a complete ZIP archive`);
   }
 }
