@@ -2,6 +2,7 @@ import {
   closeSync,
   copyFileSync,
   existsSync,
+  type MakeDirectoryOptions,
   mkdirSync,
   mkdtempSync,
   openSync,
@@ -33,9 +34,15 @@ const mayFail = vi.hoisted(() => <Given extends unknown[], Result>(work: (...giv
   if (computer.failsAt && (computer.forGood ? step >= computer.failsAt : step === computer.failsAt)) throw new Error('EIO');
   return work(...given);
 });
+/** Windows refuses to make a whole drive, even one that is there. */
+const drive = vi.hoisted(() => ({ path: '' }));
 vi.mock('node:fs', async original => {
   const fs = await original<typeof import('node:fs')>();
-  return { ...fs, linkSync: mayFail(fs.linkSync), copyFileSync: mayFail(fs.copyFileSync), renameSync: mayFail(fs.renameSync) };
+  const mkdirSync = (path: string, options: MakeDirectoryOptions) => {
+    if (path === drive.path) throw Object.assign(new Error(`EPERM: operation not permitted, mkdir '${path}'`), { code: 'EPERM' });
+    return fs.mkdirSync(path, options);
+  };
+  return { ...fs, mkdirSync, linkSync: mayFail(fs.linkSync), copyFileSync: mayFail(fs.copyFileSync), renameSync: mayFail(fs.renameSync) };
 });
 vi.mock('../../src/schema/prepare.ts', async original => {
   const { prepareSchema } = await original<typeof import('../../src/schema/prepare.ts')>();
@@ -197,6 +204,20 @@ it('backs up into the folder that the user chose, as long as it can be written',
   expect(await service.api.getBackupFolder()).toMatchObject({ data: { folder: chosen, isDefault: false, exists: false, writable: false } });
   expect(await service.api.resetBackupFolder()).toMatchObject({ data: { ok: true, folder } });
   expect(await service.api.getBackupFolder()).toMatchObject({ data: { folder, isDefault: true, exists: true, writable: true } });
+});
+
+it('takes a whole drive for the backups and the project documents', async () => {
+  const path = join(userData, 'drive');
+  mkdirSync(path);
+  drive.path = path;
+  service.window.choose(path);
+  expect(await service.api.chooseBackupFolder()).toEqual({ ok: true, folder: path });
+  expect(await backUp()).toContain(path);
+  addProject('Tower');
+  const plan = join(userData, 'plan.pdf');
+  writeFileSync(plan, 'plan');
+  expect(await service.api.setRootFolder(path)).toMatchObject({ success: true });
+  expect(await service.api.copyToProject(plan, 1, 'Drawings')).toMatchObject({ data: join(path, 'Tower', 'Drawings', 'plan.pdf') });
 });
 
 it('removes partial backups at the next start', async () => {
