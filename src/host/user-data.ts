@@ -1,17 +1,7 @@
-import {
-  accessSync,
-  appendFileSync,
-  chmodSync,
-  constants,
-  copyFileSync,
-  mkdirSync,
-  readdirSync,
-  renameSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { accessSync, appendFileSync, chmodSync, constants, copyFileSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { renameOnceFreeSync } from '../service/core/atomic-write.ts';
 import { errorText, fileReason } from '../service/core/errors.ts';
 import { CannotStart } from './failure.ts';
 import { APP_IDENTITY } from './identity.ts';
@@ -139,5 +129,5 @@ function copyMissing(from: string, to: string, wanted: (name: string) => boolean
 function copyWhole(source: string, target: string): void {
   const unfinished = `${target}.copying`;
   copyFileSync(source, unfinished);
-  renameSync(unfinished, target);
+  renameOnceFreeSync(unfinished, target);
 }

@@ -34,6 +34,8 @@ const mayFail = vi.hoisted(() => <Given extends unknown[], Result>(work: (...giv
   if (computer.failsAt && (computer.forGood ? step >= computer.failsAt : step === computer.failsAt)) throw new Error('EIO');
   return work(...given);
 });
+/** How often Windows refuses to rename a file, because a virus scanner reads it. */
+const scanner = vi.hoisted(() => ({ refusals: 0 }));
 /** Windows refuses to make a whole drive, even one that is there. */
 const drive = vi.hoisted(() => ({ path: '' }));
 vi.mock('node:fs', async original => {
@@ -42,7 +44,11 @@ vi.mock('node:fs', async original => {
     if (path === drive.path) throw Object.assign(new Error(`EPERM: operation not permitted, mkdir '${path}'`), { code: 'EPERM' });
     return fs.mkdirSync(path, options);
   };
-  return { ...fs, mkdirSync, linkSync: mayFail(fs.linkSync), copyFileSync: mayFail(fs.copyFileSync), renameSync: mayFail(fs.renameSync) };
+  const renameSync = (from: string, to: string) => {
+    if (scanner.refusals > 0 && scanner.refusals--) throw Object.assign(new Error('EPERM'), { code: 'EPERM' });
+    return fs.renameSync(from, to);
+  };
+  return { ...fs, mkdirSync, linkSync: mayFail(fs.linkSync), copyFileSync: mayFail(fs.copyFileSync), renameSync: mayFail(renameSync) };
 });
 vi.mock('../../src/schema/prepare.ts', async original => {
   const { prepareSchema } = await original<typeof import('../../src/schema/prepare.ts')>();
@@ -218,6 +224,23 @@ it('takes a whole drive for the backups and the project documents', async () => 
   writeFileSync(plan, 'plan');
   expect(await service.api.setRootFolder(path)).toMatchObject({ success: true });
   expect(await service.api.copyToProject(plan, 1, 'Drawings')).toMatchObject({ data: join(path, 'Tower', 'Drawings', 'plan.pdf') });
+});
+
+it('waits for a virus scanner that reads what was just written, and keeps the old file if it goes on', async () => {
+  const zip = join(userData, 'all.zip');
+  writeFileSync(zip, 'old');
+  const exportAll = () => {
+    service.window.choose(zip);
+    return service.api.exportBackup();
+  };
+  scanner.refusals = 100;
+  expect(await exportAll()).toMatchObject({ reason: '"all.zip" could not be saved: it is read-only or open in another program' });
+  expect(readFileSync(zip, 'utf8')).toBe('old');
+  for (const act of [exportAll, service.api.backupNow, () => restoreFrom(zip)]) {
+    scanner.refusals = 3;
+    expect(await act()).toMatchObject({ ok: true });
+    expect(scanner.refusals).toBe(0);
+  }
 });
 
 it('removes partial backups at the next start', async () => {

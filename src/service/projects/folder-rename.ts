@@ -1,7 +1,8 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { sep } from 'node:path';
 import type { Project } from '../../contract/projects.ts';
 import { belongingTables, filePathsOf } from '../../schema/belonging.ts';
+import { renameOnceFreeSync } from '../core/atomic-write.ts';
 import { inTransaction, rows, run } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
@@ -49,9 +50,9 @@ export function moveProjectFolder(before: Project, after: Project): (() => void)
           { from, to, moving: JSON.stringify(moving) },
         );
       }
-      renameSync(from, to);
+      renameOnceFreeSync(from, to);
     });
-    return () => renameSync(to, from);
+    return () => renameOnceFreeSync(to, from);
   } catch (error) {
     console.error(`project folder rename failed: ${errorText(error)}`);
     return undefined;
