@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { belongingTables, belongs, referencesOf } from '../../src/schema/belonging.ts';
@@ -162,6 +162,21 @@ describe('project records', () => {
     await data(service.api.updateProject(renamed, { name: 'Twin East' }));
     expect(existsSync(file)).toBe(true);
     expect(value('select file_path from documents where id = ?', id)).toBe(file);
+  });
+
+  it('keeps the documents of projects whose names differ in capitals only, which Windows puts in one folder', async () => {
+    const root = join(service.userData, 'Documents', 'Harbrook');
+    const plan = join(service.userData, 'plan.pdf');
+    writeFileSync(plan, 'plan');
+    const [street, other] = ['Maple Street', 'maple street'].map(name => insertRow('projects', { name }).id) as [number, number];
+    for (const project_id of [street, other]) {
+      insertRow('documents', { project_id, title: 'Plan', file_path: await data(service.api.copyToProject(plan, project_id, 'Drawings')) });
+    }
+    await data(service.api.updateProject(street, { name: 'Mill' }));
+    for (const name of ['Maple street', 'Oak']) await data(service.api.updateProject(other, { name }));
+    const paths = rows<{ path: string }>('select file_path as path from documents').map(({ path }) => path);
+    expect(paths.filter(path => !existsSync(path))).toEqual([]);
+    expect(readdirSync(root).sort()).toEqual(process.platform === 'win32' ? ['Oak'] : ['Mill', 'Oak']);
   });
 
   it('counts project codes within the month and estimates within the year', async () => {
