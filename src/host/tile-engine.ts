@@ -34,9 +34,7 @@ export function registerTileEngine(): void {
 
 /** With its code, the service would explain a failure of the takeoff's database as one of the company's, and name that folder. */
 const withoutCode = (error: unknown): unknown =>
-  (error as { code?: string } | null)?.code?.startsWith('SQLITE_')
-    ? new Error(`The takeoff could not be saved: ${fileReason(error)}`, { cause: error })
-    : error;
+  (error as { code?: string } | null)?.code?.startsWith('SQLITE_') ? new Error(fileReason(error), { cause: error }) : error;
 
 const forward =
   (name: keyof typeof tile) =>

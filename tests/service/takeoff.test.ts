@@ -232,9 +232,7 @@ it('a takeoff that another computer has open loses no measurement', async () => 
   reading.next();
   const wall = { pageId: 1, kind: 'linear' as const };
   // Its page can be written, but not committed.
-  expect(await tile.insertObject(key, wall)).toEqual(
-    refusal('The takeoff could not be saved: another computer or program is using it just now'),
-  );
+  expect(await tile.insertObject(key, wall)).toEqual({ success: false, error: 'another computer or program is using it just now' });
   reading.return!();
   await data(tile.closeProject());
 

@@ -18,7 +18,9 @@ function RenamePage({ projectKey, page, close }: { projectKey: string; page: Pag
   const form = useForm(page, {
     fields: PAGE_FIELDS,
     async save(_changes, { draft }) {
-      const outcome = await act(() => api.tile.renamePage(projectKey, page.id, draft.custom_name ?? ''));
+      const outcome = await act(() => api.tile.renamePage(projectKey, page.id, draft.custom_name ?? ''), {
+        failed: error => `Not saved: ${error}`,
+      });
       return outcome.ok ? { ok: true, value: page } : outcome;
     },
     closed: close,
