@@ -26,9 +26,7 @@ const storedPathsIn = (folder: string): string[] => {
   const found = pathColumns().flatMap(({ table, column }) =>
     rows<{ path: string }>(
       `select distinct ${column} as path from ${table} where substr(${column}, 1, length(@start)) = @start collate nocase`,
-      {
-        start: folder + sep,
-      },
+      { start: folder + sep },
     ),
   );
   return [...new Set(found.map(({ path }) => path))].filter(path => isSame(path.slice(0, folder.length), folder));
