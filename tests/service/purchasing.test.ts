@@ -100,6 +100,17 @@ describe('purchase orders', () => {
     // The three bills cover one of the two orders.
     expect(await receive(second)).toEqual({ id: second, apDrafted: true });
     expect(await receive(half)).toEqual({ id: half, apDrafted: true, billedBefore: 250 });
+    const cover = 'Other bills of this vendor already cover $250.00 of this order, before tax';
+    const notes = () => value('select notes from invoices where po_id = ? order by id desc', half);
+    expect(notes()).toBe(cover);
+    run("update invoices set status = 'void' where po_id = ?", half);
+    const { invoice_id: id } = await data(api.wiring.apFromPO(half));
+    expect(notes()).toBe(`Auto-drafted from PO PO-Rebar. ${cover}`);
+
+    // Corrected to the other half, it completes the order: the typed bill is none of the next.
+    await data(api.saveInvoice({ id, amount: 250 * 1.07, tax_amount: 12.5, total: 280 }));
+    const next = order(250, 'Rebar');
+    expect(await receive(next)).toEqual({ id: next, apDrafted: true });
   });
 
   it('bill the tax that does not come back as cost', async () => {

@@ -58,12 +58,21 @@ export function billingOf(order: Order): { bill?: Bill; billedBefore?: number } 
     `select * from purchase_orders
      where project_id is @project and vendor_id = @vendor and id <> @id and lower(trim(status)) in ('partial', 'received', 'closed')`,
     from,
-  ).filter(other => typed.some(bill => isLikelyBillOf(other, bill)) && !ownBill(other));
+  );
   const place = placeOf(order);
-  const missing = roundCents(sumOf([order, ...others], billable) - sumOf(typed, bill => netOfBill(bill, place)));
-  const billedBefore = roundCents(billable(order) - missing);
+  const netOf = (bill: Bill) => netOfBill(bill, place);
   // Each bill may be a cent off by rounding.
   const rounding = typed.length * 0.01;
+  /** What another order takes of the typed bills. One with a bill of its own takes them only if they are the rest of it. */
+  const takenBy = (other: Order) => {
+    const likely = typed.filter(bill => isLikelyBillOf(other, bill));
+    const linked = ownBill(other);
+    const rest = billable(other) - (linked ? netOf(linked) : 0);
+    const isRest = !linked || Math.abs(rest - sumOf(likely, netOf)) <= rounding;
+    return likely.length > 0 && isRest ? rest : 0;
+  };
+  const missing = roundCents(billable(order) + sumOf(others, takenBy) - sumOf(typed, netOf));
+  const billedBefore = roundCents(billable(order) - missing);
   if (missing <= rounding) return { bill: typed[0] };
   return billedBefore > rounding ? { billedBefore } : {};
 }

@@ -20,6 +20,16 @@ it.each<[string, MatchRecords['invoices'], number, string]>([
   ['a void bill is none', [{ ...lookalike, po_id: 1, status: 'Void' }], 0, 'uninvoiced'],
   ["the vendor's bill of like description stands in", [lookalike], 2000, 'matched'],
   ['but not beside one that names the order', [lookalike, { id: 8, po_id: 1, total: 1130 }], 1130, 'unpaid'],
+  [
+    'unless the order comes to both: one delivery was typed, the next drafted',
+    [
+      { ...lookalike, total: 565 },
+      { id: 8, po_id: 1, total: 565 },
+    ],
+    565,
+    'unpaid',
+  ],
+  ["nor another order's", [{ ...lookalike, po_id: 2 }], 0, 'uninvoiced'],
   ["nor another vendor's", [{ ...lookalike, vendor_id: 8 }], 0, 'uninvoiced'],
   [
     'the bill of a deleted order, whose number it took over, is none',
@@ -32,6 +42,19 @@ it.each<[string, MatchRecords['invoices'], number, string]>([
   const payments = [{ invoice_id: 9, amount: paid }];
   const creditNotes = [{ invoice_id: 7, amount: 1000, tax_amount: 130 }];
   expect(matchOrders({ pos: [order], invoices, payments, creditNotes })[0]!.status).toBe(verdict);
+});
+
+it('a typed bill that completes one order is none of the next', () => {
+  const pos = [{ ...order, id: 2, po_number: 'PO-2' }, order];
+  const invoices = [
+    { ...lookalike, total: 565 },
+    { id: 8, po_id: 1, total: 565 },
+  ];
+  const matched = matchOrders({ pos, invoices, payments: [], creditNotes: [] });
+  expect(matched.map(({ invTotal, status }) => [invTotal, status])).toEqual([
+    [0, 'uninvoiced'],
+    [1130, 'unpaid'],
+  ]);
 });
 
 it('links nothing by a missing number or vendor', () => {
