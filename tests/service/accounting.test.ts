@@ -243,6 +243,27 @@ describe('the T5018 return', () => {
     expect(String(xml)).toMatch(/<cntc_area_cd>418<.*<sin>046454286<\/sin>.*<PAYR_ADDR><prov_cd>QC</s);
   });
 
+  it.each([
+    ['', '', [840]],
+    ['', '046 454 286', [840]],
+    ['046 454 286', '046454286', [840]],
+    // Neither was paid 500.00.
+    ['046 454 286', '800 000 002', []],
+  ])('counts entries of one name as one payee, unless their numbers differ: %j and %j', async (first, second, slips) => {
+    for (const [name, sin] of [
+      ['Jo Tile', first],
+      [' jo tile', second],
+    ]) {
+      const { id: vendor_id } = await data(books.api.saveVendor({ name, sin }));
+      add('invoices', { vendor_id, vendor_name: name, status: 'paid', amount: 420, total: 420, invoice_date: '2025-05-01' });
+    }
+    const prepared = await data(books.api.getT5018Return(filing));
+    expect(prepared.slips.map(slip => slip.amount)).toEqual(slips);
+    expect(prepared.slips.every(slip => Boolean(slip.number) === Boolean(second))).toBe(true);
+    const isUnsure = prepared.warnings.some(warning => warning.includes('is in the Vendor List more than once'));
+    expect(isUnsure).toBe(first === '');
+  });
+
   it('is not written with a wrong SIN', async () => {
     await payRoofer('046454287');
     expect((await data(books.api.getT5018Return(filing))).errors).toEqual(['Slip #1: SIN failed Luhn check (********)']);
