@@ -206,6 +206,20 @@ it('measures the buyout against the awarded estimate, without withdrawn subcontr
   });
 });
 
+it('finds the trade of a subcontract by its exact name, then by a part of it, then by the company', async () => {
+  const trades = ['Framing', 'Painting', 'Steel Framing', 'Drywall'].map(name => newTrade({ name }));
+  await save({ ...drywallBid({ status: 'Contract' }), trades, assemblies: [], components: [] });
+  for (const sub of [
+    { trade: 'steel framing ', contract_value: 58_000 },
+    { trade: 'Drywall & Taping', company_name: 'Apex Painting & Drywall', contract_value: 300 },
+    { trade: 'Other', company_name: 'Apex Painting & Drywall', contract_value: 20 },
+  ]) {
+    insertRow('subcontractors', { ...sub, project_id: project });
+  }
+  const { rows: buyout } = await data(service.api.getBuyoutStatus(project));
+  expect(buyout.map(trade => trade.committed)).toEqual([0, 20, 58_000, 300]);
+});
+
 it('learns rates and costs per unit from saved estimates', async () => {
   const stats = () => data(service.api.getProductivityStats());
   const first = await save(drywallBid({ status: 'Submitted' }, WALL, [{ ...BOARD, labour_rate: 10 }]));

@@ -34,7 +34,7 @@ it('never shows a social insurance number, and keeps it when the mask comes back
   expect(value("select sin from vendors where name = 'Imported'")).toMatch(/^enc:v1:/);
 });
 
-it('carries a new name to the bills and costs of this vendor', async () => {
+it('carries a new name to the bills, costs, subcontracts and contacts of this vendor', async () => {
   const [acme, namesake] = [vendor('Acme'), vendor('Acme')];
   vendor('Bolt');
   for (const bill of [
@@ -47,6 +47,9 @@ it('carries a new name to the bills and costs of this vendor', async () => {
     insertRow('invoices', bill);
   }
   for (const cost of [{ vendor: 'Acme' }, { vendor: 'acme' }]) insertRow('cost_entries', cost);
+  for (const sub of [{ company_name: 'Acme' }, { company_name: 'Acme', vendor_id: namesake }, { company_name: 'Bolt', vendor_id: acme }])
+    insertRow('subcontractors', sub);
+  for (const company of ['Acme', 'Bolt']) insertRow('contacts', { company });
   await data(service.api.saveVendor({ id: acme, name: ' Acme Ltd ' }));
   expect(rows('select vendor_name as name from invoices union all select vendor from cost_entries').map(({ name }) => name)).toEqual([
     'Acme Ltd',
@@ -56,6 +59,13 @@ it('carries a new name to the bills and costs of this vendor', async () => {
     'Bolt',
     'Acme Ltd',
     'acme',
+  ]);
+  expect(rows('select company_name as name from subcontractors union all select company from contacts').map(({ name }) => name)).toEqual([
+    'Acme Ltd',
+    'Acme',
+    'Bolt',
+    'Acme Ltd',
+    'Bolt',
   ]);
   run("create trigger locked before update on invoices begin select raise(abort, 'locked'); end");
   expect(await service.api.saveVendor({ id: acme, name: 'Acme Inc' })).toEqual({ success: true, data: { id: acme } });
