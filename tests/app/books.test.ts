@@ -208,6 +208,8 @@ it("posts an asset's depreciation and prints the finance report", async () => {
   await page.keyboard.press('Enter');
   await ui.shows('Disposed, not in the totals');
   await expectFigure('Net Book Value', '$0');
+  await ui.button('Delete', ui.row('Lift')).click();
+  await ui.button('Cancel', ui.dialog('Delete "Lift <60 ft>"?')).click();
 });
 
 it('shows the GST/HST return of a period and saves the T5018 return', async () => {

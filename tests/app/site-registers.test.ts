@@ -199,13 +199,14 @@ it('an open item form does not undo a stock movement', async () => {
   await ui.button('Log Transaction').click();
   const movement = ui.dialog('Log Transaction');
   await ui.field('Item', movement).selectOption('1');
+  await ui.field('Project (issue)', movement).selectOption('1');
   await ui.field('Quantity', movement).fill('8');
   await page.keyboard.press('Enter');
   await movement.waitFor({ state: 'detached' });
   await ui.button('Save Item').click();
   await ui.row('Shelf A3').getByText('-3', { exact: true }).waitFor();
   await ui.button('History').click();
-  await ui.row('Issue (to Project)').getByText('$4.00').waitFor();
+  await ui.row('Issue (to Project)').filter({ hasText: '$4.00' }).getByText('Tower').waitFor();
 });
 
 it('a shift takes its worker from the roster, and a certificate is copied into the store', async () => {
