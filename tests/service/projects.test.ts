@@ -84,14 +84,17 @@ describe('project records', () => {
     expect(await data(service.api.getProjects({ limit: 0, offset: -3 }))).toHaveLength(1);
   });
 
-  it('renames a project in its estimates too, but for a name that was typed there', async () => {
-    const { id } = await create({ name: 'Tower' });
-    insertRow('estimates', { project_id: id, name: 'Tower — Estimate (copy)', project_name: 'Tower' });
-    insertRow('estimates', { project_id: id, name: 'Tower bid', project_name: 'The Tower on Bay' });
-    await data(service.api.updateProject(id, { name: 'Spire' }));
-    expect(rows('select name, project_name from estimates')).toEqual([
-      { name: 'Spire — Estimate (copy)', project_name: 'Spire' },
-      { name: 'Tower bid', project_name: 'The Tower on Bay' },
+  it('corrects a project in its estimates too, but for what was typed there', async () => {
+    const { id } = await create({ name: 'Tower', client: 'Queensway Dental', location: 'Ajax' });
+    const typed = { name: 'Tower bid', project_name: 'The Tower on Bay', client_name: 'Ellis General', location: '1 Bay St' };
+    const taken = { project_name: 'Tower', client_name: 'Queensway Dental', location: 'Ajax' };
+    for (const estimate of [{ name: 'Tower — Estimate (copy)', ...taken }, typed]) insertRow('estimates', { project_id: id, ...estimate });
+    const corrected = { name: 'Spire', client: 'Chen Dentistry', client_name: 'Chen Dentistry', location: 'Whitby' };
+    // In two steps, as a user does who first empties the field.
+    for (const changes of [{ client: '', client_name: '' }, corrected]) await data(service.api.updateProject(id, changes));
+    expect(rows('select name, project_name, client_name, location from estimates order by id')).toEqual([
+      { name: 'Spire — Estimate (copy)', project_name: 'Spire', client_name: 'Chen Dentistry', location: 'Whitby' },
+      typed,
     ]);
   });
 
