@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import {
   type BidDocument,
   BLANK_DOCUMENT,
+  missingFrom,
   prefilledDocument,
   readDocument,
   recipientPool,
@@ -39,6 +40,16 @@ it('opens what was stored, with the default text where it is missing or damaged'
 it('counts the places left to the sender, and neither tick boxes nor what the bidder fills in', () => {
   const sections = BLANK_DOCUMENT.sections.filter(({ id }) => ['bid_form', 'scope', 'terms', 'appendix'].includes(id));
   expect(unfilledPlaces({ ...BLANK_DOCUMENT, sections })).toEqual([{ title: 'Scope of Work', count: 6 }]);
+});
+
+it.each([
+  ['of the bid', 'Mill Lofts', 'January 13, 2027', []],
+  ['that was edited by hand', 'MILL LOFTS', '13 Jan', []],
+  ['older than an addendum', 'Mill Lofts', 'December 30, 2026', ['the closing date January 13, 2027']],
+  ['of another tender', 'Fire Hall', 'January 1, 2027', ['Mill Lofts', 'the closing date January 13, 2027']],
+])('names what a document %s lacks', (_name, projectName, closing, missing) => {
+  const sections = [{ id: 'cover', title: 'Cover Page', content: `Bid Due: ${closing} at 14:00` }];
+  expect(missingFrom({ title: 'Bid', projectName, sections }, { project_name: 'Mill Lofts', bid_due_date: '2027-01-13' })).toEqual(missing);
 });
 
 const invited = (contact_email: string, sub_company: string) => ({ contact_email, sub_company, contact_name: '' });
