@@ -157,6 +157,9 @@ it('a document saved after a change of bid is a new one, and the first stays wit
   await screen().getByRole('button', { name: 'Arena: <Phase 1>', exact: true }).waitFor();
   await chooseBid(DEPOT);
   await screen().getByText('No documents yet').waitFor();
+  await click('Send to Bidders');
+  await page.getByText(/This document does not mention .* Is it the right one for this bid\?/).waitFor();
+  await page.keyboard.press('Escape');
   await click('Save');
   await expect.poll(() => read('getBiddingDocuments')).toHaveLength(2);
   expect(await read('getBiddingDocuments', otherBid)).toHaveLength(1);
@@ -196,6 +199,10 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await chooseBid(ARENA);
   await row('Excavation').waitFor();
   expect(await read('getBidLeveling', otherBid)).toBeNull();
+  const outdated = screen().getByText('The quotes have changed since this comparison.');
+  expect(await outdated.count()).toBe(0);
+  await screen().getByLabel('Quote of bidder 2').fill('Formwork concrete | 60,000');
+  await outdated.waitFor();
 
   await openTab('Bid Comparison');
   for (const name of ['Apex', 'apex ', 'Birch']) {
