@@ -231,6 +231,8 @@ it("the register shows the document under the client's new name, as text and as 
 });
 
 it('an accepted proposal is not replaced by another document without a question, and its replacement is a draft', async () => {
+  // As if it had been sent when a revision still bore the number alone.
+  await callService(page, 'saveEstimate', { id: 1, revision_no: 2 });
   await showModule(page, 'estimating');
   await screen().getByText('Fit-out', { exact: true }).click();
   await click('Proposal');
@@ -239,13 +241,15 @@ it('an accepted proposal is not replaced by another document without a question,
   await screen().getByLabel('HST / GST Treatment').selectOption({ index: 1 });
   const before = await storedProposal();
   await click('Save Proposal');
-  await dialog('Replace the accepted proposal?').getByText('accepted at $1,100.00 before tax. This document, at $1,100.00').waitFor();
+  await dialog('Replace the accepted proposal?')
+    .getByText('Proposal EST-7 was accepted at $1,100.00 before tax. This document, at $1,100.00')
+    .waitFor();
   await click('Keep accepted proposal');
   await settled(page);
   expect(await storedProposal()).toEqual(before);
   await click('Save Proposal');
   await click('Replace');
-  await expect.poll(storedProposal).toMatchObject({ status: 'Draft', sent_to: null, sent_at: null });
+  await expect.poll(storedProposal).toMatchObject({ proposal_no: 'EST-7 Rev 2', status: 'Draft', sent_to: null, sent_at: null });
 
   await callService(page, 'saveProposal', { id: 1, status: 'Accepted' });
   await click('Email');

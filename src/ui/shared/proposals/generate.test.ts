@@ -4,7 +4,7 @@ import { amountInWords } from './amount-in-words.ts';
 import { parseListText } from './context.ts';
 import { generateProposal } from './generate.ts';
 import type { ProposalInput } from './input.ts';
-import { renderPriceBox } from './parts.ts';
+import { renderPriceBox, salutation } from './parts.ts';
 import { renderScopeOfWork } from './scope-of-work.ts';
 import { allocateByScope, classifyDivision, lumpSumsByScope } from './scopes.ts';
 import { subcontractScopeName } from './subcontract-form.ts';
@@ -21,6 +21,15 @@ it.each([
   [-42.5, 'Minus Forty-Two Dollars and 50/100'],
   ['n/a', 'Zero Dollars and 00/100'],
 ])('%s reads "%s"', (amount, words) => expect(amountInWords(amount)).toBe(words));
+
+it.each([
+  ['Chen Dentistry Inc.', 'Dear Chen,'],
+  ['Villeneuve Construction', 'Dear Villeneuve,'],
+  ['Hoffmann Steel', 'Dear Hoffmann,'],
+  ['The Corporation', 'Dear Valued Client,'],
+  ['City of Mississauga', 'Dear Valued Client,'],
+  ['Ville de Laval', 'Dear Valued Client,'],
+])('a letter to %s begins "%s"', (client, greeting) => expect(salutation(client)).toBe(greeting));
 
 it('figures and words round half a cent alike', () => {
   expect(documentText(String(renderPriceBox({ label: 'Price', amount: 10.075 })))).toContain('$10.07 | Ten Dollars and 07/100');
@@ -93,7 +102,6 @@ it.each([
     { estimate: { subtotal: 5000, total: 5000 } },
     ['Total Price (excl. HST/GST) $5,000.00', 'PROP-XX-2026', 'Valid Until | April 4, 2026', 'Dear Valued Client,'],
   ],
-  ['a client whose name begins with an article', { project: { client: 'The Township of Bruce' } }, ['Dear Valued Client,']],
   ['tax left out', { estimate: { total: 11_300, tax: 1300 } }, ['(excl. tax) | $10,000.00', '$10,000.00 (plus applicable HST/GST)']],
   [
     'markups and tax without an estimate summary',
@@ -191,6 +199,12 @@ it('standard exclusions are dropped for a permit or bond in the price; custom on
   expect(text).toContain('Permit by others');
   expect(text).not.toMatch(/Building permits|Bonding/);
   expect(textOf({ lineItems: [{ name: 'Bonding', total: 10 }] })).toMatch(/Building permits.*Bonding \(available/);
+});
+
+it('a tender, whose price includes the bonds and which is irrevocable, says nothing to the contrary unless it was typed', () => {
+  const tender = (exclusions?: string) => textOf({ estimate: { exclusions }, options: { proposalType: 'tender' } });
+  expect(tender()).not.toMatch(/Bonding|binding offer/);
+  expect(tender('Bonding by the owner')).toContain('Bonding by the owner');
 });
 
 it.each(['gc', 'sub', 'tender'] as const)(
