@@ -56,6 +56,15 @@ it('reads a message without the contents of its attachments, and marks it', asyn
   expect(await imap.getMessage({ uid: 0 })).toEqual({ success: false, error: 'uid required' });
 });
 
+it.each([
+  ['Fri, 4 Dec 2026 14:30:00\r\n -0500 (EST)', '2026-12-04T19:30:00.000Z'],
+  ['Fri, 4 Dec 2026 14:30:00 Eastern Standard Time', '2026-01-09T00:00:00.000Z'],
+  ['ven., 4 déc. 2026 14:30:00 -0500', '2026-01-09T00:00:00.000Z'],
+])('dates a message from %j, or by its arrival where that cannot be read', async (written, date) => {
+  const { imap } = await mailboxWith([[`Date: ${written}\r\n${NOTE}`, 9]]);
+  expect(await data(imap.getMessage({ uid: 1 }))).toMatchObject({ date });
+});
+
 it('moves a message to the trash of any name, and keeps it when the move is refused or the connection drops', async () => {
   const { imap, list, server } = await mailboxWith([[NOTE]], { trash: 'Bin of ours' });
   server.intercept = (command, socket) => command.includes('MOVE') && socket.write(`${command.split(' ')[0]} NO Try later\r\n`);
