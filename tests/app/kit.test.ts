@@ -2,6 +2,7 @@ import type { Page, WebSocketRoute } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { RunningApplication } from '../support/application.ts';
 import { callService, settled, showModule, signInAs, startSampleApplication } from '../support/sample-application.ts';
+import { downloadedText } from '../support/site-screen.ts';
 
 /** Every rule that the kit keeps for all lists, once, on a screen that people use. */
 
@@ -424,6 +425,25 @@ it('does not take a second Enter for the answer to the question that the first o
   await page.keyboard.press('Enter');
   await bin('E-2').waitFor({ state: 'hidden' });
   await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+});
+
+it('exports and prints a list in the order in which the user has sorted it', async () => {
+  await showModule(page, 'regulatory');
+  const numbers = () => rows().locator('td:nth-child(2)').allInnerTexts();
+  const before = await numbers();
+  const head = screen().getByRole('columnheader', { name: 'Permit #' }).getByRole('button');
+  await head.click();
+  await head.click();
+  const sorted = await numbers();
+  expect(sorted).not.toEqual(before);
+
+  const { text } = await downloadedText(page, () => screen().getByRole('button', { name: 'Export CSV' }).click());
+  const lines = text.trim().split(/\r?\n/).slice(1);
+  expect(lines.map(line => line.split(',')[1]!.replaceAll('"', '') || '—')).toEqual(sorted);
+  await screen().getByRole('button', { name: 'Print' }).click();
+  const paper = dialog('Print Preview').frameLocator('iframe').first().locator('table', { hasText: 'Permit #' }).last();
+  await expect.poll(() => paper.locator('tbody td:nth-child(2)').allInnerTexts()).toEqual(sorted);
+  await page.keyboard.press('Escape');
 });
 
 it('offers a site supervisor neither to delete nor to archive a project', async () => {

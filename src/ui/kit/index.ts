@@ -101,4 +101,4 @@ export type { Column } from './table/columns.ts';
 export { numberColumn } from './table/editable.tsx';
 export type { Group, Groups } from './table/groups.ts';
 export { useGrowingList } from './table/growing-list.ts';
-export { Table, useDrawnRows, useDrawsEveryRow, useIsOnlyPrinted } from './table/table.tsx';
+export { type RowOrder, Table, useDrawnRows, useDrawsEveryRow, useIsOnlyPrinted } from './table/table.tsx';

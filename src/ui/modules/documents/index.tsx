@@ -1,5 +1,5 @@
-import { Folder, FolderOpen, Paperclip, Printer, Upload } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { Download, Folder, FolderOpen, Paperclip, Printer, Upload } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
 import { api } from '../../api.ts';
 import {
@@ -8,9 +8,10 @@ import {
   Badge,
   Banner,
   EmptyState,
-  ExportButton,
+  exportRecords,
   type Project,
   printTable,
+  type RowOrder,
   readAgain,
   SearchField,
   Skeleton,
@@ -21,7 +22,7 @@ import {
 } from '../../kit/index.ts';
 import { DOCUMENT_FOLDERS } from './choices.ts';
 import { DOCUMENT_COLUMNS, DocumentGrid } from './document-views.tsx';
-import { matchesSearch, uploadDate } from './rules.ts';
+import { matchesSearch, type ProjectDocument, uploadDate } from './rules.ts';
 import { UploadDialog } from './upload-dialog.tsx';
 import './documents.css';
 
@@ -61,6 +62,8 @@ function FolderContents({ project, folder, search, view, controls }: FolderProps
   const [uploading, setUploading] = useState(false);
   const { data, error } = useRead(api.getDocuments, project.id, folder);
   const shown = data?.filter(document => matchesSearch(document, search)) ?? [];
+  const order = useRef<RowOrder<ProjectDocument>>(null);
+  const inOrder = () => order.current?.(shown) ?? shown;
   const upload = () => setUploading(true);
 
   const body = () => {
@@ -74,7 +77,7 @@ function FolderContents({ project, folder, search, view, controls }: FolderProps
       <DocumentGrid documents={shown} />
     ) : (
       <div className="card">
-        <Table label={folder} columns={DOCUMENT_COLUMNS} data={shown} />
+        <Table label={folder} columns={DOCUMENT_COLUMNS} data={shown} order={order} />
       </div>
     );
   };
@@ -88,11 +91,15 @@ function FolderContents({ project, folder, search, view, controls }: FolderProps
         </h1>
         <div className="buttons" data-no-print>
           {controls}
-          <ExportButton data={shown} filename={`documents-${folder.toLowerCase()}`} columns={EXPORTED} />
+          <ActionButton
+            label="Export CSV"
+            icon={<Download />}
+            run={() => exportRecords(inOrder(), `documents-${folder.toLowerCase()}`, EXPORTED)}
+          />
           <ActionButton
             label="Print"
             icon={<Printer />}
-            run={() => printTable({ title: `Documents — ${folder}`, columns: PRINTED, rows: shown, outOf: data?.length, project })}
+            run={() => printTable({ title: `Documents — ${folder}`, columns: PRINTED, rows: inOrder(), outOf: data?.length, project })}
           />
           {mayWrite && <ActionButton tone="main" label="Upload" icon={<Upload />} run={upload} />}
         </div>

@@ -72,7 +72,7 @@ export default register(
         label: 'CSV',
         icon: <Download />,
         reads: true,
-        run: (_shown, list) => downloadFile(leadsCsv(list.context.rows), 'lead-pipeline.csv', 'text/csv;charset=utf-8;'),
+        run: (_shown, list) => downloadFile(leadsCsv(list.inOrder(list.context.rows)), 'lead-pipeline.csv', 'text/csv;charset=utf-8;'),
       },
     ],
     texts: {

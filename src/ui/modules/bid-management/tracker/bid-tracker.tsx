@@ -147,7 +147,7 @@ export const BidTracker = register(
         hint: (shown, { rows }) =>
           shown.length < rows.length ? 'Export the bids matching your search' : 'Export all bids + summary to Excel',
         disabled: shown => shown.length === 0,
-        run: exportWorkbook,
+        run: (bids, list) => exportWorkbook(list.inOrder(bids)),
       },
     ],
     texts: {
