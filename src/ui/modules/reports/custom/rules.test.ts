@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { tables } from '../../../../schema/tables.ts';
+import { countedRows } from './output.ts';
 import { FIRST_QUERY, fitColumns, formatCellValue, matchesFilter, previewRows } from './rules.ts';
 import { reportDataSources } from './sources.ts';
 
@@ -23,9 +24,11 @@ it.each([
 it('filters and sorts by the stored column, with missing values last, and then cuts the list', () => {
   const rows = [null, 90, 1000, 5, 7].map(co_value => ({ co_value, description: co_value === 7 ? 'Other' : 'Door' }));
   const query = { ...FIRST_QUERY, filters: [{ field: 'title', op: 'equals', value: 'door', value2: '' }], sortField: 'amount' };
-  const amounts = (more: object) => previewRows(rows, fieldsOf('change_orders'), { ...query, ...more }).map(row => Object.values(row)[0]);
+  const preview = (more: object) => previewRows(rows, fieldsOf('change_orders'), { ...query, ...more });
+  const amounts = (more: object) => preview(more).rows.map(row => Object.values(row)[0]);
   expect(amounts({ sortDir: 'desc' })).toEqual([1000, 90, 5, null]);
   expect(amounts({ rowLimit: 2 })).toEqual([5, 90]);
+  expect(countedRows(preview({ rowLimit: 2 }))).toBe('2 of 4 rows');
 });
 
 it('keeps the columns that the next source has, else takes its first six', () => {

@@ -112,8 +112,8 @@ function compareCells(a: Cell, b: Cell, direction: 1 | -1): number {
   return direction * (typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b)));
 }
 
-/** The rows that the preview, the CSV file and the printout show. */
-export function previewRows(rows: readonly object[], fields: readonly ReportField[], query: ReportQuery): object[] {
+/** The rows that the preview, the CSV file and the printout show, and how many there are without the row limit. */
+export function previewRows(rows: readonly object[], fields: readonly ReportField[], query: ReportQuery) {
   const fieldNamed = (key: string) => fields.find(field => field.key === key);
   let kept = [...rows];
   for (const { field: key, op, value, value2 } of query.filters) {
@@ -122,7 +122,7 @@ export function previewRows(rows: readonly object[], fields: readonly ReportFiel
   }
   const sortBy = fieldNamed(query.sortField);
   if (sortBy) kept.sort((a, b) => compareCells(fieldValue(sortBy, a), fieldValue(sortBy, b), query.sortDir === 'desc' ? -1 : 1));
-  return kept.slice(0, query.rowLimit);
+  return { rows: kept.slice(0, query.rowLimit), outOf: kept.length };
 }
 
 const FALLBACK_COLUMNS = 6;
