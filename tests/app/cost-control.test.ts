@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { data } from '../support/answer.ts';
 import type { RunningApplication } from '../support/application.ts';
 import { callService, settled, showModule, startSampleApplication } from '../support/sample-application.ts';
+import { downloadedText } from '../support/site-screen.ts';
 
 /** One project goes through its life in these tests, in their order. */
 const PROJECT = 1;
@@ -355,6 +356,14 @@ it('corrects the description of a credit that is stored without its minus', asyn
     .fill('Cheaper doors');
   await page.keyboard.press('Enter');
   await row('Cheaper doors').waitFor();
+});
+
+it('writes a deduction into the file of change orders as it is shown', async () => {
+  const deduction = { project_id: PROJECT, scope: 'Drywall', description: 'Skylight deleted', type: 'Deduction', co_value: 6800 };
+  await callService(page, 'saveChangeOrder', { ...deduction, status: 'rejected' });
+  await shows(row('Skylight deleted'), '-$6,800');
+  const { text } = await downloadedText(page, () => button('Export CSV').click());
+  expect(text).toMatch(/"Skylight deleted".*,-6800,/);
 });
 
 it('sets the budget of a division on its one line', async () => {

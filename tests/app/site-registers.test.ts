@@ -110,6 +110,14 @@ it('a checklist item ends as one row with all that was typed, and keeps its tick
     .first()
     .waitFor();
   await page.keyboard.press('Escape');
+  await ui.button('Print Package').click();
+  await ui
+    .dialog('Print Preview')
+    .frameLocator('iframe')
+    .first()
+    .getByRole('row', { name: /^Warranty Certificates Door binds/ })
+    .waitFor();
+  await page.keyboard.press('Escape');
 
   await callService(page, 'updateProject', 1, { province: 'QC' });
   await ui.tab('Closeout Checklist');
