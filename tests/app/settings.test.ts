@@ -60,6 +60,21 @@ it('keeps edits across tabs, saves only those of one form, and follows what was 
   await expect.poll(storedSettings).toMatchObject({ overhead_pct: '17.5' });
 });
 
+it('the market chooses its currency, which can still be changed, and offers its states for the company', async () => {
+  await openTab('Company');
+  const choose = (name: string, value: string) => page.getByLabel(name, { exact: true }).selectOption(value);
+  const state = section('Company Profile').getByLabel('State', { exact: true });
+  await choose('Market / Region', 'US');
+  expect(await state.locator('option').allInnerTexts()).toContain('WA');
+  await click('Save Changes');
+  await expect.poll(storedSettings).toMatchObject({ market: 'US', currency: 'USD' });
+  await choose('Market / Region', 'CA');
+  expect(await state.count()).toBe(0);
+  await choose('Currency', 'USD');
+  await click('Save Changes');
+  await expect.poll(storedSettings).toMatchObject({ market: 'CA', currency: 'USD' });
+});
+
 it('prints an uploaded logo, and keeps it when the next file is too large or no picture', async () => {
   const file = (name: string, bytes: Buffer | string) => {
     writeFileSync(join(application.userData, name), bytes);

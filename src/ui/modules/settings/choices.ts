@@ -1,4 +1,4 @@
-import { choices, option } from '../../kit/index.ts';
+import { choices, option, type SettingValues } from '../../kit/index.ts';
 
 export const SETTINGS_PROVINCES = choices(['ON', 'BC', 'AB', 'QC', 'MB', 'SK', 'NS', 'NB', 'NL', 'PE', 'NT', 'NU', 'YT']);
 
@@ -9,6 +9,8 @@ export const COMPANY_ROLES = choices({
 });
 
 export const MARKETS = choices({ CA: 'Canada', US: 'United States' });
+export const inUnitedStates = (settings: Partial<SettingValues>) => settings['market'] === 'US';
+export const inCanada = (settings: Partial<SettingValues>) => !inUnitedStates(settings);
 export const CURRENCIES = choices({ CAD: 'CAD — Canadian Dollar', USD: 'USD — US Dollar' });
 export const CURRENCIES_WITH_SYMBOL = () => CURRENCIES.options.map(({ value, label }) => option(value, `${label} ($)`));
 export const DATE_FORMATS = choices({ 'MMM d yyyy': 'Jan 1 2024', 'yyyy-MM-dd': '2024-01-01', 'dd/MM/yyyy': '01/01/2024' });

@@ -1,19 +1,19 @@
 import { useState } from 'react';
 import { defaultRegion } from '../../../../rules/projects/regions.ts';
 import {
-  appContext,
   choice,
   heading,
   Input,
   type OwnProps,
   own,
+  type Settings,
   type SettingValues,
   settingsForm,
   text,
   toast,
 } from '../../../kit/index.ts';
-import { regionField } from '../../../shared/projects/regions.ts';
-import { COMPANY_ROLES, SETTINGS_PROVINCES } from '../choices.ts';
+import { US_STATE_CHOICES } from '../../../shared/projects/regions.ts';
+import { COMPANY_ROLES, inCanada, inUnitedStates, SETTINGS_PROVINCES } from '../choices.ts';
 import { coordinatesText, readCoordinates } from '../rules.ts';
 import { LogoField, SignatureField } from './pictures.tsx';
 
@@ -80,7 +80,8 @@ export const CompanyProfilePanel = settingsForm('Company Profile', {
     text('company_tagline', 'Tagline / Slogan', { placeholder: "Canada's Premier Cladding Specialists" }),
     text('company_address', 'Address', { rows: 2, placeholder: '123 Main St, Suite 100' }),
     text('company_city', 'City', { placeholder: 'Ottawa' }),
-    regionField('company_province', SETTINGS_PROVINCES),
+    choice('company_province', 'Province', SETTINGS_PROVINCES, { when: inCanada }),
+    choice('company_province', 'State', US_STATE_CHOICES, { when: inUnitedStates }),
     text('company_postal', 'Postal Code', { placeholder: 'K1A 0A6' }),
     text('company_phone', 'Phone', { type: 'tel', placeholder: '613-555-0100' }),
     text('company_email', 'Email', { type: 'email', placeholder: 'info@yourcompany.example' }),
@@ -107,6 +108,6 @@ export const CompanyProfilePanel = settingsForm('Company Profile', {
     text('certifier_title', 'Certifier Title', { placeholder: 'Payment Certifier' }),
   ],
   alsoSaves: ['weather_lng'],
-  defaults: () => ({ company_role: 'gc', company_province: defaultRegion(appContext().settings) }),
+  defaults: values => ({ company_role: 'gc', company_province: defaultRegion(values as Settings) }),
   saveLabel: 'Save Profile',
 });

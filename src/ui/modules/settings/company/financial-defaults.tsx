@@ -1,9 +1,6 @@
-import { choice, number, type SettingValues, settingsForm, text } from '../../../kit/index.ts';
+import { choice, number, settingsForm, text } from '../../../kit/index.ts';
 import { US_STATE_CHOICES } from '../../../shared/projects/regions.ts';
-import { CURRENCIES_WITH_SYMBOL, MARKETS, SETTINGS_PROVINCES } from '../choices.ts';
-
-const inUnitedStates = (settings: Partial<SettingValues>) => settings['market'] === 'US';
-const inCanada = (settings: Partial<SettingValues>) => !inUnitedStates(settings);
+import { CURRENCIES_WITH_SYMBOL, inCanada, inUnitedStates, MARKETS, SETTINGS_PROVINCES } from '../choices.ts';
 
 export const FinancialDefaults = settingsForm('Financial Defaults', {
   help: {
