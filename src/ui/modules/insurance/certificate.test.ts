@@ -15,11 +15,14 @@ it.each<[string, keyof CertificateFields, string]>([
 ])('in %j the %s is %j', (text, field, value) => expect(matchCertificateFields(text)[field]).toBe(value));
 
 it.each([
-  ['Expiry Date: 03/04/26', 'en-CA', '2026-04-03'],
-  ['Expiry Date: 03/04/26', 'en-US', '2026-03-04'],
-  ['Valid until 12/25/2025', 'en-CA', '2025-12-25'],
-  ['Policy period to 25-12-2025', 'en-US', '2025-12-25'],
-  ['Policy expires: 2-3-2025', 'en-CA', '2025-03-02'],
-  ['Expiration date 13/14/2025', 'en-CA', ''],
-  ['Expiration date 30/02/2025', 'en-CA', ''],
-])('%j in %s expires on %j', (text, locale, date) => expect(matchCertificateFields(text, locale).expiryDate).toBe(date));
+  ['Expiry Date: 03/04/26', {}, '2026-04-03'],
+  ['Expiry Date: 03/04/26', { date_locale: 'en-US' }, '2026-03-04'],
+  ['Expiry Date: 03/04/26', { market: 'US' }, '2026-03-04'],
+  ['Expiry Date: 03/04/26', { market: 'US', date_locale: 'en-CA' }, '2026-04-03'],
+  ['ACORD 25\tExpiration Date: 05/06/2027', { market: 'CA' }, '2027-05-06'],
+  ['Valid until 12/25/2025', {}, '2025-12-25'],
+  ['Policy period to 25-12-2025', { market: 'US' }, '2025-12-25'],
+  ['Policy expires: 2-3-2025', {}, '2025-03-02'],
+  ['Expiration date 13/14/2025', {}, ''],
+  ['Expiration date 30/02/2025', {}, ''],
+])('%j with %j expires on %j', (text, settings, date) => expect(matchCertificateFields(text, settings).expiryDate).toBe(date));
