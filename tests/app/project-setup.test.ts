@@ -181,18 +181,22 @@ X-1,Hill School again,Acme,ON,,,
 ,Odd one,Acme,XX,,12k,2026-02-31
 ,harbour tower,Acme,,,,
 ,second ROOF,Acme,,,,
+Total,,,,,"$1,250,000.50",
+,Total,,,,"$1,250,000.50",
 `;
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
   await (await chooser).setFiles({ name: 'projects.csv', mimeType: 'text/csv', buffer: Buffer.from(file) });
   const preview = dialog('Import Projects from CSV');
   const told = (await preview.getByRole('alert').innerText()).split('\n');
-  expect(told.flatMap(line => /^Row \d: \[\w+\]/.exec(line) ?? [])).toEqual([
+  expect(told.flatMap(line => /^Row \d+: \[\w+\]/.exec(line) ?? [])).toEqual([
     'Row 4: [project_code]',
     'Row 6: [province]',
     'Row 6: [contract_value]',
     'Row 6: [start_date]',
     'Row 8: [name]',
+    'Row 9: [name]',
+    'Row 10: [name]',
   ]);
   await preview.getByRole('button', { name: 'Import 3 Projects' }).click();
   await page.getByText('Imported 3 projects').waitFor();

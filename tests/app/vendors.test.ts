@@ -61,18 +61,20 @@ it('a vendor is added, found, changed, printed and deleted', async () => {
 
 it('imports vendors from a file, with invalid rows shown in the preview', async () => {
   const text =
-    'Vendor,Company,Province,Contact,Fax\r\n"Beaver ""B"" Steel, Ltd.",,Île-du-Prince-Édouard,Ana\r\n,Maple Lumber,\r\n,,QC\r\nMaple Lumber,,\r\n';
+    'Vendor,Company,Province,Contact,Fax,Pager,E-mail Address,Type\r\n"Beaver ""B"" Steel, Ltd.",,Île-du-Prince-Édouard,Ana,,555,ana@beaver.example,distributor\r\n,Maple Lumber,,,,,,1099\r\n,,QC\r\nMaple Lumber,,\r\n';
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
   await (await chooser).setFiles({ name: 'vendors.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
   const preview = dialog('Import Vendors from CSV');
   await preview.getByText('Row 4: [name] Company name is required').waitFor();
-  await preview.getByText('Columns that are not imported: Contact', { exact: true }).waitFor();
+  await preview.getByText('Columns that are not imported: Pager', { exact: true }).waitFor();
   await preview.getByRole('cell', { name: 'PEI' }).waitFor();
   await preview.getByText('QC').first().waitFor();
   await preview.getByRole('button', { name: 'Import 3 Vendors' }).click();
   await page.getByText('Imported 2 vendors (1 skipped — duplicate name)').waitFor();
-  await row('Beaver "B" Steel, Ltd.').waitFor();
+  await row('Beaver "B" Steel, Ltd.')
+    .filter({ hasText: /Distributor.*Ana.*ana@beaver\.example/ })
+    .waitFor();
   expect(await row('Maple Lumber').count()).toBe(1);
 });
 

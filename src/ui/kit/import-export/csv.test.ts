@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { csvFileName, csvRecords, csvText, decodeText, readCsv, withDecimalPoints } from './csv.ts';
+import { csvFileName, csvRecords, csvText, decodeText, readCsv, unreadColumns, withDecimalPoints } from './csv.ts';
 
 const columns = [
   { label: 'Name, in full', value: (row: { name: string | null; amount: number }) => row.name },
@@ -32,8 +32,17 @@ it('takes a field from the best column that has a value, whatever the marks and 
   const text = '\ufeffCompany, VENDOR ,Postal Code\r\nNorthline,,M5V 3A8\r\n\r\n,,\r\nNorthline,Beaver Steel\r\n';
   expect(csvRecords(text, { name: ['vendor', 'company'], postal: ['postal_code'] })).toEqual([
     [2, { name: 'Northline', postal: 'M5V 3A8' }],
-    [4, { name: 'Beaver Steel', postal: '' }],
+    [5, { name: 'Beaver Steel', postal: '' }],
   ]);
+});
+
+it.each([
+  ['below a title', 'Acme Inc.\nVendor List\n\nVendor;Phone;Fax\nBeaver Steel;555;556', 5],
+  ['in the first line, with a single known one', '\nVendor;Fax\nBeaver Steel;556', 3],
+])('finds the headings %s', (_where, text, row) => {
+  const aliases = { name: ['vendor'], phone: ['phone'] };
+  expect(csvRecords(text, aliases)).toMatchObject([[row, { name: 'Beaver Steel' }]]);
+  expect(unreadColumns(text, aliases)).toEqual(['Fax']);
 });
 
 it('reads files saved by older French-locale programs', () => {
