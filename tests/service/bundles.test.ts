@@ -234,7 +234,7 @@ it('carries a project to another office that has one of the same name', async ()
   expect(value('select length(photo_path) from site_photos')).toBe(300_022);
 
   expect(await api.importProjectFromPath(bundle)).toMatchObject({ data: { ok: true, manifest: { name: 'Tower A' } } });
-  expect(await api.importProject(bundle)).toMatchObject({ success: true, newProjectId: 3 });
+  expect(await api.importProject(bundle)).toMatchObject({ success: true, newProjectId: 3, already_there: true });
 });
 
 describe('an invalid bundle', () => {

@@ -136,7 +136,8 @@ it.each([
   ],
 ])('writes %s', (_name, text, lines) => expect(linesOf(text, 1)).toEqual(lines));
 
-it("names the company's currency", () => {
-  setAppContext({ settings: { currency: 'USD' } });
+it("names the company's currency, and dates invoices for Xero as its country does", () => {
+  setAppContext({ settings: { currency: 'USD', market: 'US' } });
   for (const file of [sageVendors([vendor]), xeroSalesInvoices([claim]), xeroBills([bill])]) expect(file).toMatch(/,USD\b/);
+  expect(xeroSalesInvoices([claim])).toContain(',03/01/2025,');
 });

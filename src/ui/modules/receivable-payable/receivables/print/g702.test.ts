@@ -29,6 +29,15 @@ test.each([
   expect(paper.replace(/(<[^>]+>|\s)+/g, ' ')).toContain(`1 ${ROOF} 2 ${lastRow} ${OTHERS} ${TOTALS}`);
 });
 
+test.each([
+  [100, '$9,000.00 plus sales tax of $100.00 ('],
+  [0, '$9,000.00 ('],
+])('with sales tax of %d, the owner certifies %s', (tax_amount, certified) => {
+  const claim = { ...claims[1]!, gross_amount: 10_000 + tax_amount, tax_amount };
+  const paper = buildG702G703Html({ claim, claims, lines: [roof], schedule: [roof], project: {}, settings: {}, coTotal: 0 });
+  expect(paper.replace(/(<[^>]+>|\s)+/g, ' ')).toContain(`AMOUNT CERTIFIED: ${certified}`);
+});
+
 test('with the holdback lowered between two claims, both forms share out what is retained', () => {
   const mixed = [
     { ...claims[0], holdback_pct: 10, holdback_amount: 5000 },
