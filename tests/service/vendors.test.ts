@@ -60,13 +60,11 @@ it('carries a new name to the bills, costs, subcontracts and contacts of this ve
     'Acme Ltd',
     'acme',
   ]);
-  expect(rows('select company_name as name from subcontractors union all select company from contacts').map(({ name }) => name)).toEqual([
-    'Acme Ltd',
-    'Acme',
-    'Bolt',
-    'Acme Ltd',
-    'Bolt',
-  ]);
+  const companies = () =>
+    rows('select company_name as name from subcontractors union all select company from contacts').map(({ name }) => name);
+  expect(companies()).toEqual(['Acme', 'Acme', 'Bolt', 'Acme', 'Bolt']);
+  await data(service.api.saveVendor({ id: namesake, name: 'Acme Ltd' }));
+  expect(companies()).toEqual(['Acme Ltd', 'Acme Ltd', 'Bolt', 'Acme Ltd', 'Bolt']);
   run("create trigger locked before update on invoices begin select raise(abort, 'locked'); end");
   expect(await service.api.saveVendor({ id: acme, name: 'Acme Inc' })).toEqual({ success: true, data: { id: acme } });
 });
