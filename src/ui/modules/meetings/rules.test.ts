@@ -20,7 +20,8 @@ it.each([
   ['2026-01-01', '2026-03-05'],
 ])('an item typed on %s belongs to the meeting of %s', (today, date) => {
   const meetings = ['2026-04-02', '2026-03-12', '2026-03-05'].map(date => ({ date }));
-  expect(currentMeeting(meetings, today)).toEqual({ date });
+  const cancelled = { date: '2026-03-14', status: 'Cancelled' };
+  expect(currentMeeting(meetings.toSpliced(1, 0, cancelled), today)).toEqual({ date });
 });
 
 it.each([
