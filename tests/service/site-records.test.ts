@@ -51,9 +51,9 @@ it('lists all records of a project or stock item, however many there are', async
 });
 
 it('moves the finish of tasks that were under way on a lost day', async () => {
-  const task = (start_date: string, end_date: string, status = 'not started') =>
-    insertRow('schedule_tasks', { project_id: project, start_date, end_date, status });
-  task('2026-04-01', '2026-04-30');
+  const task = (start_date: string, end_date: string, status = 'not started', duration = 5) =>
+    insertRow('schedule_tasks', { project_id: project, start_date, end_date, status, duration });
+  task('2026-04-01', '2026-04-30', 'in progress', 30);
   task('2026-04-30', '2026-12-31');
   task('2026-04-01', '2026-04-29');
   task('2026-04-01', '2026-05-30', 'completed');
@@ -62,6 +62,8 @@ it('moves the finish of tasks that were under way on a lost day', async () => {
   expect(await data(service.api.logWeatherDay({ ...lost, impact_days: 2 }))).toEqual({ id: 1, tasks_shifted: 2 });
   const ends = () => rows<{ end_date: string }>('select end_date from schedule_tasks order by id').map(({ end_date }) => end_date);
   expect(ends()).toEqual(['2026-05-02', '2027-01-02', '2026-04-29', '2026-05-30', '2026-05-30']);
+  // A typed duration stays.
+  expect(rows('select duration from schedule_tasks order by id limit 2')).toEqual([{ duration: 32 }, { duration: 5 }]);
   await data(service.api.logWeatherDay({ ...lost, impact_days: -3 }));
   expect(ends()[0]).toBe('2026-05-03');
   expect(await data(service.api.getWeatherDays(project))).toMatchObject([{ impact_days: 2 }, { impact_days: 1 }]);
