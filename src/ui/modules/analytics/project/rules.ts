@@ -68,15 +68,16 @@ function tcpiTile(tcpi: number | null): Figure {
   );
 }
 
-export function metricTiles({ bac, cpi, spi, eac, vac, cv, tcpi }: EvmMetrics): (Figure & { hint: string })[] {
+export function metricTiles({ bac, pv, ac, cpi, spi, eac, vac, cv, tcpi }: EvmMetrics): (Figure & { hint: string })[] {
   const tone = vac === null ? 'gray' : gainTone(vac);
+  const without = (compared: number, missing: string) => (compared > 0 ? 'No progress recorded' : missing);
   return [
     {
-      ...indexTile('CPI', cpi, { good: 'Under budget', bad: 'Over budget', none: 'No cost data' }),
+      ...indexTile('CPI', cpi, { good: 'Under budget', bad: 'Over budget', none: without(ac, 'No cost data') }),
       hint: 'CPI = EV ÷ AC. >1.0 = efficient',
     },
     {
-      ...indexTile('SPI', spi, { good: 'Ahead of schedule', bad: 'Behind', none: 'No schedule data' }),
+      ...indexTile('SPI', spi, { good: 'Ahead of schedule', bad: 'Behind', none: without(pv, 'No schedule data') }),
       hint: 'SPI = EV ÷ PV. >1.0 = ahead',
     },
     {
