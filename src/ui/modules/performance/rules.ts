@@ -62,11 +62,14 @@ export interface SCurveRow {
 
 const logistic = (fraction: number) => 1 / (1 + Math.exp(-10 * (fraction - 0.5)));
 
+export const hasBaseline = ({ start, end }: Span, bac: number): boolean => num(daysBetween(start, end)) > 0 && bac > 0;
+
 /** Planned value by date: about one point a week on a logistic curve from 0 to the budget. */
-function baseline({ start, end }: Span, bac: number): Map<string, number> {
+function baseline(span: Span, bac: number): Map<string, number> {
   const points = new Map<string, number>();
-  const days = daysBetween(start, end) ?? 0;
-  if (days <= 0 || bac <= 0) return points;
+  if (!hasBaseline(span, bac)) return points;
+  const { start, end } = span;
+  const days = daysBetween(start, end)!;
   const intervals = Math.min(60, Math.max(4, Math.ceil(days / 7)));
   for (let point = 0; point <= intervals; point++) {
     const date = addDaysIso(start, Math.floor((point * days) / intervals))!;
