@@ -82,6 +82,10 @@ beforeAll(async () => {
       projects.set('Billed elsewhere', id);
       await data(api.saveEstimateTree(treeWith(priced, [[{ name: 'Drywall' }, [{}, { qty: 1, labour_rate: 50_000 }]]], { id })));
       insertRow('progress_claims', { project_id: id, claim_number: 7, gross_amount: 40_000, status: 'paid' });
+      const project_id = insertRow('projects', { name: 'Only an extra', contract_value: 100_000 }).id;
+      projects.set('Only an extra', project_id);
+      insertRow('progress_claims', { project_id, claim_number: 1, gross_amount: 40_000, status: 'paid' });
+      await data(api.saveChangeOrder({ project_id, co_number: '1', type: 'Addition', co_value: 500, status: 'approved' }));
     },
   });
   await showModule(application.page, 'estimating');
@@ -173,4 +177,20 @@ it('an estimate fills the empty schedule of a job that was billed elsewhere, and
   expect(await call('getSOV', projects.get('Billed elsewhere'))).toMatchObject([
     { prev_billed: 40_000, this_period: 20_000, pct_complete: 100 },
   ]);
+});
+
+it('what was billed without lines stands on a line of the contract, also where only a change order has one', async () => {
+  await switchProject('Only an extra');
+  await showModule(application.page, 'receivable-payable');
+  await press('New Claim');
+  await screen().getByLabel('This Period').first().fill('20000');
+  await press('Save Claim');
+  await toast('Claim saved');
+  const schedule = () => call<Row<'schedule_of_values'>[]>('getSOV', projects.get('Only an extra'));
+  await expect
+    .poll(async () => (await schedule()).map(line => [line.scheduled_value, line.prev_billed, line.this_period]))
+    .toEqual([
+      [0, 40_000, 20_000],
+      [500, 0, 0],
+    ]);
 });

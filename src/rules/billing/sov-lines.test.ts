@@ -53,6 +53,7 @@ test.each([
   ['a part of that', priced(100, 100), [0, 0], 200],
   ['more than the contract', priced(600, 900), [280, 420], 1500],
   ['nothing yet', priced(0), [700], undefined],
+  ['nothing yet but a change order', [...priced(0), { scheduled_value: 100, co_id: 1 }], [700, 0], undefined],
   ['what was billed from', [{ scheduled_value: 800, prev_billed: 1 }, ...priced(200)], [1, 0], undefined],
   ['the contract and a change order', [...priced(900), { scheduled_value: 100, co_id: 1 }], [700, 0], undefined],
   ['a contract of less, with a change order', [...priced(300, 200), { scheduled_value: 500, co_id: 1 }], [300, 200, 200], undefined],

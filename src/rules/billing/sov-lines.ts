@@ -76,7 +76,7 @@ export function billedWithoutLines(lines: readonly SovLine[], earlier: readonly 
   if (contract.length === 0 || contract.some(line => num(line.prev_billed))) return 0;
   const billed = billedBeyond(lines, earlier);
   const scheduled = scheduledTotal(lines);
-  const isWorkAfter = scheduled > 0 && scheduled + billed < num(contractValue) + ROUNDING;
+  const isWorkAfter = scheduledTotal(contract) > 0 && scheduled + billed < num(contractValue) + ROUNDING;
   return isWorkAfter ? 0 : billed;
 }
 
