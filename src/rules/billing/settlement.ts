@@ -86,6 +86,16 @@ export function markedPayments<Note extends SettlementEntry & { note_date?: Stor
   return moved;
 }
 
+/** Whether a credit note came after its document was marked as paid, without a payment or after the last one. Then it never settled it. */
+export function cameAfterMark(
+  { note_date, after_paid }: { note_date?: string | null; after_paid?: number | null },
+  { status, paid_date }: { status?: Stored; paid_date?: string | null },
+  lastPaid?: string | null,
+): boolean {
+  if (normalized(status) !== 'paid' || !paid_date || !note_date || paid_date <= (lastPaid ?? '')) return false;
+  return note_date > paid_date || (!!after_paid && note_date === paid_date);
+}
+
 /** The payments or credit notes that name this document. */
 export function entriesOf<Entry extends SettlementEntry>(
   kind: DocumentKind,

@@ -1,7 +1,14 @@
 import { Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Settlements } from '../../../contract/billing.ts';
-import { claimSettlement, DOCUMENT_LINKS, type DocumentKind, entriesOf, invoiceSettlement } from '../../../rules/billing/settlement.ts';
+import {
+  cameAfterMark,
+  claimSettlement,
+  DOCUMENT_LINKS,
+  type DocumentKind,
+  entriesOf,
+  invoiceSettlement,
+} from '../../../rules/billing/settlement.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { addMoney } from '../../../rules/values/money.ts';
 import { num } from '../../../rules/values/values.ts';
@@ -82,11 +89,14 @@ const REMOVE: Column<Entry> = {
   ),
 };
 
-const removal = (name: string, amount: unknown, day: string | null, remove: () => unknown) => () =>
-  act(remove, {
-    ask: { title: `Delete this ${name}?`, message: `${companyMoney(amount)} on ${day}. What's owing goes back up.`, danger: true },
-    failed: 'Save failed',
-  });
+const OWING_AGAIN = " What's owing goes back up.";
+
+const removal = (name: string, message: string, remove: () => unknown) => () =>
+  act(remove, { ask: { title: `Delete this ${name}?`, message, danger: true }, failed: 'Save failed' });
+
+/** Without a payment, a document that was marked as paid before stays paid without the note. */
+const staysPaid = (kind: DocumentKind, doc: Settled, note: CreditNote, payments: Payment[]) =>
+  entriesOf(kind, doc, payments).length === 0 && cameAfterMark(note, doc);
 
 const historyOf = (kind: DocumentKind, doc: Settled, { payments, creditNotes }: Settlements): Entry[] => [
   ...entriesOf(kind, doc, payments).map(({ id, payment_date, method, reference, amount }) => ({
@@ -95,7 +105,7 @@ const historyOf = (kind: DocumentKind, doc: Settled, { payments, creditNotes }: 
     type: `${kind === 'claim' ? 'Receipt' : 'Payment'} · ${method || '—'}`,
     reference,
     amount: num(amount),
-    remove: removal('payment', amount, payment_date, () => api.deletePayment(id)),
+    remove: removal('payment', `${companyMoney(amount)} on ${payment_date}.${OWING_AGAIN}`, () => api.deletePayment(id)),
   })),
   ...entriesOf(kind, doc, creditNotes).map(note => ({
     key: `note-${note.id}`,
@@ -103,7 +113,11 @@ const historyOf = (kind: DocumentKind, doc: Settled, { payments, creditNotes }: 
     type: `${note.kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${note.note_number ?? ''}`,
     reference: note.reason,
     amount: addMoney(note.amount, note.tax_amount),
-    remove: removal('credit note', note.amount, note.note_date, () => api.deleteCreditNote(note.id)),
+    remove: removal(
+      'credit note',
+      `${companyMoney(note.amount)} on ${note.note_date}.${staysPaid(kind, doc, note, payments) ? ` The ${kind} stays paid.` : OWING_AGAIN}`,
+      () => api.deleteCreditNote(note.id),
+    ),
   })),
 ];
 
