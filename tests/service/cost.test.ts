@@ -369,6 +369,17 @@ describe('registers beside the money', () => {
   });
 });
 
+it.each([
+  ['follows a total that was corrected meanwhile', { completed_qty: 50, percent_complete: 50 }, 25],
+  ['keeps the rounding of its form', { completed_qty: 1, total_qty: 3, percent_complete: 33.3 }, 33.3],
+  ['stays as typed without a total', { total_qty: null, percent_complete: 40 }, 40],
+])('the percentage of a budget line %s', async (_, typed, percent_complete) => {
+  const { id } = await data(books.api.saveBudget({ project_id: 1, scope: 'Panels', total_qty: 200 }));
+  await data(books.api.saveBudget({ id, ...typed }));
+  expect((await data(books.api.getBudget(1))).find(line => line.id === id)).toMatchObject({ percent_complete });
+  await data(books.api.deleteBudget(id));
+});
+
 it.each(['saveBudget', 'saveInvoice', 'savePurchaseOrder', 'saveSOV', 'saveCashflow', 'saveDailyReport', 'saveFieldLog'] as const)(
   '%s refuses a project that is gone',
   async save => {

@@ -2,12 +2,12 @@ import type { BudgetLine, cost, LineCost } from '../../contract/cost.ts';
 import type { Handlers, Id, Saved } from '../../contract/operation.ts';
 import { replacedLines } from '../../rules/cost/budget-push.ts';
 import { rollUpBudget } from '../../rules/cost/costs.ts';
-import { projectProgress } from '../../rules/cost/earned-value.ts';
+import { linePercent, projectProgress } from '../../rules/cost/earned-value.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { SQL_CO_APPROVED, SQL_COST_ACTUAL } from '../../rules/values/statuses.ts';
 import { num, scopeKey, sumOf } from '../../rules/values/values.ts';
 import { contractOf, setContractAmount } from '../billing/contract-value.ts';
-import { inTransaction, rows } from '../core/database.ts';
+import { inTransaction, rowById, rows } from '../core/database.ts';
 import { assertValidValues, upsert } from '../core/writer.ts';
 import { existingProject } from '../projects/existing.ts';
 
@@ -56,8 +56,16 @@ export const progressOf = (project: Id): number =>
     ),
   );
 
+/** One computer may correct the total quantity while another types what is done. The screens round the percentage to one or two places. */
+function percentByQuantity(line: Saved<'masterformat_budget'>): Saved<'masterformat_budget'> {
+  if (!('total_qty' in line || 'completed_qty' in line)) return {};
+  const percent = linePercent({ ...(line.id && rowById('masterformat_budget', line.id)), ...line });
+  return Math.abs(percent - num(line.percent_complete)) < 0.1 ? {} : { percent_complete: roundCents(percent) };
+}
+
 /** Only transfers write the transferred amounts: a form loaded before a transfer must not undo it. */
-const saveLine = ({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) => upsert('masterformat_budget', line, line.id);
+const saveLine = ({ transfer_adj: _, ...line }: Saved<'masterformat_budget'>) =>
+  upsert('masterformat_budget', { ...line, ...percentByQuantity(line) }, line.id);
 
 export const budget: Handlers<typeof cost> = {
   getBudget: budgetOf,
