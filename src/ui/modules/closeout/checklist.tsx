@@ -1,5 +1,6 @@
 import { CircleCheck, Printer, StickyNote } from 'lucide-react';
 import { useState } from 'react';
+import { holdbackPeriod } from '../../../rules/law/jurisdictions.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { countOf, sumOf, wholePercent } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
@@ -172,8 +173,8 @@ function Checklist({ project, rows }: { project: Project; rows: ChecklistRow[] }
         </Collapsible>
       ))}
       <Banner tone="yellow" role="note">
-        {province} compliance: ensure holdback is released only after the lien period has expired and all liens are discharged per the
-        applicable provincial construction/builders lien act.
+        {province} compliance: ensure holdback is released only after the {holdbackPeriod(province).name} period has expired and all liens
+        are discharged per the applicable provincial construction/builders lien act.
       </Banner>
     </>
   );
