@@ -135,10 +135,10 @@ function AccountView({ reply }: { reply: ReplyDraft }) {
 }
 
 export default function Inbox() {
-  const { imap_host, imap_user, imap_password } = useAppContext().settings;
+  const { imap_host, imap_user } = useAppContext().settings;
   const reply = useReply();
-  // Asking without an account would only fill the error log.
-  if (!imap_host || !imap_user || !imap_password) return <SetUp />;
+  // Asking without an account would only fill the error log. A missing password is named by the service.
+  if (!imap_host || !imap_user) return <SetUp />;
   // `key` resets the view when the account changes: the selected message's UID would name another message there.
   return <AccountView key={`${imap_user} ${imap_host}`} reply={reply} />;
 }
