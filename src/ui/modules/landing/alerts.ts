@@ -28,16 +28,14 @@ export interface AlertRow {
 /** A navigation target: a module, and the project and tab to open it on. */
 export type Target = Pick<AlertRow, 'cta' | 'project' | 'tab'>;
 
-export const row = (
-  id: string,
-  severity: Severity,
-  icon: LucideIcon,
-  cta: ModuleId,
-  title: string,
-  body: string,
-  project?: Id | null,
-  tab?: string,
-): AlertRow => ({ id, severity, icon, cta, title, body, project, tab });
+export const row = (id: string, severity: Severity, icon: LucideIcon, target: Target, title: string, body: string): AlertRow => ({
+  id,
+  severity,
+  icon,
+  ...target,
+  title,
+  body,
+});
 
 /** One alert for a whole list, worded from its first item; none for an empty list. */
 export const about = <Item>(items: readonly Item[] | undefined, toAlert: (first: Item, all: readonly Item[]) => AlertRow): AlertRow[] =>
@@ -55,11 +53,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'owner-overdue',
         'critical',
         HandCoins,
-        'receivable-payable',
+        { cta: 'receivable-payable', project: project_id, tab: 'receivable' },
         `${moneyOf(all)} overdue from owners · ${plural(all.length, 'claim')}`,
         `${project} claim #${claim ?? '—'} — ${-days}d past due. Consider a payment reminder or notice.`,
-        project_id,
-        'receivable',
       ),
     ),
     ...about(liensExpiring, ({ project_id, project, claimant, days }, all) => {
@@ -68,10 +64,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'liens-expiring',
         days <= 7 ? 'critical' : 'warn',
         Scale,
-        'lien-management',
+        { cta: 'lien-management', project: project_id },
         `${plural(all.length, 'lien')} expiring within 30 days`,
         `${claimant || 'Lien'} on ${project} — ${left}`,
-        project_id,
       );
     }),
     ...about(holdbackReady, ({ project_id, project }, all) =>
@@ -79,11 +74,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'holdback-ready',
         'warn',
         PiggyBank,
-        'holdback',
+        { cta: 'holdback', project: project_id, tab: 'Release Tracker' },
         `${moneyOf(all)} holdback ready to release`,
         `Lien period ended on ${plural(all.length, 'release')} — ${project}. Confirm no liens, then release.`,
-        project_id,
-        'Release Tracker',
       ),
     ),
     ...about(ownerDueSoon, ({ project_id, project, claim, days }, all) =>
@@ -91,11 +84,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'owner-due-soon',
         'info',
         Banknote,
-        'receivable-payable',
+        { cta: 'receivable-payable', project: project_id, tab: 'receivable' },
         `${moneyOf(all)} due from owners this week`,
         `${project} claim #${claim ?? '—'} — ${days === 0 ? 'due today' : `due in ${days}d`}`,
-        project_id,
-        'receivable',
       ),
     ),
     ...about(unbilledCOs, ({ project_id }, all) =>
@@ -103,10 +94,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'unbilled-cos',
         'warn',
         ReceiptText,
-        'billing',
+        { cta: 'billing', project: project_id },
         `${moneyOf(all)} in approved change orders not yet billed`,
         `${plural(all.length, 'CO')} approved since the last progress claim — ${firstTwo(all, ({ co, project }) => `${co} (${project})`)}`,
-        project_id,
       ),
     ),
     ...about(bankRecOverdue, ({ project_id, project, lastReconciled, days }, all) =>
@@ -114,11 +104,9 @@ export function buildAttentionAlerts(attention: Partial<AttentionItems> | null |
         'bank-rec-overdue',
         'info',
         Landmark,
-        'accounting',
+        { cta: 'accounting', project: project_id, tab: 'Bank Reconciliation' },
         `Bank reconciliation due on ${plural(all.length, 'project')}`,
         `${project} — ${lastReconciled ? `last reconciled ${days}d ago` : 'never reconciled'}`,
-        project_id,
-        'Bank Reconciliation',
       ),
     ),
   ];
