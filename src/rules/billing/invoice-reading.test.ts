@@ -87,6 +87,11 @@ TVQ (9,975 %)   99,75 $
 Total   1 149,75 $`,
       { vendor: 'Béton Côté inc.', invoiceNumber: '123', amount: 1000, taxAmount: 149.75 },
     ],
+    [
+      'that thanks for its payment',
+      'Invoice total $1,130.00\nFence $1,000.00\nHST $130.00\nTotal $1,130.00\nPaid -$1,130.00\nAmount due $0.00\nThank you for $1,130.00',
+      { amount: 1000, taxAmount: 130 },
+    ],
     ['with amounts alone', 'Labour $200.00\nplus $26.00', { amount: 200, taxAmount: null, invoiceNumber: '', leftOut: UNCONFIRMED }],
     ['without any text', '', { vendor: '', invoiceNumber: '', invoiceDate: '', amount: 0, taxAmount: null, lineItems: [] }],
   ])('%s', (_name, text, found) => expect(extractInvoiceFromText(text)).toMatchObject(found));
@@ -234,8 +239,8 @@ describe('an invoice as a spreadsheet', () => {
     expect(lineItems.map(line => line.description)).toEqual(['Trailer', 'Trailer', 'Freight', 'Bolt']);
   });
 
-  it('takes no deposit off the cost of an invoice without tax', () => {
-    const rows = Object.entries({ Door: 100, Total: 100, Deposit: -50, 'Balance owing': 50 });
+  it.each([-50, 50])('neither adds a deposit of %d to the cost of an invoice without tax nor takes it off', deposit => {
+    const rows = Object.entries({ Door: 100, Total: 100, Deposit: deposit, 'Balance owing': 50 });
     const read = extractInvoiceFromRows(
       ['What', 'Amount'],
       rows.map(([What, Amount]) => ({ What, Amount })),
