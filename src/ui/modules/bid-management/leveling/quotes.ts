@@ -35,7 +35,7 @@ const DATE =
 
 /** "Quote No." with its number in the next column, and "Sections 260500, 262413, 265000", but not "Door 101, 2, 1500" */
 function isNumber(text: string): boolean {
-  const [first, ...others] = /\d+(, \d+){2,}$/.exec(text)?.[0].split(', ') ?? [];
+  const [first, ...others] = /\d+(, \d+){2,}$|(?<=\bsections )\d+, \d+$/i.exec(text)?.[0].split(', ') ?? [];
   return (
     /(\b(no\.?|number)|#)\s*:?\s*[\t|]\s*\d+$/i.test(text) || (first !== undefined && others.every(({ length }) => length === first.length))
   );
