@@ -150,13 +150,12 @@ export function chargesIn<Row extends ListedRow>(rows: readonly Row[]): Row[] {
   const isCharge = ({ name, hasUnitPrice }: Row) => hasUnitPrice || !PAYMENT.test(name);
   // "Deposit on windows" between other costs is one of them.
   const lastCharge = rows.findLastIndex((row, index) => kinds[index] === 'tax' || (kinds[index] === 'line' && isCharge(row)));
-  // A sum below it can have told already that it is a payment.
-  const index = kinds.findIndex((kind, index) => index > lastCharge && (kind === 'line' || kind === 'payment'));
-  const [total, payment, owed] = rows.slice(Math.max(0, index - 1));
+  const below = kinds.findIndex((kind, index) => index > lastCharge && kind !== 'sum');
+  const [total, payment, owed] = rows.slice(below - 1);
   const isPayment =
-    kinds[index - 1] === 'sum' &&
+    kinds[below - 1] === 'sum' &&
     (kinds.includes('tax') || payment!.amount < 0 || subtractMoney(total!.amount, payment!.amount) === owed?.amount);
-  return rows.slice(0, isPayment ? index : rows.length);
+  return rows.slice(0, isPayment ? below : rows.length);
 }
 
 const NAMES_TAX = new RegExp(`\\b(${TAX_NAME})\\b`, 'i');
