@@ -101,7 +101,7 @@ function first<Value>(found: readonly Labelled[], read: (text: string) => Value 
   return undefined;
 }
 
-const DATE = /\d{4}-\d\d-\d\d|\d\d?[/-]\d\d?[/-]\d{2,4}|[a-z]{3,9}\.? +\d\d?,? +\d{4}|\d\d? +[a-z]{3,9}\.?,? +\d{4}/i;
+const DATE = /\d{4}-\d\d-\d\d|\d\d?[/-]\d\d?[/-]\d{2,4}|[a-z]{3,9}\.? +\d\d?,? +\d{4}|\d\d?[ -]+[a-z]{3,9}\.?,?[ -]+\d{4}/i;
 
 const readDate = (text: string) => {
   const found = DATE.exec(text);
