@@ -202,7 +202,7 @@ const figures: [name: string, value: number, limit: number, unit: string][] = [
     browser * 3,
     'ms',
   ],
-  ['Dashboard painted, from the opening of the page', dashboard, browser * 1.5, 'ms'],
+  ['Dashboard painted, from the opening of the page', dashboard, browser * 1.2, 'ms'],
   [`Service ready with ${size} MB, its check apart`, best(startsLarge.map(({ ready }) => ready)), 500, 'ms'],
   [`Check of ${size} MB`, best(startsLarge.map(({ check }) => check)), Number.NaN, 'ms'],
   ['Call of one row from a window', oneRow, 1, 'ms'],
