@@ -203,7 +203,10 @@ export function readList(rows: readonly ListedRow[]): { kinds: RowKind[]; doubts
   const unsummed = parts.filter(({ kind }) => kind !== 'tax');
   // In a long list, two equal prices are no wonder.
   const canBeSum = (part: Part) => part.maySum > (unsummed.length === 2 ? 0 : 1) || (part === first && count > 0);
-  const total = rows.findLastIndex(({ name }, index) => kinds[index] === 'sum' || namedBy(name)?.startsWith('sum'));
+  // "Net 30" names terms, and the amount of "Total:" can stand in the next row.
+  const isTotal = ({ name, amount }: ListedRow, index: number) =>
+    amount !== 0 && (kinds[index] === 'sum' || namedBy(name)?.startsWith('sum'));
+  const total = rows.findLastIndex(isTotal);
   const isUnproven = unsummed.some(({ kind, index }) => kind === 'line' && index !== total);
   return {
     kinds,
