@@ -124,11 +124,13 @@ it.each([
   ['Formwork $20\nTotal $20\nHST $2.60', 'Left out: Total $20.00, HST $2.60'],
   ['Our price for the work $100\nFraming $60\nBoard $40', 'Left out: Our price for the work $100.00'],
   ['Framing $60\nBoard $40\nTotal $100\nPermit $7', 'Left out: Total $100.00. The lines do not add up to Total $100.00.'],
+  ['Framing $60\nNet 30', undefined],
   ['Total price $100\nPermit $7', 'The lines do not add up to Total price $100.00.'],
   [
     'Paint $7\nDoors, 12 ea @ $500.00\nFour hundred dollars ($400.00)',
     'Not counted: Doors, 12 ea @ $500.00; Four hundred dollars ($400.00).',
   ],
+  ['Paint $7\nDoors: 4,800\nTotal 4807\nHST 123456789', 'Not counted: Doors: 4,800; Total 4807.'],
 ])('names what it leaves out of the quote %j, and what does not add up', (quote, leftOut) =>
   expect(parseQuoteText(quote).leftOut).toBe(leftOut),
 );
