@@ -21,6 +21,9 @@ export function readNumber(text: string, whole = false): number | null | undefin
 /** 1.250,50: points between groups of three digits before a decimal comma. */
 const GROUPED_BY_POINTS = /\d{1,3}(\.\d{3})+,\d/;
 
+/** With blanks only between groups of three digits: 2 400 in "2 400 sf", but 12 in "12 20 ft". */
+const LEADING = /^-?\$?\s*[-+]?(\d{1,3}(\s\d{3}(?!\d))+([.,]\d*)?|[\d.,]*(e[-+]?\d+)?)/i;
+
 /** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m", "($40)" and "9 1/2" are read as meant. 0 when there is none. */
 export function cellNumber(cell: unknown): number {
   if (typeof cell === 'number') return cell;
@@ -30,7 +33,7 @@ export function cellNumber(cell: unknown): number {
     .replace(/^\$?\s*\(([$\d.,\s]+)\)$/, '-$1');
   const [, sign, whole = 0, numerator, denominator] = FRACTION.exec(text) ?? [];
   if (denominator) return Number(`${sign}${Number(whole) + Number(numerator) / Number(denominator)}`);
-  const [leading] = /^-?\$?\s*[-+]?[\d.,]*(e[-+]?\d+)?/i.exec(text)!;
+  const [leading] = LEADING.exec(text)!;
   const number = readNumber(text) ?? readNumber(leading) ?? Number.parseFloat(leading.replace(/[$,\s]/g, ''));
   return Number.isFinite(number) ? number : 0;
 }
