@@ -355,6 +355,7 @@ test.each([
   ],
   ['Work\tAmount\tGST\tTotal\nDoor\t$100.00\t$5.00\t$105.00\nTotal\t$100.00\t$5.00\t$105.00', { leftOut: UNCONFIRMED }],
   ['Previous balance\t$50.00\nDoor\t$100.00\nGST\t$5.00\nAmount due\t$155.00', { amount: 100, taxAmount: 5, leftOut: undefined }],
+  ['Paint\t$340.00\nDeposit received\t-$100.00\nBalance due\t$240.00', { leftOut: UNCONFIRMED }],
   // Two bills in one document.
   ['Door $100.00\nHST $13.00\nTotal $113.00\nPaint $200.00\nHST $26.00\nTotal $226.00', { leftOut: UNCONFIRMED }],
   ['Invoice 88\nDec 8, 2026\nAcme Doors', { vendor: 'Acme Doors', invoiceDate: '2026-12-08' }],

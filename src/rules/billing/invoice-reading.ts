@@ -183,7 +183,9 @@ function priceIn(lines: Lines): Pick<ExtractedInvoice, 'amount' | 'taxAmount' | 
   // Taxes in a column of their own are named, but not read.
   const isUntaxed = taxAmount === 0 || !NAMES_TAX.test(lines.join());
   const isLast = parts.slice(first).every(({ amount }) => amount === total?.amount);
-  if (total && (taxAmount || (isUntaxed && isLast))) {
+  // Without a tax or a total above it, a deposit can lower the price or only what is still owed.
+  const isPaidInPart = rows.slice(1).some(({ name, amount }) => amount < 0 && PAYMENT.test(name));
+  if (total && (taxAmount || (isUntaxed && isLast && !isPaidInPart))) {
     return { amount: subtractMoney(withoutTax(total.amount), sumOfKind('payment', total.index)), taxAmount };
   }
   const linesAbove = sumOfKind('line', kinds.indexOf('tax'));
