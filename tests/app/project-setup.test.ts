@@ -182,7 +182,7 @@ X-1,Hill School again,Acme,ON,,,
 ,harbour tower,Acme,,,,
 ,second ROOF,Acme,,,,
 Total,,,,,"$1,250,000.50",
-,Total,,,,"$1,250,000.50",
+,Total - All Jobs,,,,"$1,250,000.50",
 `;
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Import CSV' }).click();
