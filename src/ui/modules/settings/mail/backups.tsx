@@ -82,7 +82,8 @@ function BackupFolderCard() {
 }
 
 export function BackupSection() {
-  const { data: path } = useFreshRead(api.getDbPath);
+  const { data: ownPath } = useFreshRead(api.getDbPath);
+  const { data: storage } = useFreshRead(api.storage.getMode);
   const { data: backups = [] } = useFreshRead(api.listBackups);
   return (
     <SettingsSection title="Database Backup & Restore" icon={<DatabaseBackup />}>
@@ -105,7 +106,7 @@ export function BackupSection() {
         </ul>
         <p>Automatic backups on this computer protect only against software problems, not against a hardware failure.</p>
       </SettingsHelpBox>
-      <Fact label="Database Location" value={path || 'Unknown'} />
+      <Fact label="Database Location" value={(storage?.mode === 'shared' ? storage.dataRoot : ownPath) || 'Unknown'} />
       <BackupFolderCard />
       <div className="tiles-row">
         <div className="box action-card">
