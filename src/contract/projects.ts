@@ -89,6 +89,7 @@ export interface DashboardSummary {
   /** The project of the first of them. */
   openCOProject?: Id;
   openRFIProject?: Id;
+  holdbackProject?: Id;
   recentClaims: (Named<Row<'progress_claims'>> & { colour_code: string | null })[];
   /** At most ten each. */
   overdueAPList: DueBill[];

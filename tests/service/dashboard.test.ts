@@ -95,6 +95,7 @@ test('every figure follows from the records of a small company', async () => {
     totalProjects: 2,
     // 10,000 + 5,000 + 70 held, 4,000 released by owners
     holdbackOutstanding: 11_070,
+    holdbackProject: 1,
     // 101,700 − 51,700 received − 1,130 credited, and 630
     arOutstanding: 49_500,
     overdueAP: 2,
@@ -139,7 +140,7 @@ test('every figure follows from the records of a small company', async () => {
 });
 
 test('an expired permit is listed for 60 days, or until somebody has dealt with it', async () => {
-  const [mill, done] = ['Active', 'Completed'].map(status => insertRow('projects', { name: status, status }).id);
+  const [mill, done, dropped] = ['Active', 'Completed', 'Cancelled'].map(status => insertRow('projects', { name: status, status }).id);
   const permit = (permit_number: string, days: number, more: object = {}) =>
     insertRow('permits', { project_id: mill, type: 'Building', permit_number, expiry_date: inDays(days), status: 'Active', ...more });
   permit('house', -1, { issued_date: inDays(-300) });
@@ -149,6 +150,7 @@ test('an expired permit is listed for 60 days, or until somebody has dealt with 
   permit('closed', -3, { status: 'closed ' });
   permit('revoked', 3, { status: 'Revoked' });
   permit('of a finished job', -3, { project_id: done });
+  permit('of a cancelled job', 3, { project_id: dropped });
   permit('prolonged', -4);
   permit('prolonged', 90);
   permit('replaced', -4, { type: 'Fire' });

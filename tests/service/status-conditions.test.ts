@@ -2,6 +2,7 @@ import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { coValue } from '../../src/rules/changes/change-orders.ts';
 import {
+  inPortfolio,
   isActualCostEntry,
   isApprovedCo,
   isCountingBill,
@@ -44,6 +45,7 @@ test('queries count exactly the records that the predicates count', () => {
     SQL_BILL_LIVE: isLiveBill,
     SQL_RFI_OPEN: isOpenRfi,
     SQL_PAPER_OPEN: isOpenPaper,
+    SQL_IN_PORTFOLIO: ({ status }) => inPortfolio({ status }),
     SQL_PROJECT_UNFINISHED: ({ status }) => !['completed', 'archived', 'cancelled'].includes(normalized(status)),
   };
   expect(Object.keys(predicates).sort()).toEqual(Object.keys(conditions).sort());

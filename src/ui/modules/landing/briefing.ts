@@ -97,11 +97,18 @@ export function buildBriefingItems({ summary = {}, atRiskCount, riskyProject, bi
   return [
     ...starting(0, 0).map(project => {
       const body = [project.name, clientOf(project)].filter(Boolean).join(' · ');
-      return row(`proj-start-today-${project.id}`, 'warn', Rocket, { cta: 'project-setup' }, 'Project starts today', body);
+      return row(
+        `proj-start-today-${project.id}`,
+        'warn',
+        Rocket,
+        { cta: 'project-setup', project: project.id },
+        'Project starts today',
+        body,
+      );
     }),
-    ...about(starting(1, 7), ({ name, days }, all) => {
+    ...about(starting(1, 7), ({ id, name, days }, all) => {
       const title = `${plural(all.length, 'project')} starting this week`;
-      return row('proj-starting-week', 'info', CalendarClock, { cta: 'project-setup' }, title, `Soonest: ${name} in ${days}d`);
+      return row('proj-starting-week', 'info', CalendarClock, { cta: 'project-setup', project: id }, title, `Soonest: ${name} in ${days}d`);
     }),
     ...about(ending(0, 14), ({ id, name, days }, all) => {
       const title = `${plural(all.length, 'project')} due to complete soon`;
@@ -169,7 +176,7 @@ export function buildBriefingItems({ summary = {}, atRiskCount, riskyProject, bi
     ),
     ...when(summary.holdbackOutstanding, amount => {
       const body = 'Review release eligibility when milestones are achieved';
-      const target = { cta: 'holdback', tab: 'Holdback Overview' } as const;
+      const target = { cta: 'holdback', project: summary.holdbackProject, tab: 'Holdback Overview' } as const;
       return row('holdback-outstanding', 'info', PiggyBank, target, `${shortMoney(amount)} holdback outstanding`, body);
     }),
   ];

@@ -143,6 +143,8 @@ type Paint = Severity | 'orange' | 'violet' | 'rose';
 interface AlertLineProps extends Target {
   icon: LucideIcon;
   label: string;
+  /** Names the records, where the text does not. */
+  body?: string;
   value: string;
   color: Paint;
 }
@@ -201,9 +203,9 @@ export function Alerts({ summary, error, briefing, figures: { atRisk, riskyProje
         )}
       </header>
       <ul>
-        {lines.map(({ icon: Icon, label, value, color, ...target }) => (
+        {lines.map(({ icon: Icon, label, body, value, color, ...target }) => (
           <li key={label}>
-            <button type="button" className="alert-line" onClick={() => open(target)}>
+            <button type="button" className="alert-line" title={body} onClick={() => open(target)}>
               <i className={`solid-${color}`}>
                 <Icon aria-hidden="true" />
               </i>
