@@ -139,7 +139,7 @@ test('every figure follows from the records of a small company', async () => {
   expect(summary.trend.costs.at(-1)!.value).toBe(15.25);
 });
 
-test('an expired permit is listed for 60 days, or until somebody has dealt with it', async () => {
+test('an expired permit or bond is listed for 60 days, or until somebody has dealt with it', async () => {
   const [mill, done, dropped] = ['Active', 'Completed', 'Cancelled'].map(status => insertRow('projects', { name: status, status }).id);
   const permit = (permit_number: string, days: number, more: object = {}) =>
     insertRow('permits', { project_id: mill, type: 'Building', permit_number, expiry_date: inDays(days), status: 'Active', ...more });
@@ -159,7 +159,14 @@ test('an expired permit is listed for 60 days, or until somebody has dealt with 
   for (let count = 0; count < 20; count++) permit(`shed ${count}`, -50);
   permit('tomorrow', 1);
 
-  const { expiringPermits } = await data(service.api.getDashboardSummary());
+  const bond = (type: string, policy_number: string, days: number) =>
+    insertRow('insurance_bonds', { project_id: mill, type, policy_number, expiry_date: inDays(days) });
+  bond('Performance', 'renewed', -1);
+  bond('Performance', 'renewal', 300);
+  bond('Bid', 'missed', -1);
+
+  const { expiringPermits, expiringBonds } = await data(service.api.getDashboardSummary());
+  expect(expiringBonds.map(({ policy_number }) => policy_number)).toEqual(['missed']);
   const numbers = expiringPermits.map(permit => permit.permit_number!);
   expect(numbers.filter(number => !number.startsWith('shed'))).toEqual(['tomorrow', 'house', 'marked']);
 });
