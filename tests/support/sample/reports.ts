@@ -46,5 +46,14 @@ export default async function fillReports({ api, projects }: Sample) {
       percent_complete: progress % 100 === 0 ? progress : Math.min(100, progress + ahead),
     }));
     await data(api.saveBudgetBatch(lines));
+
+    // Each bill goes to the scope with the most work done that has no cost yet.
+    const uncosted = lines.map(line => num(line.original_budget) * line.percent_complete);
+    for (const { id, amount } of (await data(api.getCostEntries(project_id))).reverse()) {
+      const next = uncosted.indexOf(Math.max(...uncosted));
+      uncosted[next]! -= num(amount) * 100;
+      const { scope, division_id } = lines[next]!;
+      await data(api.updateCostEntry(id, { scope, division_id }));
+    }
   }
 }
