@@ -15,7 +15,7 @@ import { type PrintDocument, page } from '../../kit/print/page.ts';
 import { cell, nothing, valueOrDash } from '../../kit/print/table.ts';
 import { budgetNote } from '../../shared/cost/formats.ts';
 import { commitmentName, entryOf, type ScopedCommitment } from './committed/rules.ts';
-import { costControlTotals } from './rules.ts';
+import { costControlTotals, SCOPE_TOTALS_DIFFER } from './rules.ts';
 import { type ScopeGroup, scopeGroups } from './scopes.ts';
 
 type Entry = Row<'cost_entries'>;
@@ -93,7 +93,7 @@ ${lines.map(
 })}${billed !== 0 && costRow('', 'Vendor invoices without a cost entry', exact(billed))}`;
 }
 
-function budget(report: CostReport): Html[] {
+function budget(report: CostReport): (Html | false)[] {
   const groups = scopeGroups(report);
   const total = (of: keyof ScopeGroup['figures']) => sumOf(groups, ({ figures }) => Number(figures[of]));
   return [
@@ -121,6 +121,7 @@ function budget(report: CostReport): Html[] {
         signedWhole(total('vac')),
       )}</tr>`,
     ),
+    whole(total('eac')) !== whole(costControlTotals(report.financials).forecastCost) && block.paragraph(SCOPE_TOTALS_DIFFER),
   ];
 }
 

@@ -11,3 +11,7 @@ export function costControlTotals({ originalBudget, revisedBudget: revised, tota
     variance: revisedBudget - forecastCost,
   };
 }
+
+/** Stands below a table of the scopes whose forecasts do not add up to the project's. */
+export const SCOPE_TOTALS_DIFFER =
+  "Each scope is forecast by its own cost and progress, so their total differs from the project's EAC above.";

@@ -8,6 +8,7 @@ import { aboveZero, Badge, type Column, Table, type Tone, unlessZero } from '../
 import { PercentBar, ScopeChip } from '../../../shared/cost/cells.tsx';
 import { formatIndex, indexTone, isHardToRecover, varianceTone, withSign } from '../../../shared/cost/formats.ts';
 import type { Financials, TabProps } from '../commands.ts';
+import { SCOPE_TOTALS_DIFFER } from '../rules.ts';
 import { Strip, Toned } from '../scope-table.tsx';
 
 const METHODS: Record<EacMethod, { label: string; formula: string; explanation: string }> = {
@@ -50,6 +51,11 @@ function plannedValue({ pvTotal, pvSource, earliestStart, latestEnd }: Row) {
       <small>{note}</small>
     </>
   );
+}
+
+function withoutSpi(pvTotal: number, pvSource: Row['pvSource']): string {
+  if (pvTotal > 0) return 'Set % Complete in budget';
+  return pvSource === 'none' ? 'Set scope start/end dates or per-line Planned $ to compute SPI' : 'No work is planned yet';
 }
 
 /** `missing` is the hint shown when the index cannot be calculated. */
@@ -104,12 +110,7 @@ const COLUMNS: Column<Row, Forecast>[] = [
     label: 'SPI',
     align: 'center',
     hint: 'Schedule Performance Index — EV ÷ PV',
-    show: ({ spi, pvTotal }) =>
-      indexBadge(
-        spi,
-        indexTone(spi, 0.9),
-        pvTotal > 0 ? 'Set % Complete in budget' : 'Set scope start/end dates or per-line Planned $ to compute SPI',
-      ),
+    show: ({ spi, pvTotal, pvSource }) => indexBadge(spi, indexTone(spi, 0.9), withoutSpi(pvTotal, pvSource)),
     footer: (_, totals) => totalIndex(index(totals.grandEV, totals.grandPV)),
   },
   { ...AMOUNT, key: 'fcTotal', label: 'EAC (Forecast)', footer: (_, totals) => whole(totals.grandFC) },
@@ -191,7 +192,7 @@ export function ForecastTab({ financials }: TabProps) {
       </div>
       {whole(forecast.grandFC) !== whole(eac) && (
         <p className="quiet small">
-          Each scope is forecast by its own cost and progress, so their total differs from the project's EAC above.
+          {SCOPE_TOTALS_DIFFER}
           {actualCostFromInvoices > 0 && ` It leaves out ${whole(actualCostFromInvoices)} of vendor bills that have no cost entry.`}
         </p>
       )}
