@@ -102,7 +102,12 @@ export function HoldbackOverview() {
       />
       {position && position.heldToDate > 0 && <ReleaseProgress {...position} />}
       <SubstantialPerformancePanel project={project} province={province} />
-      <LienReleaseTimeline project={project} province={province} legislation={rule.legislation} />
+      <LienReleaseTimeline
+        project={project}
+        province={province}
+        legislation={rule.legislation}
+        isReleased={position?.outstanding === 0 && position.released > 0}
+      />
       <CloseoutStepsPanel projectId={project.id} />
       <HoldbackByClaimPanel claims={claims.data ?? []} />
       {releases.data && <ReleaseLog releases={releases.data} project={project} isUS={isUS} onEdit={setEdited} />}
