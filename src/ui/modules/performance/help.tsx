@@ -9,7 +9,7 @@ import type { View } from './rules.ts';
 
 const DEFINITIONS = {
   'BAC (Budget at Completion)': 'The revised budget: the budget lines of Cost Control plus approved change orders.',
-  'PV (Planned Value)': "The work that should be done by now, going by the project's start and end dates.",
+  'PV (Planned Value)': "The work that should be done by now, going by each scope's dates, else by the schedule or the project's dates.",
   'EV (Earned Value)': 'The work that is done: BAC × the % complete entered in Cost Control.',
   'AC (Actual Cost)': 'What has been spent: the sum of the cost entries.',
   'CPI (Cost Performance)': 'EV ÷ AC. Above 1.0 is good, below 1.0 is bad: a CPI of 0.85 means 85¢ of work for every dollar spent.',
