@@ -40,6 +40,8 @@ export function InlineStatusSelect({
     if (saving || next === shown) return;
     setShown(next);
     setSaving(true);
+    // The list gives the focus back as it closes, and would take it from a question that is asked at once.
+    await new Promise(resolve => setTimeout(resolve));
     const outcome = await onChange(next).catch(() => ({ ok: false }));
     setSaving(false);
     if (!outcome.ok) setShown(String(value ?? ''));
