@@ -107,18 +107,18 @@ const historyOf = (kind: DocumentKind, doc: Settled, { payments, creditNotes }: 
     amount: num(amount),
     remove: removal('payment', `${companyMoney(amount)} on ${payment_date}.${OWING_AGAIN}`, () => api.deletePayment(id)),
   })),
-  ...entriesOf(kind, doc, creditNotes).map(note => ({
-    key: `note-${note.id}`,
-    date: note.note_date,
-    type: `${note.kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${note.note_number ?? ''}`,
-    reference: note.reason,
-    amount: addMoney(note.amount, note.tax_amount),
-    remove: removal(
-      'credit note',
-      `${companyMoney(note.amount)} on ${note.note_date}.${staysPaid(kind, doc, note, payments) ? ` The ${kind} stays paid.` : OWING_AGAIN}`,
-      () => api.deleteCreditNote(note.id),
-    ),
-  })),
+  ...entriesOf(kind, doc, creditNotes).map(note => {
+    const amount = addMoney(note.amount, note.tax_amount);
+    const effect = staysPaid(kind, doc, note, payments) ? ` The ${kind} stays paid.` : OWING_AGAIN;
+    return {
+      key: `note-${note.id}`,
+      date: note.note_date,
+      type: `${note.kind === 'backcharge' ? 'Back-charge' : 'Credit note'} ${note.note_number ?? ''}`,
+      reference: note.reason,
+      amount,
+      remove: removal('credit note', `${companyMoney(amount)} on ${note.note_date}.${effect}`, () => api.deleteCreditNote(note.id)),
+    };
+  }),
 ];
 
 interface EntryFormProps<Record> {
