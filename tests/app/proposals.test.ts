@@ -285,6 +285,7 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   await notice('Pre-filled from Bid #');
   await form.getByLabel('CCDC form').selectOption('CCDC 5B');
   await form.getByLabel('Construction Manager notice address').fill('1 Dock St');
+  await form.getByLabel('special terms').fill('Anchor bolts\t2\t500.00');
   await form.getByLabel('Bonds (% of price)').fill('12.5%');
   await page.keyboard.press('Enter');
   await screen().getByText('Project: $4,400').waitFor();
@@ -293,8 +294,10 @@ it('a bid becomes a proposal, and an owner contract also while the contracts are
   for (const piece of ['Quayside', '$480.00', 'Required at 12.5% of the price', 'Construction Manager: 1 Dock St'])
     expect(contract).toContain(piece);
   await click('Word');
+  const word = String(await saveAs('ccdc.doc', 'CCDC-5B-Harbourline_Builders.doc'));
   // At its own size the logo would push the contract's title off the page.
-  expect(String(await saveAs('ccdc.doc', 'CCDC-5B-Harbourline_Builders.doc'))).toContain('alt="logo" width="120" height="40"');
+  expect(word).toContain('alt="logo" width="120" height="40"');
+  expect(word).toContain('2<span style="mso-tab-count:1">');
 
   // A bid names no province. In the United States the company's state decides what the owner signs.
   await callService(page, 'saveSettings', { market: 'US', default_state: 'TX' });

@@ -8,6 +8,9 @@ const DEFAULT_CSS = `@page Section1 { size: 8.5in 11in; margin: 1in; }
 div.Section1 { page: Section1; }
 body { font-family: 'Times New Roman', serif; font-size: 12pt; line-height: 1.4; }`;
 
+/** Word reads it as a tab; other word processors show its spaces. Both make a single space of a tab character. */
+const TAB = '<span style="mso-tab-count:1">&emsp;&emsp;</span>';
+
 /** Converts a document for word processors. The document's own `css` overrides the default style. */
 export function wordDocument(document: PrintDocument): string {
   const { title, head, body } = new DOMParser().parseFromString(document, 'text/html');
@@ -25,7 +28,7 @@ ${authored}</style>
 </head>
 <body>
 <div class="Section1">
-${body.innerHTML}
+${body.innerHTML.replace(/\t(?![^<>]*>)/g, TAB)}
 </div>
 </body>
 </html>`;
@@ -46,16 +49,13 @@ export async function withPictureSizes(printed: PrintDocument): Promise<PrintDoc
 /** A line in capitals, with or without a number: "1.2 SCOPE OF WORK". */
 const HEADING = /^[\d.]*\s*[A-Z][A-Z0-9 &/()'’,.–—-]{3,}$/;
 
-/** Word reads the element as a tab; other word processors show its spaces. */
-const withTabs = (text: string) => escapeHtml(text).replaceAll('\t', '<span style="mso-tab-count:1">&emsp;&emsp;</span>');
-
-/** Plain text as paragraphs that a word processor keeps: blank lines, indents, tabs, headings in bold. */
+/** Plain text as paragraphs that a word processor keeps: blank lines, indents, headings in bold. */
 export function textToWordParagraphs(text: string | null | undefined): Html {
   const paragraphs = (text ?? '').split(/\r?\n/).map(line => {
     const trimmed = line.trim();
     if (!trimmed) return '<p>&nbsp;</p>';
-    if (HEADING.test(trimmed)) return `<p><b>${withTabs(trimmed)}</b></p>`;
-    return `<p>${withTabs(line).replace(/^ +/, indent => '&nbsp;'.repeat(indent.length))}</p>`;
+    if (HEADING.test(trimmed)) return `<p><b>${escapeHtml(trimmed)}</b></p>`;
+    return `<p>${escapeHtml(line).replace(/^ +/, indent => '&nbsp;'.repeat(indent.length))}</p>`;
   });
   return new Html(paragraphs.join('\n'));
 }
