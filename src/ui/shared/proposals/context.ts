@@ -39,7 +39,11 @@ export const proposalBidNumber = (project: ProposalProject, estimate: NumberedEs
 export const proposalClient = (estimate: Pick<ProposalEstimate, 'client_name'>, project: ProposalProject): string =>
   estimate.client_name?.trim() || clientOf(project);
 
-export const proposalTaxName = (province: string | null | undefined): string => (isState(province) ? 'State Sales Tax' : 'HST/GST');
+/** The taxes that the claims add to an offer. */
+export function proposalTaxName(province: string | null | undefined): string {
+  if (province === 'QC') return 'GST/QST';
+  return isState(province) ? 'State Sales Tax' : 'HST/GST';
+}
 
 function markupOf({ engine_summary: summary }: ProposalEstimate, subtotal: number, options: ProposalOptions) {
   if (summary) {

@@ -111,7 +111,7 @@ it.each([
   [
     "the estimate's province",
     { estimate: { province: 'QC' }, defaultProvince: 'BC' },
-    ['10% contractual holdback', '30-day hypothec period', 'CNESST'],
+    ['10% contractual holdback', '30-day hypothec period', 'CNESST', '(plus applicable GST/QST)'],
   ],
   [
     "the project's own holdback where no statute sets one",

@@ -84,7 +84,7 @@ it('on any estimate the printed scopes add up to the price before tax, their lin
     const tender = propose(tree, { ...options, proposalType: 'tender' }).text;
     const price = Math.round(preTaxBid(gc.summary) * 100);
 
-    const lumpSums = centsIn(between(gc.text, 'Lump Sum', options.includeTax ? 'Subtotal' : 'HST/GST is extra'));
+    const lumpSums = centsIn(between(gc.text, 'Lump Sum', options.includeTax ? 'Subtotal' : 'is extra at the prevailing rate'));
     expect(total(lumpSums)).toBe(price);
     expect(total(centsIn(between(gc.text, 'Direct cost', 'Bid price')))).toBe(price);
     expect(total(centsIn(between(tender, 'Schedule A', 'Stipulated Price (excl. tax)')))).toBe(price);
