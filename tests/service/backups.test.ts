@@ -313,6 +313,10 @@ it('takes attachments and drawings along to another installation, and replaces n
   const anew = write(join(userData, 'projects', '1', 'quote.pdf'), 'an older quote');
   const uploaded_at = new Date(Date.now() + 1000).toISOString();
   insertRow('project_attachments', { project_id: 1, filename: 'quote.pdf', file_path: anew, file_size: 5, uploaded_at });
+  // Of one whose folders the next installation has, too.
+  const there = mkdtempSync(join(tmpdir(), 'hbk-there-'));
+  const lost = join(there, 'projects', '1', 'permit.pdf');
+  insertRow('project_attachments', { project_id: 1, filename: 'permit.pdf', file_path: lost, file_size: 5 });
   write(join(userData, 'drawings', '1', 'originals', 'a.pdf'), 'drawing');
   write(join(userData, 'certifications', 'card.pdf'), 'card');
   const zip = join(mkdtempSync(join(tmpdir(), 'hbk-zip-')), 'all.zip');
@@ -321,14 +325,13 @@ it('takes attachments and drawings along to another installation, and replaces n
   service.close();
   rmSync(userData, { recursive: true });
 
-  service = await startService();
-  const there = service.userData;
+  service = await startService({ userData: there });
   const taken = write(join(there, 'projects', '1', 'plan.pdf'), 'another plan');
   writeFileSync(join(there, 'certifications'), 'in the way');
   for (let time = 0; time < 2; time++) {
     expect(await restoreFrom(zip)).toMatchObject({ ok: true, filesMissing: 1 });
     service.window.connection.token = signIn();
-    expect(attached()).toEqual([...['plan (2).pdf', 'permit.pdf'].map(name => join(there, 'projects', '1', name)), hers, anew]);
+    expect(attached()).toEqual([...['plan (2).pdf', 'permit (2).pdf'].map(name => join(there, 'projects', '1', name)), hers, anew, lost]);
   }
   const contents = attached()
     .slice(0, 2)
@@ -337,7 +340,7 @@ it('takes attachments and drawings along to another installation, and replaces n
   expect(readFileSync(taken, 'utf8')).toBe('another plan');
   expect(readFileSync(join(there, 'drawings', '1', 'originals', 'a.pdf'), 'utf8')).toBe('drawing');
   expect(readdirSync(join(there, 'projects', '1'))).toHaveLength(4);
-  rmSync(dirname(zip), { recursive: true });
+  for (const path of [there, dirname(zip)]) rmSync(path, { recursive: true });
 });
 
 it.each(['local', 'shared'])(
