@@ -128,12 +128,12 @@ export const tile = {
   listPages: read.quiet<(key: string) => PageRow[]>(),
   getPageMeta: read.quiet<(key: string, page: number) => PageMeta>({ channel: 'tile:page-meta' }),
   renamePage: write<(key: string, page: number, name: string) => true>(),
-  listObjects: read.quiet<(key: string, page: number) => StoredObject[]>(),
+  listObjects: read<(key: string, page: number) => StoredObject[]>(),
   insertObject: write<(key: string, object: Pick<StoredObject, 'pageId' | 'kind'> & Partial<StoredObject>) => number>(),
   updateObject: write<(key: string, id: number, patch: Partial<Omit<StoredObject, 'id' | 'pageId' | 'kind'>>) => true>(),
   deleteObject: write<(key: string, id: number) => true>(),
   calibrate: write<(key: string, page: number, calibration: NewCalibration) => true>(),
-  getCalibration: read.quiet<(key: string, page: number) => CalibrationRow | null>(),
+  getCalibration: read<(key: string, page: number) => CalibrationRow | null>(),
 
   // No screen calls this.
   getLogPath: read.quiet<() => string | null>(),

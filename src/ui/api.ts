@@ -65,9 +65,7 @@ const GROUPS: { [Name in keyof Groups]: Finish | Unwrapping<Groups[Name]> } = {
     listRecents: dataOrNull,
     getQualityPresets: dataOrNull,
     listPages: listOrNone,
-    listObjects: listOrNone,
     getPageMeta: dataOrNull,
-    getCalibration: dataOrNull,
     getLogPath: dataOrNull,
   },
 };

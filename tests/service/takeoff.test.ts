@@ -129,7 +129,7 @@ it('a child that dies and a program that quits end the import and spare the old 
 
   const reopened = await data(tile.openProject(path));
   expect(await tile.getPageMeta(reopened.key, 1)).toEqual(before);
-  expect(await tile.listObjects(reopened.key, 1)).toHaveLength(1);
+  expect(await data(tile.listObjects(reopened.key, 1))).toHaveLength(1);
 });
 
 it('a child whose service has died removes the unfinished folder', async () => {
@@ -157,8 +157,8 @@ it('the same PDF again keeps its takeoff; another PDF and a foreign folder are r
   expect([page.custom_name, page.levels.at(-1)!.page_px_w]).toEqual(['Ground Floor', 2500]);
   expect(await colourAt(key, page.levels.at(-1)!, [50, 50])).toBe('red');
   expect(readdirSync(join(path, 'tiles'))).toHaveLength(1);
-  expect(await tile.getCalibration(key, 1)).toMatchObject({ units_per_foot: 18, unit_system: 'ft', known_length: null });
-  expect(await tile.listObjects(key, 1)).toMatchObject([{ points: [[1, 2]], meta: {} }]);
+  expect(await data(tile.getCalibration(key, 1))).toMatchObject({ units_per_foot: 18, unit_system: 'ft', known_length: null });
+  expect(await data(tile.listObjects(key, 1))).toMatchObject([{ points: [[1, 2]], meta: {} }]);
 
   const index = openTileIndex();
   expect([index.getProjectById(1), index.getProjectById(2)]).toMatchObject([{ total_pages: 1, ingest_state: 'ready' }, null]);
@@ -185,7 +185,7 @@ it('the key of an earlier opening reaches neither the data nor the tiles of the 
   const tilePath = (await tile.getPageMeta(key, 1))!.levels[0]!.tilePaths['0:0'];
   expect(await tile.calibrate(earlier.key, 1, { unitsPerFoot: 9 })).toEqual(refusal('No project is open'));
   expect(await tile.insertObject(earlier.key, { pageId: 1, kind: 'count' })).toEqual(refusal('No project is open'));
-  expect(await tile.listObjects(key, 1)).toEqual([]);
+  expect(await data(tile.listObjects(key, 1))).toEqual([]);
 
   symlinkSync(service.userData, join(path, 'tiles', 'link'), 'junction');
   const addresses: [string, number | undefined][] = [
@@ -215,9 +215,9 @@ it('an update changes only what it names, and ids are never given out twice', as
   const object = { pageId: 1, kind: 'volume' as const, points: [[1, 2] as [number, number]], meta: { depth: 2 }, conditionId: 'cond-8' };
   const id = await data(tile.insertObject(key, object));
   await data(tile.updateObject(key, id, { conditionId: 'cond-1' }));
-  expect(await tile.listObjects(key, 1)).toMatchObject([{ ...object, conditionId: 'cond-1' }]);
+  expect(await data(tile.listObjects(key, 1))).toMatchObject([{ ...object, conditionId: 'cond-1' }]);
   await data(tile.updateObject(key, id, { conditionId: '', points: [] }));
-  expect(await tile.listObjects(key, 1)).toMatchObject([{ conditionId: 'cond-1', points: [], meta: { depth: 2 } }]);
+  expect(await data(tile.listObjects(key, 1))).toMatchObject([{ conditionId: 'cond-1', points: [], meta: { depth: 2 } }]);
 
   await data(tile.deleteObject(key, id));
   expect(await data(tile.insertObject(key, object))).toBeGreaterThan(id);
@@ -257,7 +257,7 @@ async function openPage() {
   await page.load();
   /** The x of every point, object by object, after checking that list and store agree. */
   async function contents(): Promise<string> {
-    const stored = (await tile.listObjects(key, 1)).map(({ id, points }) => `${id}: ${points.map(([x]) => x)}`);
+    const stored = (await data(tile.listObjects(key, 1))).map(({ id, points }) => `${id}: ${points.map(([x]) => x)}`);
     expect(page.objects.map(({ id, points }) => `${id}: ${points.map(({ x }) => x)}`).sort()).toEqual(stored.sort());
     return page.objects.map(({ points }) => points.map(({ x }) => x)).join(' | ');
   }
@@ -291,4 +291,10 @@ it('a refused write is reported, and the page shows the stored state', async () 
   await page.calibrate({ unitsPerFoot: -1 });
   expect(errors).toEqual(['This measurement has been deleted', 'The scale must be a number above zero']);
   expect([await contents(), page.calibration, page.history.canUndo()]).toEqual(['', { upf: 18, unit: 'ft' }, false]);
+
+  await page.add(line(5, 6));
+  await data(tile.closeProject());
+  await page.add(line(7, 8));
+  // A page that cannot be read is not an empty one.
+  expect([errors.at(-1), page.objects.length, page.calibration]).toEqual(['No project is open', 1, { upf: 18, unit: 'ft' }]);
 });

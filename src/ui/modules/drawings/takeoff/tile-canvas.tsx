@@ -28,7 +28,7 @@ export function TileCanvas({ projectKey, pageId, onEngine }: TileCanvasProps) {
       setFailure(error as Error);
       return;
     }
-    const unsubscribe = onNotice('tile:changed', change => change === 'objects' && void created.reload());
+    const unsubscribe = onNotice('tile:changed', change => change === 'objects' && created.reload()?.catch(setFailure));
     setEngine(created);
     onEngine(created);
     return () => {

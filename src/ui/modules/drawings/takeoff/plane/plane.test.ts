@@ -209,6 +209,16 @@ describe('tools', () => {
     expect(play(tool, steps).calls.join('; ')).toBe(expected);
   });
 
+  test.each([
+    ['', 3],
+    ['; escape', 0],
+    ['; click 5,5', 1],
+  ])('a refused outline is in progress again, unless the user went on with "%s"', async (next, count) => {
+    const { tools } = play('area', `click 0,0 50,0 50,50; enter${next}`);
+    await Promise.resolve();
+    expect(tools.currentPts).toHaveLength(count);
+  });
+
   test('a footprint waits for its depth through further presses and a refused save, but not past its page', async () => {
     const { tools, calls } = play('volume', 'click 0,0 50,0 99,99; enter; back; double 50,50; click 1,1 20,1 20,20; enter');
     await tools.resolveVolumeDepth(2, 'ft');

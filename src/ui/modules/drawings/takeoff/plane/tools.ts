@@ -153,7 +153,13 @@ export class ToolController {
     if (points.length < traitsOf(kind).minPoints) return;
     this.currentPts = [];
     if (kind === 'volume') this.pending = { asks: 'depth', points };
-    else void this.host.commitNewObject({ kind, points, meta: {} });
+    else void this.commitDrawn({ kind, points, meta: {} });
+  }
+
+  /** When the store refuses, the shape is in progress again, unless the user has gone on: every later step replaces `currentPts`. */
+  private async commitDrawn(shape: Shape): Promise<void> {
+    const { currentPts } = this;
+    if (!(await this.host.commitNewObject(shape)) && this.currentPts === currentPts) this.currentPts = shape.points;
   }
 
   async resolveVolumeDepth(depth: number, depthUnit: LengthUnit): Promise<void> {

@@ -118,7 +118,10 @@ export class PageTakeoff {
 
   private async read(): Promise<void> {
     const { store, projectKey, pageId } = this.options;
-    const [calibration, rows] = await Promise.all([store.getCalibration(projectKey, pageId), store.listObjects(projectKey, pageId)]);
+    const [calibration, rows] = await Promise.all([
+      dataOf(store.getCalibration(projectKey, pageId)),
+      dataOf(store.listObjects(projectKey, pageId)),
+    ]);
     this.calibration = calibration && { upf: calibration.units_per_foot, unit: calibration.unit_system || 'ft' };
     const objects = rows.map(rowToObject);
     const isUnchanged = objects.length === this.objects.length && objects.every(object => this.isHeld(object));
