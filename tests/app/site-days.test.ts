@@ -303,6 +303,7 @@ it('a crew time sheet of last month is added by keyboard, shows and is pushed on
   await ui.tab('Crew Time Sheets');
   await ui.field('Work date').fill(addDaysIso(TODAY, -30)!);
   await ui.field('Worker name').fill('Ana');
+  await ui.field('Trade / scope').fill('Siding');
   // The first key comes within a frame of the focus, and is the digit that the field already holds.
   await ui.field('Reg hrs').evaluate(field => {
     field.focus();
@@ -316,6 +317,11 @@ it('a crew time sheet of last month is added by keyboard, shows and is pushed on
     await ui.button('Push to Cost').click();
     await ui.shows(`Pushed ${pushed} to Cost Control`);
   }
+  await ui.field('Worker name').fill('Ben');
+  await callService(page, 'renameScopeCascade', 1, 'Siding', 'Cladding');
+  await expect.poll(() => ui.field('Trade / scope').inputValue()).toBe('Cladding');
+  await ui.button('Add').click();
+  await ui.row('Ben').getByText('Cladding').waitFor();
 });
 
 it('equipment of last month is allocated, shows and is changed', async () => {

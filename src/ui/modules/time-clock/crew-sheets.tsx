@@ -118,15 +118,16 @@ interface AddEntryProps {
 }
 
 function AddEntry({ project, day, last, onAdded }: AddEntryProps) {
-  const [start] = useState(() => nextLine(day, last));
-  const form = useForm<Sheet>(start, {
+  const form = useForm<Sheet>(nextLine(day, last), {
     fields: FIELDS,
+    followsStart: true,
     save: sheet => act(() => api.saveCrewTimeSheet({ ...sheet, project_id: project }), { done: 'Time sheet added', failed: 'Save failed' }),
     saved: onAdded,
   });
   const panel = useRef<HTMLFormElement>(null);
   // After each entry the focus returns to the first text field, the worker's name.
-  useEffect(() => void (last && panel.current?.querySelector<HTMLElement>('input[type=text]')?.focus()), [last]);
+  const lastId = last?.id;
+  useEffect(() => void (lastId && panel.current?.querySelector<HTMLElement>('input[type=text]')?.focus()), [lastId]);
   return (
     <form
       ref={panel}
@@ -152,17 +153,19 @@ function ProjectSheets({ projectId }: { projectId: number }) {
   const [fromDate, setFromDate] = useState(() => addDaysIso(new Date(), -14)!);
   const [toDate, setToDate] = useState(todayIso);
   const [workDay, setWorkDay] = useState(todayIso);
-  const [last, setLast] = useState<Sheet>();
+  const [lastAdded, setLastAdded] = useState<Sheet>();
   useNewDay((today, before) => {
     if (toDate === before) setToDate(today);
     if (workDay === before) setWorkDay(today);
   });
   const period = { projectId, fromDate, toDate };
   const { data: sheets, error } = useRead(api.listCrewTimeSheets, period);
+  /** As it is stored now: its scope may have been renamed in Cost Control. */
+  const last = sheets?.find(({ id }) => id === lastAdded?.id) ?? lastAdded;
   /** The period grows with the line: one that does not show would be typed again, and is not pushed. */
   const added = (sheet: Sheet) => {
     const day = sheet.work_date!;
-    setLast(sheet);
+    setLastAdded(sheet);
     setWorkDay(day);
     if (day < fromDate) setFromDate(day);
     if (toDate && day > toDate) setToDate(day);
