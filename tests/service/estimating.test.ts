@@ -211,13 +211,14 @@ it('finds the trade of a subcontract by its exact name, then by a part of it, th
   await save({ ...drywallBid({ status: 'Contract' }), trades, assemblies: [], components: [] });
   for (const sub of [
     { trade: 'steel framing ', contract_value: 58_000 },
+    { trade: 'Steel Framing, Level 2', contract_value: 4 },
     { trade: 'Drywall & Taping', company_name: 'Apex Painting & Drywall', contract_value: 300 },
     { trade: 'Other', company_name: 'Apex Painting & Drywall', contract_value: 20 },
   ]) {
     insertRow('subcontractors', { ...sub, project_id: project });
   }
   const { rows: buyout } = await data(service.api.getBuyoutStatus(project));
-  expect(buyout.map(trade => trade.committed)).toEqual([0, 20, 58_000, 300]);
+  expect(buyout.map(trade => trade.committed)).toEqual([0, 20, 58_004, 300]);
 });
 
 it('learns rates and costs per unit from saved estimates', async () => {
