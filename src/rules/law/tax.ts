@@ -49,8 +49,11 @@ export function gstHstRate(province?: Province): number {
  */
 export function provinceOfTax(tax: number, net: number, firstChoice?: string): string | undefined {
   const gap = (code: string) => Math.abs(net * getTaxRate(code) - tax);
+  const isIts = (code?: string) => code && gap(code) < 0.015;
+  // Nearly always. Looking for the nearest takes ten times as long.
+  if (isIts(firstChoice)) return firstChoice;
   const [nearest] = Object.keys(taxRules.provinces).sort((a, b) => gap(a) - gap(b));
-  return [firstChoice, nearest].find(code => code && gap(code) < 0.015);
+  return isIts(nearest) ? nearest : undefined;
 }
 
 interface ChargedRates {
@@ -187,6 +190,14 @@ export function ownerSalesTax(amount: unknown, province: Province = 'ON'): { tot
 /** In the United States no sales tax is recoverable. State and province codes do not overlap. */
 export const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
 
+/** The part of a vendor's tax that is recovered and kept apart from the cost. Many bills bear GST alone, or PST on their materials only. */
+export function recoveredTax(tax: number, net: number, province?: Province): number {
+  if (isState(province)) return 0;
+  const taxedIn = provinceOfTax(tax, net, province ?? undefined) ?? province;
+  const gst = roundCents(net * gstHstRate(taxedIn));
+  return hasPST(taxedIn) && Math.abs(gst) < Math.abs(tax) ? gst : tax;
+}
+
 /** The amounts of the bill drafted for a received order: recoverable tax stays separate, the rest is added to the amount. */
 export function vendorBillFromOrder(
   amount: unknown,
@@ -195,23 +206,23 @@ export function vendorBillFromOrder(
 ): { amount: number; tax_amount: number; total: number } {
   const [net, charged] = [num(amount), num(tax)];
   const total = roundCents(net + charged);
-  const recovered = isState(province) ? 0 : roundCents((charged * gstHstRate(province)) / getTaxRate(province));
+  const recovered = roundCents(recoveredTax(charged, net, province));
   return { amount: roundCents(total - recovered), tax_amount: recovered, total };
 }
 
 /** Of a tax that was charged, what the federal return reports. */
 export const federalPart = (tax: unknown, { charged, federal }: ChargedRates): number => (num(tax) * federal) / charged;
 
-type Taxed = { tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
+type Taxed = { amount?: unknown; tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
 /** The input tax credit of a cost entry or vendor bill. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
   const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
   if (kind === 'cost entry' && isSplit) return num(record.tax_amount_gst_hst);
-  // A bill's provincial tax is in its cost.
-  const charged = kind === 'bill' ? gstHstRate(province) : getTaxRate(province);
-  return federalPart(record.tax_amount, { charged, federal: federalReturnRate(province) });
+  // A bill's provincial tax is in its cost. The bill may bear GST alone, or the tax of the province that the project was in before.
+  if (kind === 'bill') return federalPart(record.tax_amount, chargedRates(province, num(record.tax_amount), num(record.amount)));
+  return federalPart(record.tax_amount, { charged: getTaxRate(province), federal: federalReturnRate(province) });
 }
 
 export const getUSStateRate = (state = 'TX'): { rate: number; label: string } => {

@@ -13,9 +13,9 @@ import {
   SETTLED,
   settledStatus,
 } from '../../rules/billing/settlement.ts';
-import { gstHstRate, hasPST, provinceOfTax } from '../../rules/law/tax.ts';
+import { recoveredTax } from '../../rules/law/tax.ts';
 import { todayIso } from '../../rules/values/dates.ts';
-import { addMoney, roundCents, subtractMoney } from '../../rules/values/money.ts';
+import { addMoney, subtractMoney } from '../../rules/values/money.ts';
 import { creditNotes, nextInSeries } from '../../rules/values/numbering.ts';
 import { isCountingBill } from '../../rules/values/statuses.ts';
 import { normalized, num, strictNum } from '../../rules/values/values.ts';
@@ -151,9 +151,7 @@ function nextNoteNumber(project: Id, kind: keyof typeof creditNotes): string {
 function creditedCost({ project_id, amount, tax_amount }: Partial<Row<'credit_notes'>>) {
   const { province, isUS } = taxPlaceOf(rowById('projects', project_id!), { market: setting('market') });
   const tax = num(tax_amount);
-  const taxed = provinceOfTax(tax, num(amount), province) ?? province;
-  const gst = isUS ? 0 : roundCents(num(amount) * gstHstRate(taxed));
-  const recovered = isUS || hasPST(taxed) ? Math.min(tax, gst) : tax;
+  const recovered = isUS ? 0 : recoveredTax(tax, num(amount), province);
   return { amount: addMoney(amount, subtractMoney(tax, recovered)), tax_amount: recovered };
 }
 
