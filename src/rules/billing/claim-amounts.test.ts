@@ -46,6 +46,10 @@ test.each([
   [1080, at('MB'), { 'GST 5%': 450, 'RST 7%': 630 }],
   [1347.75, at('QC'), { 'GST 5%': 450, 'QST 9.975%': 897.75 }],
   [-0.1, at('QC'), { 'GST 5%': -0.03, 'QST 9.975%': -0.07 }],
+  [1170, at('QC'), { 'HST 13%': 1170 }],
+  [450, at('QC'), { 'GST 5%': 450 }],
+  [1347.75, at('ON'), { 'GST 5%': 450, 'QST 9.975%': 897.75 }],
+  [825, at('ON'), { 'HST 13%': 825 }],
   [825, at('TX', true), { 'Sales tax': 825 }],
   [0, at('ON'), {}],
 ])('a stored tax of %d in %j is itemised as %j', (tax, place, rows) =>

@@ -4,6 +4,7 @@ import {
   formatRatePercent,
   getProvinceRates,
   getTaxRate,
+  gstHstLabel,
   gstHstRate,
   isState,
   ownerSalesTax,
@@ -140,11 +141,12 @@ export const includesTax = (claim: { tax_excluded?: Stored; tax_amount?: Stored 
  */
 export function ownerTaxLines(tax: number, place: TaxPlace, ...amounts: number[]): { label: string; amount: number }[] {
   if (tax === 0) return [];
-  const { province, isUS } = place;
+  const { isUS } = place;
+  // The project may have been moved to another province since.
+  const { province, charged } = chargedRates(place.province, tax, ...amounts);
   const { gst, qst } = getProvinceRates(province);
-  const { charged } = chargedRates(province, tax, ...amounts);
   const provincial = qst || (charged === getTaxRate(province) && provincialTaxRate(province));
-  if (isUS || !provincial) return [{ label: ownerTax(0, place).label, amount: roundMoney(tax) }];
+  if (isUS || !provincial) return [{ label: isUS ? ownerTax(0, place).label : gstHstLabel(province), amount: roundMoney(tax) }];
   const [federalPart, provincialPart] = share(roundMoney(tax), [gst, provincial]);
   return [
     { label: `GST ${formatRatePercent(gst)}`, amount: federalPart! },

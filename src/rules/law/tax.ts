@@ -57,6 +57,8 @@ export function provinceOfTax(tax: number, net: number, firstChoice?: string): s
 }
 
 interface ChargedRates {
+  /** Whose tax it is. */
+  province: Province;
   charged: number;
   /** The part of it that the federal return reports. */
   federal: number;
@@ -68,7 +70,8 @@ interface ChargedRates {
  */
 export function chargedRates(province: Province, tax: number, ...amounts: number[]): ChargedRates {
   const taxedIn = isState(province) ? undefined : amounts.map(amount => provinceOfTax(tax, amount, province ?? undefined)).find(Boolean);
-  return { charged: taxedIn ? getTaxRate(taxedIn) : gstHstRate(province), federal: federalReturnRate(taxedIn ?? province) };
+  const charged = taxedIn ? getTaxRate(taxedIn) : gstHstRate(province);
+  return { province: taxedIn ?? province, charged, federal: federalReturnRate(taxedIn ?? province) };
 }
 
 /** The non-recoverable part, which is a cost. */
@@ -211,7 +214,7 @@ export function vendorBillFromOrder(
 }
 
 /** Of a tax that was charged, what the federal return reports. */
-export const federalPart = (tax: unknown, { charged, federal }: ChargedRates): number => (num(tax) * federal) / charged;
+export const federalPart = (tax: unknown, { charged, federal }: Omit<ChargedRates, 'province'>): number => (num(tax) * federal) / charged;
 
 type Taxed = { amount?: unknown; tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
