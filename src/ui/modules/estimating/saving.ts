@@ -88,9 +88,8 @@ async function sendTree(editor: Editor): Promise<Outcome<Id>> {
     const { id, replacedContract } = answer.data;
     if (!estimate.id) keepExtrasOfNew(tree.estimate, id);
     if (replacedContract) {
-      const { before, after } = replacedContract;
-      // The message stays, also when another project is chosen.
-      toast(`Contract value of ${tree.estimate.project_name || 'the project'} changed from ${roundedCad(before)} to ${roundedCad(after)}`, {
+      // The message stays, also when another project is chosen. It names no new value: the next save can change that.
+      toast(`Contract value of ${tree.estimate.project_name || 'the project'} was ${roundedCad(replacedContract.before)}`, {
         description: 'It now follows this estimate, until you type it again.',
         duration: Number.POSITIVE_INFINITY,
       });
