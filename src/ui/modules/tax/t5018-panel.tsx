@@ -113,7 +113,11 @@ export function T5018Panel() {
           <Input type="date" value={filing.start} onChange={event => change({ start: event.target.value })} />
         </FormField>
         <FormField label="Reporting period end">
-          <Input type="date" value={filing.end} onChange={event => change({ end: event.target.value })} />
+          <Input
+            type="date"
+            value={filing.end}
+            onChange={({ target: { value: end } }) => change({ end, ...(end && { reportYear: end.slice(0, 4) }) })}
+          />
         </FormField>
         <FormField label="Report year">
           <Input inputMode="numeric" value={filing.reportYear} onChange={event => change({ reportYear: event.target.value })} />
