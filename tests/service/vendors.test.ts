@@ -69,6 +69,24 @@ it('carries a new name to the bills, costs, subcontracts and contacts of this ve
   expect(await service.api.saveVendor({ id: acme, name: 'Acme Inc' })).toEqual({ success: true, data: { id: acme } });
 });
 
+it('a cost that records a bill takes the new name however it spells the old one, so that both still count once', async () => {
+  const [id, project_id] = [vendor('Fundy Electric'), insertRow('projects', { name: 'Clinic' }).id];
+  vendor('Fundy Electric Supply');
+  insertRow('invoices', { project_id, vendor_id: id, vendor_name: 'Fundy Electric', invoice_number: 'FE-301' });
+  for (const [name, invoice_number] of [
+    ['FUNDY ELECTRIC LTD.', 'fe-301'],
+    ['FUNDY ELECTRIC LTD.', 'FE-302'],
+    ['Fundy Electric Supply', 'FE-301'],
+  ])
+    insertRow('cost_entries', { project_id, vendor: name, invoice_number });
+  await data(service.api.saveVendor({ id, name: 'Burnside Power' }));
+  expect(rows('select vendor from cost_entries').map(cost => cost.vendor)).toEqual([
+    'Burnside Power',
+    'FUNDY ELECTRIC LTD.',
+    'Fundy Electric Supply',
+  ]);
+});
+
 it('does not delete a vendor that records name', async () => {
   const id = vendor('Acme');
   for (let i = 0; i < 3; i++) insertRow('invoices', { vendor_id: id });

@@ -1,6 +1,8 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
+import { isSameBill } from '../../rules/cost/costs.ts';
 import { plural } from '../../rules/values/text.ts';
+import { docNumber, groupBy } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -21,6 +23,29 @@ const USES: [TableName, string][] = [
 
 const nameOf = (id: number) => value<string>('select name from vendors where id = ?', id) ?? '';
 
+/** The bills that take the new name of vendor `@id`. */
+const RENAMED_BILLS = `vendor_name = @oldName and coalesce(vendor_id, 0) in (0, @id)
+  or vendor_id = @id and not exists (select 1 from vendors where id <> @id and name = vendor_name)`;
+
+/**
+ * The cost entries that record these bills. They take the new name, too, however they spell the old one: an uploaded invoice often has it
+ * in capitals. A bill and its entry count once only as long as their vendors agree.
+ */
+function entriesOfRenamedBills(change: { id: number; oldName: string }): number[] {
+  const bills = rows<Row<'invoices'>>(`select project_id, invoice_number, vendor_name from invoices where ${RENAMED_BILLS}`, change);
+  const billsByNumber = groupBy(bills, bill => docNumber(bill.invoice_number));
+  return rows<Row<'cost_entries'>>(
+    `select id, project_id, invoice_number, vendor from cost_entries
+     where project_id in (select project_id from invoices where ${RENAMED_BILLS}) and coalesce(vendor_id, 0) in (0, @id)
+       and trim(vendor) <> '' and not exists (select 1 from vendors where name = vendor)`,
+    change,
+  )
+    .filter(entry =>
+      billsByNumber.get(docNumber(entry.invoice_number))?.some(bill => bill.project_id === entry.project_id && isSameBill(entry, bill)),
+    )
+    .map(entry => entry.id);
+}
+
 /**
  * Bills, costs, subcontracts and contacts also name their vendor in words, and forms offer these names. Those that are linked to another
  * vendor of the same name stay as they are, and so do bills that name another vendor: earlier versions kept a bill's link when its vendor
@@ -29,13 +54,13 @@ const nameOf = (id: number) => value<string>('select name from vendors where id 
 function carryRename(id: number, oldName: string, newName: string): void {
   const change = { id, oldName, newName };
   inTransaction(() => {
+    const entries = JSON.stringify(entriesOfRenamedBills(change));
+    run(`update invoices set vendor_name = @newName where ${RENAMED_BILLS}`, change);
     run(
-      `update invoices set vendor_name = @newName
-       where vendor_name = @oldName and coalesce(vendor_id, 0) in (0, @id)
-         or vendor_id = @id and not exists (select 1 from vendors where id <> @id and name = vendor_name)`,
-      change,
+      `update cost_entries set vendor = @newName
+       where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id) or id in (select value from json_each(@entries))`,
+      { ...change, entries },
     );
-    run('update cost_entries set vendor = @newName where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id)', change);
     const isFree = 'not exists (select 1 from vendors where name = @oldName)';
     run(
       `update subcontractors set company_name = @newName
