@@ -43,8 +43,8 @@ const FILE_REASONS: Record<string, string> = {
 };
 /** A readable reason for a file system error, without codes or paths. */
 export function fileReason(error: unknown): string {
-  const { code = '' } = error as NodeJS.ErrnoException;
-  // SQLite may add a detail: SQLITE_IOERR_WRITE.
+  // The code of an abort is a number. SQLite may add a detail to its own: SQLITE_IOERR_WRITE.
+  const code = String((error as NodeJS.ErrnoException).code);
   return FILE_REASONS[code] ?? FILE_REASONS[code.split('_', 2).join('_')] ?? errorText(error);
 }
 
