@@ -76,10 +76,10 @@ export function progressiveReleaseSchedule(contract: StagedContract, today: stri
     totalHeld,
     stages.map(stage => stage.releasePct),
   );
-  const isLienPeriodOver = isPeriodOver(holdbackPeriodEnd(spDate, province), today);
+  const isHoldbackPeriodOver = isPeriodOver(holdbackPeriodEnd(spDate, province), today);
   const schedule = stages.map((stage, index) => {
     const progress = stage.scopePctComplete ?? (stage.costMilestonePct === undefined ? percentComplete : costIncurredPct);
-    const reached = progress >= (stage.costMilestonePct ?? stage.minComplete ?? 100) && (!stage.requiresSP || isLienPeriodOver);
+    const reached = progress >= (stage.costMilestonePct ?? stage.minComplete ?? 100) && (!stage.requiresSP || isHoldbackPeriodOver);
     const status: ReleaseStatus = certifiedStages.includes(stage.id) ? 'released' : reached ? 'eligible' : 'pending';
     return { ...stage, status, releaseAmount: amounts[index]!, ...taxOnRelease(amounts[index]!, province) };
   });
@@ -104,7 +104,7 @@ export interface Phase {
 
 export type ScheduledPhase = ReturnType<typeof phasedReleaseSchedule>[number];
 
-/** Form 17: each phase holds and releases by itself, once the lien period after its takeover is over. */
+/** Form 17: each phase holds and releases by itself, once the holdback period after its takeover is over. */
 export const phasedReleaseSchedule = (phases: readonly Phase[], province: string, holdbackRate: number, today: string) =>
   phases.map(phase => {
     const holdbackHeld = roundMoney(num(phase.contractValue) * holdbackRate);

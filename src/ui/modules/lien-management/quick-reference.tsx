@@ -8,14 +8,14 @@ function promptPayment({ promptDays, subDays }: LienLawProfile): string {
 }
 
 export function LienQuickReference({ law }: { law: LienLawProfile }) {
-  const { isON, lienDays, kept, lienNote, holdbackPct, disputeDays, adjudication } = law;
+  const { isON, lienDays, holdbackPeriod, lienNote, holdbackPct, disputeDays, adjudication } = law;
   const from = isON ? ' from publication of Certificate of SP or last supply' : '';
   const rows: [LucideIcon, string, string | false][] = [
     [Scale, 'Basic Lien Period', `${lienDays} days${from}${lienNote && ` — ${lienNote}`}`],
     [ClipboardList, 'Certification of SP', isON && 'Published within 7 days of date of Substantial Performance'],
     [CreditCard, 'Prompt Payment', promptPayment(law)],
     [Lock, 'Statutory Holdback', `${holdbackPct}% of the price of services and materials supplied`],
-    [CircleCheck, 'Holdback Release', `After ${kept.name} period expires AND no liens have been registered`],
+    [CircleCheck, 'Holdback Release', `After ${holdbackPeriod.name} period expires AND no liens have been registered`],
     [Megaphone, 'Dispute Period', Boolean(disputeDays) && `Owner notice of non-payment within ${disputeDays} days of proper invoice`],
     [Landmark, 'Lien Registration', 'Must be registered on title before lien period expires'],
     [
