@@ -1,5 +1,5 @@
 import { approvedCoTotal, type ChangeOrderFields, coValue } from '../changes/change-orders.ts';
-import { elapsedFraction } from '../values/dates.ts';
+import { timeSpan } from '../values/dates.ts';
 import { isActualCostEntry, isApprovedCo } from '../values/statuses.ts';
 import { groupBy, num, type Stored, scopeKey, sumByKey, sumOf } from '../values/values.ts';
 import type { CostFields } from './costs.ts';
@@ -75,7 +75,7 @@ export function forecastByScope(
     const { pv: pvTotal, ownSource } = plannedOf(scopeLines, revisedTotal, plannedShare, now);
     const pvSource = ownSource === 'per-line' ? 'dates' : (ownSource ?? (plannedShare > 0 ? 'project' : 'none'));
     const fcTotal = eacForMethod({ liveAC: acTotal, divEV: evTotal, bac: revisedTotal, eacMethod, fallback: revisedTotal }).eac;
-    const dated = scopeLines.filter(line => elapsedFraction(text(line.start_date), text(line.end_date), now) !== null);
+    const dated = scopeLines.filter(line => timeSpan(text(line.start_date), text(line.end_date), now));
     return {
       key,
       scope: key,

@@ -5,7 +5,6 @@ import {
   dateAndTime,
   daysBetween,
   daysUntil,
-  elapsedFraction,
   exactDateAnd24HourTime,
   exactDateAndTime,
   lienExpiryFromSp,
@@ -24,6 +23,7 @@ import {
   shortWeekdayAndDate,
   storedMoment,
   timeAgo,
+  timeSpan,
   toIsoDate,
   weekdayAndDate,
   weekdayAndLongDate,
@@ -74,10 +74,10 @@ test.each([
 });
 
 test('spans and quarters', () => {
-  expect(elapsedFraction('2026-01-01', '2026-01-11', new Date(2026, 0, 6, 12))).toBeCloseTo(0.55, 10);
-  expect(elapsedFraction('2026-01-01', '2026-01-11', new Date(2025, 5, 1))).toBe(0);
-  expect(elapsedFraction('2026-01-01', '2026-01-01', new Date(2026, 0, 6))).toBeNull();
-  expect(elapsedFraction(null, '2026-01-01', new Date(2026, 0, 6))).toBeNull();
+  expect(timeSpan('2026-01-01', '2026-01-11', new Date(2026, 0, 6, 12))?.elapsed).toBeCloseTo(0.55, 10);
+  expect(timeSpan('2026-01-01', '2026-01-11', new Date(2025, 5, 1))?.elapsed).toBe(0);
+  expect(timeSpan('2026-01-01', '2026-01-01', new Date(2026, 0, 6))).toBeNull();
+  expect(timeSpan(null, '2026-01-01', new Date(2026, 0, 6))).toBeNull();
   expect(quarterStart('2026-05-20')).toBe('2026-04-01');
 });
 

@@ -74,9 +74,6 @@ export function timeSpan(start: DateLike, end: DateLike, now: Date | number): { 
   return length > 0 ? { length, elapsed: Math.min(1, Math.max(0, (Number(now) - from) / length)) } : null;
 }
 
-export const elapsedFraction = (start: DateLike, end: DateLike, now: Date | number): number | null =>
-  timeSpan(start, end, now)?.elapsed ?? null;
-
 /** Days that a proper invoice has before it falls due, and that the certificate of substantial performance has to be published and to bar liens. */
 const PROMPT_PAYMENT_DAYS = 28;
 export const PUBLICATION_DAYS = 7;
