@@ -325,7 +325,8 @@ it('takes attachments and drawings along to another installation, and replaces n
   service.close();
   rmSync(userData, { recursive: true });
 
-  service = await startService({ userData: there });
+  userData = there;
+  service = await startService({ userData });
   const taken = write(join(there, 'projects', '1', 'plan.pdf'), 'another plan');
   writeFileSync(join(there, 'certifications'), 'in the way');
   for (let time = 0; time < 2; time++) {
@@ -340,7 +341,7 @@ it('takes attachments and drawings along to another installation, and replaces n
   expect(readFileSync(taken, 'utf8')).toBe('another plan');
   expect(readFileSync(join(there, 'drawings', '1', 'originals', 'a.pdf'), 'utf8')).toBe('drawing');
   expect(readdirSync(join(there, 'projects', '1'))).toHaveLength(4);
-  for (const path of [there, dirname(zip)]) rmSync(path, { recursive: true });
+  rmSync(dirname(zip), { recursive: true });
 });
 
 it.each(['local', 'shared'])(
