@@ -102,6 +102,8 @@ test.each([
   [{ tax_amount: 149.75 }, 'cost entry', 'QC', 50],
   [{ tax_amount: 149.75 }, 'bill', 'QC', 50],
   [{ amount: 1000, tax_amount: 50 }, 'bill', 'QC', 50],
+  [{ amount: 1070, tax_amount: 50 }, 'bill', 'QC', 50],
+  [{ amount: -1028, tax_amount: -50 }, 'bill', 'QC', -50],
   [{ amount: 1000, tax_amount: 149.75 }, 'bill', 'ON', 50],
   [{ amount: 1070, tax_amount: 50 }, 'bill', 'ON', 50],
   [{ tax_amount: 130 }, 'bill', 'ON', 130],

@@ -218,13 +218,23 @@ export const federalPart = (tax: unknown, { charged, federal }: Omit<ChargedRate
 
 type Taxed = { amount?: unknown; tax_amount?: unknown; tax_amount_gst_hst?: unknown; tax_amount_pst?: unknown };
 
+/** Whether the tax of a vendor's bill is GST alone. The cost may hold provincial tax, of which British Columbia's is the highest. */
+function isGstOfBill(tax: number, cost: number): boolean {
+  const { gst, pst } = getProvinceRates('BC');
+  const onCost = Math.abs(cost) * gst;
+  return Math.abs(tax) > onCost / (1 + pst) - 0.015 && Math.abs(tax) < onCost + 0.015;
+}
+
 /** The input tax credit of a cost entry or vendor bill. */
 export function inputTaxCredit(record: Taxed, kind: 'cost entry' | 'bill', province?: Province): number {
   if (isState(province)) return 0;
   const isSplit = num(record.tax_amount_gst_hst) || num(record.tax_amount_pst);
   if (kind === 'cost entry' && isSplit) return num(record.tax_amount_gst_hst);
-  // A bill's provincial tax is in its cost. The bill may bear GST alone, or the tax of the province that the project was in before.
-  if (kind === 'bill') return federalPart(record.tax_amount, chargedRates(province, num(record.tax_amount), num(record.amount)));
+  // A bill may bear the tax of another province: its vendor's, or that which the project was in before.
+  if (kind === 'bill') {
+    const [tax, cost] = [num(record.tax_amount), num(record.amount)];
+    return isGstOfBill(tax, cost) ? tax : federalPart(tax, chargedRates(province, tax, cost));
+  }
   return federalPart(record.tax_amount, { charged: getTaxRate(province), federal: federalReturnRate(province) });
 }
 
