@@ -87,6 +87,14 @@ it('a cost that records a bill takes the new name however it spells the old one,
   ]);
 });
 
+it('a cost that records a bill of the namesake keeps the name, so that both still count once', async () => {
+  const [twice, kept, project_id] = [vendor('Acme'), vendor('Acme'), insertRow('projects', { name: 'Clinic' }).id];
+  insertRow('invoices', { project_id, vendor_id: kept, vendor_name: 'Acme', invoice_number: 'A-1' });
+  for (const invoice_number of [' a-1', 'A-2']) insertRow('cost_entries', { project_id, vendor: 'Acme', invoice_number });
+  await data(service.api.saveVendor({ id: twice, name: 'Not in use' }));
+  expect(rows('select vendor from cost_entries').map(cost => cost.vendor)).toEqual(['Acme', 'Not in use']);
+});
+
 it('does not delete a vendor that records name', async () => {
   const id = vendor('Acme');
   for (let i = 0; i < 3; i++) insertRow('invoices', { vendor_id: id });

@@ -48,17 +48,20 @@ function entriesOfRenamedBills(change: { id: number; oldName: string }): number[
 
 /**
  * Bills, costs, subcontracts and contacts also name their vendor in words, and forms offer these names. Those that are linked to another
- * vendor of the same name stay as they are, and so do bills that name another vendor: earlier versions kept a bill's link when its vendor
- * was changed. Subcontracts and contacts without a link keep a name that another vendor still has.
+ * vendor of the same name stay as they are, with the costs that record such bills, and so do bills that name another vendor: earlier
+ * versions kept a bill's link when its vendor was changed. Subcontracts and contacts without a link keep a name that another vendor still has.
  */
 function carryRename(id: number, oldName: string, newName: string): void {
   const change = { id, oldName, newName };
   inTransaction(() => {
     const entries = JSON.stringify(entriesOfRenamedBills(change));
     run(`update invoices set vendor_name = @newName where ${RENAMED_BILLS}`, change);
+    const keptBills = `select project_id, lower(trim(invoice_number)) from invoices where vendor_name = @oldName and trim(invoice_number) <> ''`;
     run(
       `update cost_entries set vendor = @newName
-       where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id) or id in (select value from json_each(@entries))`,
+       where vendor = @oldName and coalesce(vendor_id, 0) in (0, @id)
+           and (project_id, lower(trim(coalesce(invoice_number, '')))) not in (${keptBills})
+         or id in (select value from json_each(@entries))`,
       { ...change, entries },
     );
     const isFree = 'not exists (select 1 from vendors where name = @oldName)';
