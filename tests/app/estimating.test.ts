@@ -369,6 +369,23 @@ it('a crane with its operator has two rates, and one can be changed without the 
   await read('deleteEstimate', id);
 });
 
+it('saving an estimate that was only looked at leaves what another computer has saved meanwhile', async () => {
+  const tree = (rate: number, id?: number) =>
+    treeWith({ id, name: 'Shared' }, [[{ name: 'Walls' }, [{}, { name: 'Studs', qty: 1, labour_rate: rate }]]], { id: ids.project });
+  const { id } = await read<{ id: number }>('saveEstimateTree', tree(100));
+  await open('Shared');
+  // The first save stores the figures, which this estimate lacks.
+  await keys('{Control+s}');
+  await saveState('Saved');
+  await read('saveEstimateTree', tree(900, id));
+  await page.locator('[data-sonner-toast]').first().waitFor({ state: 'detached' });
+  await keys('{Control+s}');
+  await notice('Saved');
+  expect(await read('getEstimate', id)).toMatchObject({ components: [{ labour_rate: 900 }] });
+  await button('Estimate History').click();
+  await read('deleteEstimate', id);
+});
+
 it('autosave stores a new estimate once, however it is saved next, until it is turned off', async () => {
   await page.evaluate(() => localStorage.setItem('hbk_estimating_autosave_seconds', '5'));
   await button('New Estimate').click();

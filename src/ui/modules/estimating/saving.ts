@@ -10,7 +10,7 @@ import { act, appContext, commitFocusedField, type Outcome, type Project, refuse
 import { patchEstimate } from './edits.ts';
 import { roundedCad } from './formats.ts';
 import { keepExtrasOfNew } from './proposal/extras.ts';
-import { type Editor, isUnsaved } from './store.ts';
+import { type Editor, type EditorState, isUnsaved } from './store.ts';
 import { refreshRateHistory } from './worksheet/rate-history.tsx';
 
 /** Empty when the service gives none. */
@@ -74,13 +74,14 @@ const SET_ELSEWHERE = [
   'outcome_set_at',
 ] as const;
 
+const figuresOf = ({ totals }: EditorState) => ({
+  total_amount: totals.summary.finalTotal,
+  scope_totals_json: JSON.stringify(scopePrices(totals)),
+});
+
 async function sendTree(editor: Editor): Promise<Outcome<Id>> {
-  const { tree, totals, revision, storedHead } = editor.getState();
-  const estimate: Partial<Estimate> = {
-    ...tree.estimate,
-    total_amount: totals.summary.finalTotal,
-    scope_totals_json: JSON.stringify(scopePrices(totals)),
-  };
+  const { tree, revision, storedHead } = editor.getState();
+  const estimate: Partial<Estimate> = { ...tree.estimate, ...figuresOf(editor.getState()) };
   if (estimate.id) for (const field of SET_ELSEWHERE) if (estimate[field] === storedHead[field]) delete estimate[field];
   try {
     const answer = await api.saveEstimateTree({ ...tree, estimate });
@@ -117,18 +118,30 @@ function saveTree(editor: Editor): Promise<Outcome<Id>> {
   return save;
 }
 
-/** The Save button and Ctrl+S. Returns whether the tree was stored. */
+/** Without an edit nothing is sent: the tree of then would replace what another computer has saved since. Outdated figures are. */
+function isStored(state: EditorState): boolean {
+  const { tree, storedHead } = state;
+  const figures = figuresOf(state);
+  return (
+    Boolean(tree.estimate.id) &&
+    !isUnsaved(state) &&
+    storedHead.total_amount === figures.total_amount &&
+    storedHead.scope_totals_json === figures.scope_totals_json
+  );
+}
+
+/** The Save button and Ctrl+S. Returns whether the tree is stored. */
 export async function saveNow(editor: Editor): Promise<boolean> {
   if (!appContext().mayWrite || editor.getState().saving || refuseIncompleteDate()) return false;
   commitFocusedField();
   editor.setState({ saving: true });
-  const saved = await act(() => saveTree(editor), { failed: 'Save failed' });
+  const saved = isStored(editor.getState()) || (await act(() => saveTree(editor), { failed: 'Save failed' })).ok;
   editor.setState({ saving: false });
-  if (saved.ok) {
+  if (saved) {
     toast.success('Saved', { duration: 1200 });
     refreshRateHistory();
   }
-  return saved.ok;
+  return saved;
 }
 
 /** Stores head fields that were edited outside the worksheet, together with the whole tree. */
