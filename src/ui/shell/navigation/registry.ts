@@ -62,7 +62,6 @@ import {
   Wallet,
   Wrench,
 } from 'lucide-react';
-import type { ComponentType } from 'react';
 import { idInWords } from '../../../rules/values/text.ts';
 
 export interface Module {
@@ -193,31 +192,3 @@ export const prefetchModules: ModuleId[] = [
   'documents',
   'schedule',
 ];
-
-type Screens = Record<string, ComponentType | undefined>;
-
-/** A module's screen is the default export of `index.tsx` in the folder of its id. */
-const folders = import.meta.glob<Screens>('../../modules/*/index.tsx');
-
-/** The browser remembers a failed import for good, so the next attempt asks for the file under another address. */
-const retryAddresses = new Map<string, string>();
-
-async function importFolder(folder: string): Promise<Screens | undefined> {
-  const retry = retryAddresses.get(folder);
-  try {
-    return await (retry ? import(/* @vite-ignore */ retry) : folders[`../../modules/${folder}/index.tsx`]?.());
-  } catch (error) {
-    const address = /imported module: (http[^?\s]+)/.exec(String(error))?.[1];
-    if (address) retryAddresses.set(folder, `${address}?retry=${Date.now()}`);
-    throw error;
-  }
-}
-
-/** A screen by the folder of its module and the name under which it is exported there. */
-export async function loadScreen(folder: string, name: string): Promise<ComponentType> {
-  const screen = (await importFolder(folder))?.[name];
-  if (!screen) throw new Error(`The module ${folder} has no screen "${name}"`);
-  return screen;
-}
-
-export const loadModule = (id: ModuleId): Promise<ComponentType> => loadScreen(...(moduleRegistry[id].entry ?? ([id, 'default'] as const)));
