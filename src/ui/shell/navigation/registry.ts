@@ -64,7 +64,7 @@ import {
 } from 'lucide-react';
 import { idInWords } from '../../../rules/values/text.ts';
 
-export interface Module {
+interface Module {
   title: string;
   /** On the ribbon, when it differs from the title; at most two rows. */
   short?: string;

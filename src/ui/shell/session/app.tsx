@@ -10,7 +10,7 @@ import { sendEvent } from '../navigation/events.ts';
 import type { ModuleId } from '../navigation/registry.ts';
 import { useWindowState } from '../navigation/state.ts';
 
-export interface App {
+interface App {
   /** The company's settings; secrets come masked. */
   settings: Settings;
   /** True until the first reading of the settings has ended. */

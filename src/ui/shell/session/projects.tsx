@@ -60,7 +60,7 @@ export async function deleteProject(id: number): Promise<Outcome<unknown>> {
   return outcome;
 }
 
-export interface Projects {
+interface Projects {
   /** Most recently updated first; at most 500. */
   projects: Project[];
   loading: boolean;

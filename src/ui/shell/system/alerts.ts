@@ -5,7 +5,7 @@ import { plural } from '../../../rules/values/text.ts';
 import type { ModuleId } from '../navigation/registry.ts';
 
 /** A line of the day planner on the first screen. */
-export interface PlannedTask {
+interface PlannedTask {
   text: string;
   done?: boolean;
   dueDate?: string;

@@ -4,7 +4,7 @@ import { api } from '../../api.ts';
 import { useRead } from '../../kit/data/read.ts';
 import { useProjects } from '../session/projects.tsx';
 
-export interface Notifications {
+interface Notifications {
   /** Of the active project and of the company, newest first. */
   notifications: Row<'notifications'>[];
   unreadCount: number;
