@@ -1,7 +1,7 @@
 import { Activity, Save, TriangleAlert } from 'lucide-react';
 import { DISPLAY_NAME } from '../../../data/product.ts';
-import { todayIso } from '../../../rules/values/dates.ts';
 import { useConnection } from '../../api.ts';
+import { useAppContext } from '../../kit/data/app-context.ts';
 import { moduleName } from '../navigation/registry.ts';
 import { openDialog } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
@@ -11,6 +11,7 @@ export function StatusBar() {
   const { activeModule, lastSaved } = useApp();
   const { activeProject } = useProjects();
   const { open } = useConnection();
+  const today = useAppContext(context => context.today);
   return (
     <footer className="status-bar" data-no-print>
       <span>{DISPLAY_NAME}</span>
@@ -38,7 +39,7 @@ export function StatusBar() {
         </span>
       )}
       <span>{moduleName(activeModule)}</span>
-      <span>{todayIso()}</span>
+      <span>{today}</span>
     </footer>
   );
 }
