@@ -1,8 +1,8 @@
 import { ArrowRight, Eye, EyeOff, Lock, TriangleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useState } from 'react';
+import { FormField } from '../../../kit/controls/form-field.tsx';
 import { Input } from '../../../kit/controls/inputs.tsx';
 import { useBusy } from '../../../kit/dialogs/act.tsx';
-import { FormField } from '../../../kit/form/form.tsx';
 import type { SignedIn } from '../local-auth.tsx';
 import { refusalText } from './refusals.ts';
 
