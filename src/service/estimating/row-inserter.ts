@@ -36,7 +36,7 @@ export function rowInserter(table: TableName): (row: object, links: object) => I
 }
 
 /** The new ids of inserted rows, under the keys by which their children name them: client id and former stored id. */
-export class NewIds {
+export class InsertedIds {
   private readonly ids = new Map<string | Id, Id>();
 
   add(row: { client_id?: string; id?: Id | null }, id: Id): void {
