@@ -90,11 +90,7 @@ export function createPdfPrinter(executable: string, profile: string) {
     clearTimeout(idle);
     const ending = browser;
     browser = undefined;
-    if (!ending) return;
-    const killTimer = setTimeout(() => ending.kill(), 2000);
-    ending.send('Browser.close').catch(() => {});
-    await ending.ended;
-    clearTimeout(killTimer);
+    await ending?.close(2000);
   }
 
   return {
