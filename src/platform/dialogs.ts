@@ -35,7 +35,7 @@ interface Asked {
   answer(reply: unknown): void;
 }
 
-export interface DialogOptions {
+interface DialogOptions {
   folders: Folders;
   notify(window: string, notice: string, payload: unknown): void;
   /** Opens a small fallback window for a dialog that no application page renders. */

@@ -14,7 +14,7 @@ export interface OwnWindow extends DesktopWindow {
   print(): Promise<void>;
 }
 
-export interface WindowsOptions {
+interface WindowsOptions {
   server: PageServer;
   /** Starts the browser with a first window at this address. */
   start(address: string): Browser;

@@ -6,7 +6,7 @@ import { errorText } from '../../service/core/errors.ts';
 import { CannotStart } from '../failure.ts';
 
 /** Each computer keeps its own choice of where the company's data lies. */
-export interface LocalConfig {
+interface LocalConfig {
   mode?: 'local' | 'shared';
   dataRoot?: string;
   createdAt?: string;

@@ -18,7 +18,7 @@ export const mayWrite = (access: Access) =>
 export const mayWriteIn = (access: Access, module: string) =>
   isAdministrator(access) || (mayWrite(access) && access.permissions.includes(module));
 
-export interface AccessRefusal {
+interface AccessRefusal {
   /** The code for the sign-in and user administration screens. */
   code: 'NOT_AUTHENTICATED' | 'FORBIDDEN';
   /** The message for all other screens. */

@@ -4,7 +4,7 @@ import { atomicWriteSync } from '../../core/atomic-write.ts';
 import { desktop } from '../../core/desktop.ts';
 import { fileReason } from '../../core/errors.ts';
 
-export interface GmailTokens {
+interface GmailTokens {
   access_token: string;
   refresh_token: string | null;
   /** Milliseconds since 1970. */
