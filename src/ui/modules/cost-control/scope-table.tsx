@@ -57,7 +57,7 @@ export const Toned = ({ tone, title, children }: { tone?: Tone; title?: string; 
   </span>
 );
 
-export interface StripFigure {
+interface StripFigure {
   label: string;
   value: ReactNode;
   tone?: Tone;

@@ -61,7 +61,7 @@ export function dueText(date: string, today: string): string {
   return date.slice(0, 4) === today.slice(0, 4) ? text : `${text} '${date.slice(2, 4)}`;
 }
 
-export interface TaskGroup {
+interface TaskGroup {
   title: string;
   subtitle?: string;
   tone: 'red' | 'yellow' | 'gray' | 'blue' | 'indigo';

@@ -12,7 +12,7 @@ import { Html, html } from '../../kit/print/html.ts';
 type Rows<Table extends TableName> = Partial<Row<Table>>[];
 
 /** A list is undefined if it could not be read. */
-export interface ReportData {
+interface ReportData {
   budget?: Rows<'masterformat_budget'>;
   costs?: Rows<'cost_entries'>;
   changeOrders?: Rows<'change_orders'>;

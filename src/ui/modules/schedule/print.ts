@@ -56,7 +56,7 @@ function gantt(tasks: readonly Task[], now: Date): Html | false {
   )}</tbody></table>`;
 }
 
-export interface ScheduleSheet {
+interface ScheduleSheet {
   tasks: readonly Task[];
   settings: Settings;
   project?: Project;

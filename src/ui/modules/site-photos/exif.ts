@@ -1,4 +1,4 @@
-export interface Coordinates {
+interface Coordinates {
   lat: number;
   lon: number;
 }

@@ -8,7 +8,7 @@ import { type PrintDocument, page } from '../../kit/print/page.ts';
 
 const money = orDash(formatLedgerCad);
 
-export interface TaxFigures {
+interface TaxFigures {
   settings: Settings;
   project?: Project;
   /** The code of the province or state. */

@@ -40,7 +40,7 @@ export type LineItem = Optional<
 
 export type Addendum = string | { number?: string | number; name?: string };
 
-export interface ProposalSchedule {
+interface ProposalSchedule {
   commencement?: string;
   substantial?: string;
   completion?: string;

@@ -62,7 +62,7 @@ function pricedLines(items: readonly LineItem[], price: number): Html | false {
   return rows.length > 0 && renderTable(LINE_COLUMNS, [...rows, sumRow('sub-row', 'Scope price (excl. tax)', price, 3)]);
 }
 
-export interface Scope {
+interface Scope {
   scope: string;
   items?: readonly LineItem[];
   /** With a price, the scope's lines are printed with quantities and amounts. */

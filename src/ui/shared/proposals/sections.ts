@@ -10,7 +10,7 @@ import { lumpSumsByScope } from './scopes.ts';
 import { proposalPageCss } from './styles.ts';
 import { renderBasisOfPrice } from './terms.ts';
 
-export interface Section {
+interface Section {
   content: Html;
   /** Starts a new page even when sections otherwise run on. */
   newSheet?: true;

@@ -1,7 +1,7 @@
 /** The look of proposals and contract sheets. Selectors are kept simple, since word processors skip the others. */
 import { PAGE_NUMBER, runningHeads } from '../../kit/print/style.ts';
 
-export const NAVY = '#14213d';
+const NAVY = '#14213d';
 export const AMBER = '#b45309';
 export const MUTED = '#55607a';
 export const RULE = '#cfd5e0';

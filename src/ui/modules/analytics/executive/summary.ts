@@ -38,7 +38,7 @@ import {
   statusPill,
 } from '../paper.ts';
 
-export interface Portfolio {
+interface Portfolio {
   projects: readonly Project[];
   aggregates: Record<Id, FinancialAggregates | undefined>;
   uncostedBills: readonly UncostedBillSum[];

@@ -5,7 +5,7 @@ import { band } from '../../../kit/data/choices.ts';
 import { needsAttention } from '../health.ts';
 import type { BudgetVarianceItem } from './budget-variance.ts';
 
-export interface RatedProject {
+interface RatedProject {
   name?: string;
   status?: Stored;
   health?: Stored;

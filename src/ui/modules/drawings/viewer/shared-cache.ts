@@ -3,7 +3,7 @@ interface Entry<Value> {
   users: number;
 }
 
-export interface Lease<Value> {
+interface Lease<Value> {
   value: Promise<Value>;
   release(): void;
 }

@@ -6,7 +6,7 @@ import type { QuantityRow } from '../added-rows.ts';
 import type { Address, Area, Content, SheetEngine } from './engine.ts';
 import { displayText, isError } from './values.ts';
 
-export const ROWS = 100;
+const ROWS = 100;
 export const COLUMN_LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 
 export const gridOf = <Cell>(cellAt: (address: Address) => Cell): Cell[][] =>

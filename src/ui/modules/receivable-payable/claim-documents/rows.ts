@@ -13,7 +13,7 @@ import { companyMoney } from '../../../kit/data/formats.ts';
 import { deducted } from '../../../shared/billing/paper.ts';
 
 /** One row of a claim document's amounts, worded for each of its three views. */
-export interface ClaimRow {
+interface ClaimRow {
   /** On paper, and in the preview unless that has its own. */
   label: string;
   note: string;

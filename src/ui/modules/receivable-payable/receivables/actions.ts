@@ -77,7 +77,7 @@ export async function openClaimForEdit(
   return { start: { ...claimToEdit(claim, project), lines: numbered(lines) }, locked, earlier };
 }
 
-export interface ClaimSave {
+interface ClaimSave {
   opened: OpenClaim;
   draft: Partial<EditedClaim>;
   /** Of a stored claim only these are sent, so that what a colleague changed meanwhile stays. */
@@ -115,7 +115,7 @@ export async function printDocument(build: () => PrintDocument): Promise<void> {
   if (built.ok) await deliver(built.value, 'preview');
 }
 
-export interface ClaimToPrint {
+interface ClaimToPrint {
   claim: ProgressClaim;
   claims: readonly ProgressClaim[];
   project: Project;

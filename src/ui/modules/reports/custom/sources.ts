@@ -5,7 +5,7 @@ import { budgetWithChanges } from '../../../../rules/reports/wip.ts';
 import { api } from '../../../api.ts';
 import type { FieldType, ReportField } from './rules.ts';
 
-export interface DataSource {
+interface DataSource {
   key: string;
   label: string;
   /** Reads the records of the active project, not of the company. */

@@ -12,7 +12,7 @@ export function referencesIn(text: string): string[] {
   return [...new Set([...found(SPEC_REFERENCE, 'Spec Section'), ...found(DRAWING_REFERENCE, 'Drawing')])];
 }
 
-export interface RfiDraft {
+interface RfiDraft {
   issue: string;
   submittedTo: string;
   rfiNumber: string;

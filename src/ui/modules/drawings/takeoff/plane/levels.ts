@@ -3,7 +3,7 @@ import type { Camera, Size } from './camera.ts';
 
 type Level = Omit<LevelRow, 'id' | 'page_id' | 'lod'>;
 
-export interface TileCoordinate {
+interface TileCoordinate {
   col: number;
   row: number;
 }

@@ -82,7 +82,7 @@ export function dimensionLabel({ kind, points }: Shape, upf: number, unit: Lengt
   }
 }
 
-export interface ConditionTotal {
+interface ConditionTotal {
   condition: Condition;
   objects: TakeoffObject[];
   qty: number;

@@ -1,6 +1,6 @@
 import type { LengthUnit } from '../../../../../contract/tile.ts';
 
-export interface ScalePreset {
+interface ScalePreset {
   group: string;
   label: string;
   /** PDF points per foot: 72 means that one inch on paper is one foot. */

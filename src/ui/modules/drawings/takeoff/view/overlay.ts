@@ -7,7 +7,7 @@ import { SNAP_COLORS, type Snap } from '../plane/snap.ts';
 import type { ToolController } from '../plane/tools.ts';
 import { sizeCanvas } from './canvas-size.ts';
 
-export interface OverlayState {
+interface OverlayState {
   cam: Camera;
   viewport: Size;
   objects: readonly TakeoffObject[];
