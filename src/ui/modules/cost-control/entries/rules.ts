@@ -1,6 +1,5 @@
 import type { BudgetWarning } from '../../../../contract/cost.ts';
 import type { ExtractedInvoice, InvoiceLine } from '../../../../rules/billing/invoice-reading.ts';
-import { federalReturnRate, getTaxRate, hasPST, provinceOfTax } from '../../../../rules/law/tax.ts';
 import { roundMoney, share, sumMoney } from '../../../../rules/values/money.ts';
 import { normalized, num, sumOf } from '../../../../rules/values/values.ts';
 import { ACTUAL_COST_CATEGORIES } from '../choices.ts';
@@ -11,18 +10,6 @@ export const isActualCategory = (entry: CostEntry): boolean => ACTUAL_COST_CATEG
 /** "AC (Direct)": narrower than the actual cost of every other figure, which follows `isActualCostEntry`. */
 export const directActualCost = (entries: readonly CostEntry[]): number =>
   sumOf(entries, entry => (isActualCategory(entry) && ['approved', 'paid'].includes(normalized(entry.status)) ? num(entry.amount) : 0));
-
-/**
- * Only the federal part of the tax is recovered on the GST/HST return, so PST, RST and QST are stored separately. A bill often bears GST as
- * a whole, but PST only on its materials.
- */
-export function taxParts(tax: number, net: number, province: string) {
-  const taxed = provinceOfTax(tax, net, province) ?? province;
-  const gst = net * federalReturnRate(taxed);
-  const isGstOnAll = hasPST(taxed) && Math.abs(gst) <= Math.abs(tax);
-  const tax_amount_gst_hst = roundMoney(isGstOnAll ? gst : (tax * federalReturnRate(taxed)) / getTaxRate(taxed));
-  return { tax_amount: tax, tax_amount_gst_hst, tax_amount_pst: roundMoney(tax - tax_amount_gst_hst) };
-}
 
 /** Undefined when the name or the percentage is missing. */
 export function budgetWarningText({ code, label, pct, level }: BudgetWarning): string | undefined {
