@@ -7,10 +7,10 @@ import { defaultRegion, holdbackPercent, regionHoldback, regionPreset } from '..
 import { daysBetween, toIsoDate } from '../../../rules/values/dates.ts';
 import { plural } from '../../../rules/values/text.ts';
 import { normalized, num, searchable } from '../../../rules/values/values.ts';
+import type { Settings } from '../../kit/data/app-context.ts';
 
 export type Draft = Partial<Project>;
 export type Market = 'CA' | 'US';
-type Settings = Record<string, string | null | undefined>;
 
 export const marketOf = (settings: Settings): Market => (settings['market'] === 'US' ? 'US' : 'CA');
 
