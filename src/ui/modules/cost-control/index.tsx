@@ -6,7 +6,6 @@ import { subtractMoney } from '../../../rules/values/money.ts';
 import { plural } from '../../../rules/values/text.ts';
 import {
   ActionButton,
-  Banner,
   band,
   CompanySetupBanner,
   ComplianceBar,
@@ -17,7 +16,7 @@ import {
   figure,
   Heading,
   type Project,
-  readAgain,
+  ReadFailure,
   Skeleton,
   Tabs,
   type Tone,
@@ -228,12 +227,7 @@ function ProjectCosts({ project, tab, setTab }: { project: Project; tab: Tab; se
         {mayWrite && tab === ENTRIES && <EntryButtons {...commands} />}
       </Heading>
       {settings['market'] !== 'US' && <ComplianceBar province={project.province || 'ON'} />}
-      {error && (
-        <Banner tone="red" role="alert">
-          <span className="cut">{error}</span>
-          <ActionButton tone="quiet" label="Retry" run={readAgain} />
-        </Banner>
-      )}
+      <ReadFailure error={error} />
       <Figures
         of={headlineFigures(financials, committed.Subcontract + committed.PO).map(card =>
           hasFigures ? card : { ...card, value: '—', tone: undefined },

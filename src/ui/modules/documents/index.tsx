@@ -6,13 +6,12 @@ import {
   ActionButton,
   AttachmentsPanel,
   Badge,
-  Banner,
   EmptyState,
   exportRecords,
   type Project,
   printTable,
+  ReadFailure,
   type RowOrder,
-  readAgain,
   SearchField,
   Skeleton,
   Switch,
@@ -104,12 +103,7 @@ function FolderContents({ project, folder, search, view, controls }: FolderProps
           {mayWrite && <ActionButton tone="main" label="Upload" icon={<Upload />} run={upload} />}
         </div>
       </header>
-      {error && (
-        <Banner tone="red" role="alert">
-          <span className="cut">{error}</span>
-          <ActionButton tone="quiet" label="Retry" run={readAgain} />
-        </Banner>
-      )}
+      <ReadFailure error={error} />
       {body()}
       {uploading && <UploadDialog project={project.id} folder={folder} onClose={() => setUploading(false)} />}
     </>

@@ -3,12 +3,11 @@ import { useMemo, useRef, useState } from 'react';
 import { api } from '../../api.ts';
 import {
   ActionButton,
-  Banner,
   deliver,
   FormField,
   Heading,
   type Project,
-  readAgain,
+  ReadFailure,
   Select,
   Skeleton,
   svgToDataURL,
@@ -100,12 +99,7 @@ function Dashboard({ project }: { project: Project }) {
         )}
         <ActionButton icon={<Printer />} label="Print EVM" disabled={!hasFigures} run={print} />
       </Heading>
-      {error && (
-        <Banner tone="red" role="alert">
-          <span className="cut">{error}</span>
-          <ActionButton tone="quiet" label="Retry" run={readAgain} />
-        </Banner>
-      )}
+      <ReadFailure error={error} />
       {loading && <Skeleton />}
       {hasFigures && (
         <>

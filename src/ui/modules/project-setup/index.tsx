@@ -4,13 +4,12 @@ import type { Project } from '../../../contract/projects.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
-  Banner,
   type Choices,
   chooseTextFile,
   Heading,
   ImportPreview,
   outcomeOf,
-  readAgain,
+  ReadFailure,
   SearchField,
   Switch,
   showDialog,
@@ -90,12 +89,7 @@ export default function ProjectSetup() {
         )}
       </Heading>
       <FilterBar filter={filter} onChange={setFilter} projects={projects} shown={shown.length} />
-      {error !== undefined && (
-        <Banner tone="red" role="alert">
-          <span className="cut">{error}</span>
-          <ActionButton tone="quiet" label="Retry" run={readAgain} />
-        </Banner>
-      )}
+      <ReadFailure error={error} />
       <div className="work">
         <div className="card list">
           {loading || (error && projects.length === 0) ? null : (

@@ -5,13 +5,12 @@ import { api } from '../../../api.ts';
 import {
   ActionButton,
   Badge,
-  Banner,
   DocumentUpload,
   Figures,
   Heading,
   ModuleVisible,
   type Project,
-  readAgain,
+  ReadFailure,
   Skeleton,
   Tabs,
   UnsavedHere,
@@ -125,12 +124,7 @@ function Receivables({ project }: { project: Project }) {
           { title: DOCUMENTS, hint: 'Formal CCDC-contract claim documents' },
         ]}
       />
-      {error && (
-        <Banner tone="red" role="alert">
-          <span className="cut">{error}</span>
-          <ActionButton tone="quiet" label="Retry" run={readAgain} />
-        </Banner>
-      )}
+      <ReadFailure error={error} />
       {loading && tab !== DOCUMENTS && <Skeleton />}
       {claims && editor && (
         <div hidden={tab !== LIST}>
