@@ -1,5 +1,5 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
-import { groupBy, num, type Stored, sumOf } from '../values/values.ts';
+import { groupBy, num, type Stored, sumOf, textOf } from '../values/values.ts';
 
 /** Bid statistics for the tracker, its workbook, the reports and the alerts. Statuses are compared exactly. */
 export interface BidFields {
@@ -51,7 +51,7 @@ export function averageBidGap(bids: readonly BidFields[]): number | null {
   return gaps.length > 0 ? oneDecimal(gaps.reduce((total, gap) => total + gap, 0) / gaps.length) : null;
 }
 
-const name = (value: Stored): string => String(value ?? '').trim();
+const name = (value: Stored): string => textOf(value).trim();
 
 const reasonsOf = (lost: readonly BidFields[]) =>
   [...groupBy(lost, bid => name(bid.loss_reason))]

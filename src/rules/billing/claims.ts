@@ -1,7 +1,7 @@
 import { getProvinceRules, isPromptPaymentInForce } from '../law/jurisdictions.ts';
 import { addDaysIso, daysBetween } from '../values/dates.ts';
 import { roundCents } from '../values/money.ts';
-import { normalized, num, type Stored } from '../values/values.ts';
+import { normalized, num, type Stored, textOf } from '../values/values.ts';
 
 const DEFAULT_TERMS_DAYS = 30;
 
@@ -41,7 +41,7 @@ export const claimOwed = (claim: { net_amount?: Stored; gross_amount?: Stored; h
  * owner, else the days of its terms.
  */
 export function claimDueDate(claim: ClaimFields, province: string | null | undefined): string | null {
-  const day = (value: Stored) => addDaysIso(String(value ?? ''), 0);
+  const day = (value: Stored) => addDaysIso(textOf(value), 0);
   const own = day(claim.due_date);
   if (own) return own;
   const byLaw = isPromptPaymentInForce(province) ? getProvinceRules(province)?.promptPayment.ownerToContractorDays : null;

@@ -1,5 +1,5 @@
 import { isApprovedCo, signedByType } from '../values/statuses.ts';
-import { normalized, num, type Stored, sumOf } from '../values/values.ts';
+import { normalized, num, type Stored, sumOf, textOf } from '../values/values.ts';
 
 export interface ChangeOrderFields {
   id?: Stored;
@@ -30,19 +30,19 @@ export function signError(changeOrder: ChangeOrderFields): string | false {
 export const approvedCoTotal = (changeOrders: readonly ChangeOrderFields[]): number => sumOf(changeOrders.filter(isApprovedCo), coValue);
 
 /** How a change order is named in the schedule of values and the journal: "CO-4" for the numbers "4", "CO-4" and "co 4". */
-export const coReference = ({ co_number, id }: ChangeOrderFields): string =>
-  `CO-${
-    String(co_number ?? '')
-      .trim()
-      .replace(/^CO(-|[\s#]*(?=\d))/i, '') || id
-  }`;
+export function coReference({ co_number, id }: ChangeOrderFields): string {
+  const number = textOf(co_number)
+    .trim()
+    .replace(/^CO(-|[\s#]*(?=\d))/i, '');
+  return `CO-${number || id}`;
+}
 
 /**
  * Whether approving a change order created this line of the schedule of values. Older rows have no link and are recognised by their
  * text.
  */
 export const isChangeOrderLine = (line: { co_id?: Stored; description?: Stored }): boolean =>
-  Boolean(line.co_id) || /^CO-.*:/is.test(String(line.description ?? ''));
+  Boolean(line.co_id) || /^CO-.*:/is.test(textOf(line.description));
 
 /**
  * What the approval of a change order adds: its value to the contract, one line to the schedule of values and one memo
@@ -52,7 +52,7 @@ export function coPostings(changeOrder: ChangeOrderFields, today: string) {
   const value = coValue(changeOrder);
   if (value === 0) return { value, line: null, memo: null };
   const reference = coReference(changeOrder);
-  const description = String(changeOrder.description ?? '');
+  const description = textOf(changeOrder.description);
   const accounts = ['Approved Change Orders (memo)', 'Contract Backlog (memo)'];
   const [debit_account, credit_account] = value > 0 ? accounts : accounts.reverse();
   return {

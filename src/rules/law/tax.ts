@@ -1,7 +1,7 @@
 import { taxRules } from '../../data/jurisdictions.ts';
 import { US_STATES } from '../../data/us-states.ts';
 import { roundCents, roundMoney } from '../values/money.ts';
-import { num, searchable, strictNum } from '../values/values.ts';
+import { num, searchable, strictNum, textOf } from '../values/values.ts';
 
 type Province = string | null | undefined;
 
@@ -266,10 +266,7 @@ const PROVINCE_NAMES: Record<string, string> = {
 
 /** The code of a province as a file or an address writes it: in any case, B.C. for BC, Ont. for ON, or its English or French name. */
 export function provinceCode(text: unknown): string {
-  const code = String(text ?? '')
-    .replaceAll('.', '')
-    .trim()
-    .toUpperCase();
+  const code = textOf(text).replaceAll('.', '').trim().toUpperCase();
   const named = getAllProvinces().find(({ label }) => searchable(label) === searchable(code));
   return named?.code ?? PROVINCE_NAMES[searchable(code)] ?? code;
 }

@@ -4,7 +4,7 @@ import { deadlineBands, dueBand } from '../law/deadlines.ts';
 import { isPeriodOver } from '../law/jurisdictions.ts';
 import { addDaysIso, daysBetween, daysUntil } from '../values/dates.ts';
 import { isApprovedCo, isClosedLien, isLiveClaim, isOutgoingClaim, signedByType } from '../values/statuses.ts';
-import { groupBy, normalized, type Stored, strictNum } from '../values/values.ts';
+import { groupBy, normalized, type Stored, strictNum, textOf } from '../values/values.ts';
 
 type Text = string | null;
 
@@ -42,7 +42,7 @@ export interface AttentionRecords {
 const BANK_REC_MAX_AGE_DAYS = 35;
 
 /** The calendar day that a text begins with. */
-const day = (value: Stored): string | null => /^\d{4}-\d\d-\d\d/.exec(String(value ?? ''))?.[0] ?? null;
+const day = (value: Stored): string | null => /^\d{4}-\d\d-\d\d/.exec(textOf(value))?.[0] ?? null;
 const latest = (days: (string | null)[]): string | null => days.reduce((last, day) => ((day ?? '') > (last ?? '') ? day : last), null);
 const projectOf = (record: OfProject) => record.project_id;
 const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;

@@ -1,3 +1,5 @@
+import { textOf } from './values.ts';
+
 /** 1,234,567.89: commas between groups of three digits. */
 const GROUPED = /^[-+]?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/;
 /** 1234,5 and 0,125: one comma that cannot be a thousands separator. With three decimals after more than 0, as in 1234,567, it could be either. */
@@ -27,7 +29,7 @@ const LEADING = /^-?\$?\s*[-+]?(\d{1,3}(\s\d{3}(?!\d))+([.,]\d*)?|[\d.,]*(e[-+]?
 /** The number that a cell of an imported file begins with: "1,200", "$12.50/sf", "12,5 m", "($40)" and "9 1/2" are read as meant. 0 when there is none. */
 export function cellNumber(cell: unknown): number {
   if (typeof cell === 'number') return cell;
-  const text = String(cell ?? '')
+  const text = textOf(cell)
     .trim()
     .replace(GROUPED_BY_POINTS, digits => digits.replaceAll('.', '').replace(',', '.'))
     .replace(/^\$?\s*\(([$\d.,\s]+)\)$/, '-$1');

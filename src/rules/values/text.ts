@@ -1,4 +1,4 @@
-import { normalized } from './values.ts';
+import { normalized, textOf } from './values.ts';
 
 /** "1 row", "2 rows"; `plural(2, 'entry', 'entries')`. */
 export const plural = (n: number, singular: string, many = `${singular}s`): string => `${n} ${n === 1 ? singular : many}`;
@@ -18,8 +18,7 @@ export const withoutFormula = (value: unknown): unknown =>
 
 type Settings = Readonly<Record<string, unknown>> | null | undefined;
 
-const setting = (settings: Settings, ...keys: string[]): string =>
-  keys.map(key => String(settings?.[key] ?? '').trim()).find(text => text) ?? '';
+const setting = (settings: Settings, ...keys: string[]): string => keys.map(key => textOf(settings?.[key]).trim()).find(text => text) ?? '';
 
 const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
 
@@ -49,4 +48,4 @@ export function randomToken(length = 24): string {
 
 const HTML_ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
-export const escapeHtml = (value: unknown): string => String(value ?? '').replace(/[&<>"']/g, sign => HTML_ENTITIES[sign]!);
+export const escapeHtml = (value: unknown): string => textOf(value).replace(/[&<>"']/g, sign => HTML_ENTITIES[sign]!);
