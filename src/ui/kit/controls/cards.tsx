@@ -58,7 +58,7 @@ export function StatusBadge({ status, of }: { status: unknown; of?: Choices }) {
 
 export type Empty = string | { icon?: ReactNode; title: string; message?: string };
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   icon?: ReactNode;
   title?: string;
   message?: string;
@@ -76,7 +76,7 @@ export const EmptyState = ({ icon = <ClipboardList />, title = 'No records', mes
 
 const CHIP_TONES: Record<string, Tone> = { province: 'blue', computed: 'purple' };
 
-export interface DefaultChipProps {
+interface DefaultChipProps {
   kind?: 'default' | 'province' | 'schema' | 'computed';
   label?: string;
   title?: string;
@@ -93,7 +93,7 @@ export const DefaultChip = ({ kind = 'default', label, title = 'Default value â€
 export const Tick = ({ on, yes = 'Yes', no = 'No' }: { on: unknown; yes?: string; no?: string }) =>
   on ? <Check className="text-green" aria-label={yes} /> : <X className="text-red" aria-label={no} />;
 
-export interface BannerProps {
+interface BannerProps {
   tone?: Tone;
   role?: 'note' | 'status' | 'alert';
   /** Says something about the figures, and is printed with them. */

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
-export interface CollapsibleProps {
+interface CollapsibleProps {
   /** What stays in sight; a click on it opens and closes the card. */
   summary: ReactNode;
   /** Buttons at the end of the heading, which do not open the card. */

@@ -1,6 +1,6 @@
 import { cloneElement, isValidElement, type ReactElement, type ReactNode, useId } from 'react';
 
-export interface FormFieldProps {
+interface FormFieldProps {
   label?: ReactNode;
   error?: string;
   required?: boolean;

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from 'react';
 
-export interface TabsProps {
+interface TabsProps {
   of: readonly { title: string; hint?: string; icon?: ReactNode; badge?: ReactNode }[];
   /** The title of the open tab. */
   value: string | undefined;

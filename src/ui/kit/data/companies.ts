@@ -26,7 +26,7 @@ export interface CompanyRecord {
   payment_terms: string;
 }
 
-export interface CompanyLists {
+interface CompanyLists {
   vendors?: Partial<Row<'vendors'>>[];
   subcontractors?: Partial<Row<'subcontractors'> & { vendor_name: string | null }>[];
   contacts?: Partial<Row<'contacts'>>[];

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-export interface StoredOptions {
+interface StoredOptions {
   /** Uses sessionStorage, which lasts only as long as the window. */
   session?: boolean;
   /** Milliseconds after which a value is forgotten. */

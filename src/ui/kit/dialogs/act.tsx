@@ -66,7 +66,7 @@ export function useBusy<Args extends unknown[]>(run: (...args: Args) => unknown)
   return [once, busy];
 }
 
-export interface ActionButtonProps {
+interface ActionButtonProps {
   label: string;
   run: () => unknown;
   busyLabel?: string;

@@ -45,7 +45,7 @@ function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   all.at(event.shiftKey ? -1 : 0)!.focus();
 }
 
-export interface OverlayProps {
+interface OverlayProps {
   onClose: () => void;
   onEnter?: () => void;
   label?: string;
@@ -121,7 +121,7 @@ export function Overlay({
 
 export type ModalSize = 'sm' | 'md' | 'lg' | 'xl' | 'full';
 
-export interface ModalProps {
+interface ModalProps {
   isOpen?: boolean;
   onClose: () => void;
   onConfirm?: () => void;

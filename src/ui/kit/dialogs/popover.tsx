@@ -23,7 +23,7 @@ function placeAt(anchor: HTMLElement, panel: HTMLElement): Place {
   };
 }
 
-export interface PopoverProps {
+interface PopoverProps {
   /** The element that the popover is positioned against. */
   anchor: HTMLElement | null;
   onClose: () => void;

@@ -2,7 +2,7 @@ import { createContext, useContext, useEffect, useMemo, useRef } from 'react';
 import { api } from '../../api.ts';
 import { confirm, type Question } from './confirm.tsx';
 
-export interface UnsavedOptions {
+interface UnsavedOptions {
   /** For an editor that saves by itself: run before it is left, which then needs no question. Returns whether all is saved. */
   save?: () => Promise<boolean>;
   /** Asked in place of the usual question. */

@@ -16,7 +16,7 @@ export interface PickedFile {
   size: number;
 }
 
-export interface FileFieldProps {
+interface FileFieldProps {
   /** A bare path will do. */
   value: PickedFile | string | null | undefined;
   onChange: (file: PickedFile | null) => void;

@@ -22,7 +22,7 @@ export const openInDefaultApp = (path: string) =>
     { failed: error => `Could not open file${error && `: ${error}`}` },
   );
 
-export interface FilePreviewProps {
+interface FilePreviewProps {
   filePath: string;
   displayName?: string;
   /** Of an attachment, whose preview has words of its own. */

@@ -37,13 +37,13 @@ export interface More<Row, F = unknown> {
   write?: (stored: Cell) => string;
 }
 
-export interface TextMore {
+interface TextMore {
   /** A text area of so many rows, which grows. */
   rows?: number;
   type?: 'text' | 'email' | 'tel' | 'url' | 'password';
 }
 
-export interface NumberMore {
+interface NumberMore {
   /** What an empty field stores; nothing by default. */
   empty?: 0 | null;
   whole?: true;

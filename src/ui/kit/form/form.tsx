@@ -41,7 +41,7 @@ export interface Form<Row, F = unknown> extends FormState {
 
 export type Check<Row, F> = [test: (draft: Partial<Row>, context: F) => unknown, message: string];
 
-export interface FormRules<Row, F> {
+interface FormRules<Row, F> {
   fields?: readonly Field<Row, F>[];
   /** Run in order; the first failure is shown and blocks the save. */
   checks?: readonly Check<Row, F>[];

@@ -56,7 +56,7 @@ export async function chooseTextFile(accept: string): Promise<string | undefined
   });
 }
 
-export interface KeyedColumn {
+interface KeyedColumn {
   key: string;
   label: string;
 }
@@ -72,7 +72,7 @@ export function downloadCsv(
   downloadFile(csvText(byKey(columns), rows ?? [], form), fileName, 'text/csv;charset=utf-8', 'Exported to CSV');
 }
 
-export interface ExportProps {
+interface ExportProps {
   data: readonly object[] | undefined;
   filename?: string;
   columns?: readonly KeyedColumn[];

@@ -54,7 +54,7 @@ const topOf = (plot: Plot, value: number) => plot.top + plot.height * (1 - Math.
 const bar = (plot: Plot, x: number, width: number, value: number, fill: string, radius: number) =>
   rect(x, topOf(plot, value), width, plot.top + plot.height - topOf(plot, value), fill, radius);
 
-export interface BarGroup {
+interface BarGroup {
   label: string;
   values: { value: number; color: string }[];
 }
@@ -86,7 +86,7 @@ export function groupedBarSvg(
   ]);
 }
 
-export interface MonthPoint {
+interface MonthPoint {
   month: string;
   inflow: number;
   outflow: number;

@@ -129,7 +129,7 @@ ${body}
 </html>`;
 }
 
-export interface BareFrame {
+interface BareFrame {
   title: string;
   css?: string;
   /** The paper that the preview starts on. */

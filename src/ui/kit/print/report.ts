@@ -23,7 +23,7 @@ export interface PrintedColumn<Row, Value = Cell | Html> {
   total?: false | Pick<PrintedColumn<Row>, 'as' | 'tone'>;
 }
 
-export interface PrintedRows<Row> {
+interface PrintedRows<Row> {
   columns: readonly PrintedColumn<Row>[];
   rows: readonly Row[];
   /** The sums, under the columns with the same `key`. */
@@ -36,7 +36,7 @@ export interface PrintedRows<Row> {
   className?: string;
 }
 
-export interface ReportCell {
+interface ReportCell {
   content: string | Html;
   tone?: Tone;
 }

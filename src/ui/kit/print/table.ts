@@ -13,7 +13,7 @@ export interface PaperColumn<Row> {
   align?: 'right' | 'center';
 }
 
-export interface TableMore<Row> {
+interface TableMore<Row> {
   /** The sums, under their columns. */
   total?: Partial<Row>;
   /** Custom footer rows. */

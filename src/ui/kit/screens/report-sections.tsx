@@ -19,7 +19,7 @@ export interface ReportColumn<Row> extends PrintedColumn<Row, Cell> {
   paper?: false | Partial<PrintedColumn<Row>>;
 }
 
-export interface ReportTable<Row> {
+interface ReportTable<Row> {
   title?: string;
   columns: readonly ReportColumn<Row>[];
   rows: readonly Row[];

@@ -57,7 +57,7 @@ export interface Tab {
   badge?: ReactNode;
 }
 
-export interface RecordScreen {
+interface RecordScreen {
   title?: string;
   line?: string | ((project: Project | undefined) => string);
   /** Only the active tab is mounted. */

@@ -12,7 +12,7 @@ interface Columns<Row, F> {
 }
 
 /** Where a line stands in the body. */
-export interface LinePosition {
+interface LinePosition {
   index: number;
   colour?: string;
   measure?: (element: HTMLElement | null) => void;
