@@ -80,7 +80,7 @@ function stipulatedPrice(context: ProposalContext): Clause {
   });
   return {
     heading: 'Stipulated Price',
-    body: html`${box}<div class="tiny">The Stipulated Price includes all labour, materials, equipment, overhead, profit, bonds and insurance required by the Bid Documents, and the cash allowances in item 3. Value Added Taxes are ${isTaxLeftOut ? 'extra' : 'shown separately'}.</div>`,
+    body: html`${box}<div class="tiny">The Stipulated Price includes all labour, materials, equipment, overhead, profit, bonds and insurance required by the Bid Documents, and the cash allowances in item 3. ${isTaxLeftOut ? `${context.extraTax} is extra` : 'Value Added Taxes are shown separately'}.</div>`,
   };
 }
 

@@ -149,7 +149,7 @@ it("in the United States a price without sales tax never reads as if it held it,
   expect(text).not.toMatch(/Ontario|HST/);
   const tender = propose(tree, { proposalType: 'tender' }).text;
   expect(tender).not.toContain('incl. tax');
-  expect(tender).toContain('Value Added Taxes are extra.');
+  expect(tender).toContain('State Sales Tax, if due on this price, is extra.');
 });
 
 it('work that is not in the price is not promised, and a tax-exempt tender shows no tax', () => {
