@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import { computeFinancials } from '../../../rules/cost/earned-value.ts';
 import { addDaysIso } from '../../../rules/values/dates.ts';
 import { cashflowTotals, nextPeriodAfter, periodRows, proposePeriod } from './cash-flow-periods.ts';
-import { buildSCurveData, predictTrend, type Snapshot } from './rules.ts';
+import { buildSCurveData, predictTrend, type Snapshot, viewOf } from './rules.ts';
 
 describe('the S-curve', () => {
   const view = { bac: 100_000, ev: 40_000, ac: 50_000 };
@@ -42,6 +43,23 @@ describe('the S-curve', () => {
   it('is only today for a project without dates', () => {
     expect(buildSCurveData({}, view, [], '2026-01-21')).toEqual([{ date: '2026-01-21', EV: 40_000, AC: 50_000, isLive: true }]);
   });
+});
+
+const YEAR = { start_date: '2026-01-01', end_date: '2026-12-31' };
+it.each([
+  ['lacks dates', {}, {}, true],
+  ['is not begun', {}, { percent_complete: 0 }, false],
+  ['has a typed value', {}, { planned_to_date: 400 }, false],
+  ['goes by the dates of the project', YEAR, {}, false],
+])('an SPI above 1 is too high if a line with work %s', (_, project, line, isSpiTooHigh) => {
+  const half = { scope: 'Drywall', original_budget: 1000, percent_complete: 50 };
+  const budget = [
+    { ...half, ...YEAR },
+    { ...half, ...line },
+  ];
+  const records = { budget, costEntries: [], changeOrders: [], invoices: [] };
+  const model = computeFinancials(records, project, new Date(2026, 2, 1));
+  expect(['', 'Drywall'].map(scope => viewOf(model, scope).isSpiTooHigh)).toEqual([isSpiTooHigh, isSpiTooHigh]);
 });
 
 describe('the trend', () => {
