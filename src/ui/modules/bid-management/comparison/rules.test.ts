@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { bidderTotal, cellKey, isLowCell, isLowTotal, withoutBidder } from './rules.ts';
+import { bidderTotal, cellKey, hasPrices, isLowCell, isLowTotal, withoutBidder } from './rules.ts';
 
 const [concrete, metals] = ['Division 03 - Concrete', 'Division 05 - Metals'];
 const comparison = {
@@ -25,4 +25,12 @@ it('totals the divisions, or without any the synced quote, and marks the lowest 
 it('a removed bidder leaves no amount for a later one of that name', () => {
   const rest = withoutBidder(comparison, 'Typed');
   expect(bidders.map(bidder => bidderTotal(rest, bidder))).toEqual([0, 79.5, 90, 0]);
+});
+
+it('a bidder whose credit takes up his price has prices', () => {
+  const even = {
+    bidders,
+    amounts: { [cellKey(concrete, 'Even')]: '100', [cellKey(metals, 'Even')]: '-100', [cellKey(metals, 'Cleared')]: '' },
+  };
+  expect(['Even', 'Cleared'].map(bidder => hasPrices(even, bidder))).toEqual([true, false]);
 });

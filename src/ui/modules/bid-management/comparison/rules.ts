@@ -24,6 +24,10 @@ const cellKeysOf = (bidder: string) => COMPARISON_DIVISIONS.map(division => cell
 
 export const cellAmount = ({ amounts }: Comparison, division: string, bidder: string): number => num(amounts[cellKey(division, bidder)]);
 
+/** Whether a bidder has any price. A credit can bring the total to 0. */
+export const hasPrices = ({ amounts }: Comparison, bidder: string): boolean =>
+  [bidder, ...cellKeysOf(bidder)].some(key => !isNothing(amounts[key]));
+
 /** The sum of a bidder's divisions; while none is filled in, the total that was synced from the bidder's quote. */
 export function bidderTotal({ amounts }: Comparison, bidder: string): number {
   const typed = cellKeysOf(bidder)
