@@ -131,6 +131,11 @@ export const tile = {
   listObjects: read<(key: string, page: number) => StoredObject[]>(),
   insertObject: write<(key: string, object: Pick<StoredObject, 'pageId' | 'kind'> & Partial<StoredObject>) => number>(),
   updateObject: write<(key: string, id: number, patch: Partial<Omit<StoredObject, 'id' | 'pageId' | 'kind'>>) => true>(),
+  /**
+   * Changes the points of a count from `before` to `after`. Those that another computer has counted since stay. Answers all that there
+   * are now; a count without any is deleted.
+   */
+  updateCount: write<(key: string, id: number, before: PointPair[], after: PointPair[]) => PointPair[]>(),
   deleteObject: write<(key: string, id: number) => true>(),
   calibrate: write<(key: string, page: number, calibration: NewCalibration) => true>(),
   getCalibration: read<(key: string, page: number) => CalibrationRow | null>(),

@@ -52,6 +52,17 @@ function decodeObject(row: ObjectRow): StoredObject {
   };
 }
 
+/** Two points can lie on one spot: each of `taken` takes away one. */
+function without(points: readonly PointPair[], taken: readonly PointPair[]): PointPair[] {
+  const left = new Map<string, number>();
+  for (const point of taken) left.set(String(point), (left.get(String(point)) ?? 0) + 1);
+  return points.filter(point => {
+    const count = left.get(String(point)) ?? 0;
+    left.set(String(point), count - 1);
+    return count <= 0;
+  });
+}
+
 export const tileHandlers: Required<Handlers<typeof tile>> = {
   async pickPdf() {
     const filters = [{ name: 'PDF', extensions: ['pdf'] }];
@@ -106,6 +117,19 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
   updateObject(key, id, patch) {
     if (!activeStore(key).updateObject(id, objectColumns(patch))) throw new Error('This measurement has been deleted');
     return changed('objects', true);
+  },
+  updateCount(key, id, before, after) {
+    const store = activeStore(key);
+    const points = store.inTransaction(() => {
+      const row = store.getObject(id);
+      if (!row) throw new Error('This measurement has been deleted');
+      const added = without(after, before);
+      const merged = [...without(decodeObject(row).points, without(before, after)), ...added];
+      if (merged.length > 0) store.updateObject(id, objectColumns({ points: merged }));
+      else store.deleteObject(id);
+      return merged;
+    });
+    return changed('objects', points);
   },
   deleteObject(key, id) {
     activeStore(key).deleteObject(id);

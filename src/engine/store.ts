@@ -136,11 +136,13 @@ export function sharedOperations({ db, run, row, rows }: ReturnType<typeof conne
          where id = @id`,
         { ...NO_COLUMNS, ...patch, id },
       ).changes > 0,
+    getObject: (id: number) => row<ObjectRow>('select * from te_objects where id = ?', id),
     deleteObject: (id: number) => void run('delete from te_objects where id = ?', id),
     /** Oldest first, which is the order of drawing. */
     listObjects: (page: number) => rows<ObjectRow>('select * from te_objects where page_id = ? order by id', page),
 
-    inTransaction: (work: () => void) => db.transaction(work)(),
+    /** Immediate, so that what the work reads stays true until it has written. */
+    inTransaction: <Result>(work: () => Result): Result => db.transaction(work).immediate(),
 
     close() {
       try {

@@ -18,6 +18,10 @@ export class History<State> {
     this.index = this.stack.length - 1;
   }
 
+  get current(): State {
+    return this.stack[this.index]!;
+  }
+
   rewrite(change: (state: State) => State): void {
     this.stack = this.stack.map(change);
   }
