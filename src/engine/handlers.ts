@@ -4,8 +4,7 @@ import type { ObjectMeta, PointPair, StoredObject, tile } from '../contract/tile
 import { safeJsonParse } from '../rules/values/values.ts';
 import { caller } from '../service/core/caller.ts';
 import { desktop } from '../service/core/desktop.ts';
-import { pickedFile } from '../service/files/copying.ts';
-import { assertSafePath, rememberChosen } from '../service/files/paths.ts';
+import { assertSafePath, pickedFile, rememberChosen } from '../service/files/paths.ts';
 import { DEFAULT_DPI_HIGH, importPdf, QUALITY_PRESETS } from './import.ts';
 import { tileLog } from './log.ts';
 import { activeStore, closeActive, getActive, openProject } from './projects.ts';

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { basename, join } from 'node:path';
 import type { TakeoffProject } from '../contract/tile.ts';
 import { fileReason } from '../service/core/errors.ts';
-import { isFile } from '../service/files/copying.ts';
+import { isFile } from '../service/files/paths.ts';
 import { touchRecent } from './recents.ts';
 import { openStore, type ProjectRow, STORE_FILE, type Store } from './store.ts';
 

@@ -1,8 +1,7 @@
 import { join, resolve } from 'node:path';
 import { rowById } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
-import { isFile } from '../files/copying.ts';
-import { assertInside } from '../files/paths.ts';
+import { assertInside, isFile } from '../files/paths.ts';
 
 export const drawingsDir = (project: number | string) => join(desktop().folders.userData, 'drawings', String(project));
 

@@ -9,8 +9,7 @@ import { inTransaction } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe, errorText } from '../core/errors.ts';
 import { insertRow } from '../core/writer.ts';
-import { pickedFile } from '../files/copying.ts';
-import { extension } from '../files/paths.ts';
+import { extension, pickedFile } from '../files/paths.ts';
 import { drawingsDir, storedFile } from './files.ts';
 import { type PdfSummary, startPdfProcess } from './pdf-process.ts';
 

@@ -5,8 +5,8 @@ import type { Handlers } from '../../contract/operation.ts';
 import { row, rows, run, value } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { insertRow } from '../core/writer.ts';
-import { copyInto, isFile, pickedFile } from './copying.ts';
-import { assertExecSafe, assertInside, assertSafePath, extension, isInside } from './paths.ts';
+import { copyInto } from './copying.ts';
+import { assertExecSafe, assertInside, assertSafePath, extension, isFile, isInside, pickedFile } from './paths.ts';
 import { isRecorded, localPath, notOnThisComputer, type Recorded } from './recorded.ts';
 
 const MEDIA_TYPES: Record<string, string> = {

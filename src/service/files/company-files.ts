@@ -9,9 +9,9 @@ import { inTransaction } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe, errorText } from '../core/errors.ts';
 import { removeSetting, setSetting, setting } from '../settings/store.ts';
-import { copyInto, pickedFile } from './copying.ts';
+import { copyInto } from './copying.ts';
 import { dataUrl } from './dialogs.ts';
-import { extension } from './paths.ts';
+import { extension, pickedFile } from './paths.ts';
 
 const MAX_LOGO_BYTES = 10 * 1024 * 1024;
 const SHRUNK = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];

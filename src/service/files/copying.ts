@@ -1,18 +1,8 @@
-import { constants, statSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import { couldNotBe } from '../core/errors.ts';
-import { assertSafePath } from './paths.ts';
 import { assertNotRecorded, isRecorded } from './recorded.ts';
-
-export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
-
-/** Validates the source path that a window sent and makes it absolute. */
-export function pickedFile(path: unknown, missing = 'source file not found'): string {
-  const source = assertSafePath(path);
-  if (!isFile(source)) throw new Error(`${missing}: ${source}`);
-  return source;
-}
 
 /** Tries "plan.pdf", "plan (2).pdf" … until `write` succeeds; it must fail with EEXIST for an existing file. Returns the path used. */
 export async function underFreeName(folder: string, filename: string, write: (path: string) => Promise<unknown>): Promise<string> {

@@ -10,12 +10,12 @@ import { caller } from '../core/caller.ts';
 import { row } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
 import { couldNotBe } from '../core/errors.ts';
-import { isFile } from './copying.ts';
 import {
   appDataRoots,
   assertExecSafe,
   assertSafePath,
   extension,
+  isFile,
   isInside,
   isKnownPath,
   isSaveTarget,

@@ -1,4 +1,4 @@
-import { appendFileSync, existsSync, readFileSync, realpathSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { safeJsonParse } from '../../rules/values/values.ts';
 import { database, isDatabaseOpen } from '../core/database.ts';
@@ -12,6 +12,8 @@ const PROGRAMS = new Set(
 );
 
 export const extension = (path: string) => extname(path).toLowerCase();
+
+export const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
 export const isInside = (path: string, folder: string) => path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
@@ -110,6 +112,14 @@ function insideOneOf(path: unknown, roots: string[], isAllowed: (path: string) =
  * not picked in a file dialog.
  */
 export const assertSafePath = (path: unknown, ...further: string[]) => insideOneOf(path, further, isKnownPath);
+
+/** The same for a file to be read, which must be there. */
+export function pickedFile(path: unknown, missing = 'source file not found'): string {
+  const source = assertSafePath(path);
+  if (!isFile(source)) throw new Error(`${missing}: ${source}`);
+  return source;
+}
+
 /** For a file that is about to leave by e-mail: one of the application's own, or a PDF that was made for the message. */
 export const assertAttachablePath = (path: unknown) => insideOneOf(path, [...appDataRoots(), desktop().folders.temp]);
 /** Guards against path traversal in a path built from untrusted parts. */

@@ -4,7 +4,7 @@ import { storedMoment } from '../../rules/values/dates.ts';
 import type { TableName } from '../../schema/tables.ts';
 import { row } from '../core/database.ts';
 import { desktop } from '../core/desktop.ts';
-import { isKnownPath, usableName, usableRelativePath } from './paths.ts';
+import { isFile, isKnownPath, usableName, usableRelativePath } from './paths.ts';
 
 /** A row that names a file. In a shared company or after a restore, the path may be the one on another computer. */
 export interface Recorded {
@@ -51,7 +51,7 @@ export const isOlderFile = ({ size, mtimeMs }: Pick<Stats, 'size' | 'mtimeMs'>, 
 /** A file of the recorded name in `folder` that no other record names. */
 export function namesake({ file_path }: Recorded, folder: string): string | undefined {
   const path = join(folder, usableName(partsOf(file_path).at(-1)!));
-  return statSync(path, { throwIfNoEntry: false })?.isFile() && !isRecorded(path) ? path : undefined;
+  return isFile(path) && !isRecorded(path) ? path : undefined;
 }
 
 /**
