@@ -3,7 +3,7 @@ import { accessOf, refusal } from '../service/accounts/access.ts';
 import { asCaller, type Connection } from '../service/core/caller.ts';
 import { errorText } from '../service/core/errors.ts';
 import { sheetFile } from '../service/drawings/files.ts';
-import { pathToShow } from '../service/files/dialogs.ts';
+import { pathToShow } from '../service/files/opening.ts';
 
 /** Serves a user's picture or document over HTTP, by `path` or by drawing `sheet`. Drawing sets are too large to send as JSON. */
 export async function shownFile({ pathname, searchParams }: URL, connection: Connection = {}): Promise<Served | undefined> {

@@ -10,7 +10,7 @@ import { desktop } from '../core/desktop.ts';
 import { couldNotBe, errorText } from '../core/errors.ts';
 import { removeSetting, setSetting, setting } from '../settings/store.ts';
 import { copyInto } from './copying.ts';
-import { dataUrl } from './dialogs.ts';
+import { dataUrl } from './opening.ts';
 import { extension, pickedFile } from './paths.ts';
 
 const MAX_LOGO_BYTES = 10 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PAPER_FONT_FOLDER, paperFontCss } from '../../data/paper-font.ts';
 import { desktop } from '../core/desktop.ts';
-import { dataUrl, fileToDataUrl } from '../files/dialogs.ts';
+import { dataUrl, fileToDataUrl } from '../files/opening.ts';
 
 /** A document may run its own scripts and styles. It loads nothing and sends nothing. */
 export const PRINT_CSP =
