@@ -1,6 +1,8 @@
 import { appendFileSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { format } from 'node:util';
+import type { Desktop } from '../platform/desktop.ts';
 import { fileStamp } from './file-stamp.ts';
 
 const MAX_LOG_BYTES = 5_242_880;
@@ -54,4 +56,11 @@ function archive(folder: string, file: string): void {
   } catch {
     // If rotation fails, keep writing to the current file.
   }
+}
+
+export async function openLogFolder(desktop: Desktop): Promise<string> {
+  const folder = join(desktop.folders.userData, 'logs');
+  await mkdir(folder, { recursive: true }).catch(() => {});
+  void desktop.openPath(folder).catch(() => {});
+  return folder;
 }

@@ -4,7 +4,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { caller } from '../../service/core/caller.ts';
 import { versionOfOthers } from '../../service/core/database.ts';
 import { desktop } from '../../service/core/desktop.ts';
-import { restart } from '../main-window.ts';
+import { restart } from '../closing.ts';
 import { probeSharedPath } from './shared-folder.ts';
 import { activeDataRoot, readLocalConfig, resolveDataRoot, writeLocalConfig } from './storage-mode.ts';
 

@@ -4,8 +4,8 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { windows } from '../../contract/windows.ts';
 import { desktop } from '../../service/core/desktop.ts';
 import { errorText } from '../../service/core/errors.ts';
+import { mayCloseAll, quitAsAgreed } from '../closing.ts';
 import { version } from '../diagnostics.ts';
-import { mayCloseAll, quitAsAgreed } from '../main-window.ts';
 import { leaveStartToInstaller } from '../quit.ts';
 import { createFeedUpdater } from './updater.ts';
 
