@@ -14,6 +14,7 @@ import { errorText, setErrorLogFolder } from '../service/core/errors.ts';
 import { handlers } from '../service/handlers.ts';
 import { seedCompany } from '../service/seeds/company.ts';
 import { bootPhase, bootPhases, openSplash, startBootClock } from './boot.ts';
+import { batchChanges } from './change-notices.ts';
 import { requestClose } from './closing.ts';
 import { securityHeaders } from './content-policy.ts';
 import { environmentScript } from './environment.ts';
@@ -32,7 +33,6 @@ import { databaseFile, resolveDataRoot } from './storage/storage-mode.ts';
 import { registerTileEngine, tileFile } from './tile-engine.ts';
 import { startUpkeep } from './upkeep.ts';
 import { pinUserDataFolder, type UserData } from './user-data.ts';
-import { batchChanges } from './written-tables.ts';
 
 export { findBrowser };
 
