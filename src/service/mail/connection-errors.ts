@@ -32,7 +32,7 @@ function connectionErrorText(error: unknown): string {
  * Rethrows a mail library's error as a sentence for the user. A server that is down or refuses is no bug, so it is logged as one
  * line, without a stack trace. The library's error is not kept as the cause: it can hold the command sent, with the password.
  */
-export function explainFailure(error: unknown, addition = ''): never {
+export function throwExplained(error: unknown, addition = ''): never {
   // The IMAP library reports every refusal as "Command failed" and keeps the server's words apart.
   const explained = new Error(((error as { responseText?: string }).responseText || connectionErrorText(error)) + addition);
   explained.stack = explained.message;

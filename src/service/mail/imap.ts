@@ -4,7 +4,7 @@ import type { ImapMessageSummary, imap } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { errorText } from '../core/errors.ts';
 import { secretSetting, setting } from '../settings/store.ts';
-import { explainFailure, NO_PASSWORD } from './connection-errors.ts';
+import { NO_PASSWORD, throwExplained } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 30_000;
@@ -49,7 +49,7 @@ async function connected<T>(work: (client: ImapFlow) => Promise<T>): Promise<T> 
     await client.connect();
     return await work(client);
   } catch (error) {
-    return explainFailure(error);
+    return throwExplained(error);
   } finally {
     // Do not wait for the logout.
     client.logout().catch(() => client.close());

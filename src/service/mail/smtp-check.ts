@@ -1,7 +1,7 @@
 import type { mail, SmtpAccount } from '../../contract/mail.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import { SECRET_MASK } from '../../rules/values/secrets.ts';
-import { explainFailure } from './connection-errors.ts';
+import { throwExplained } from './connection-errors.ts';
 import { isOneLine, isRecord, textOrNone } from './send.ts';
 import { smtpClient, storedAccount } from './smtp.ts';
 
@@ -41,7 +41,7 @@ export function accountToTest(config: unknown): SmtpAccount {
 export const smtpCheck: Handlers<typeof mail, 'testSMTP'> = {
   async testSMTP(config) {
     const client = await smtpClient(accountToTest(config));
-    await client.verify().catch(explainFailure);
+    await client.verify().catch(throwExplained);
     return { ok: true };
   },
 };

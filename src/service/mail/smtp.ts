@@ -1,7 +1,7 @@
 import type { SendMailOptions } from 'nodemailer';
 import type { SentEmail, SmtpAccount } from '../../contract/mail.ts';
 import { secretSetting, setting } from '../settings/store.ts';
-import { explainFailure } from './connection-errors.ts';
+import { throwExplained } from './connection-errors.ts';
 
 const CONNECTION_TIMEOUT_MS = 10_000;
 const INACTIVITY_TIMEOUT_MS = 15_000;
@@ -51,7 +51,7 @@ export async function submit(message: Omit<SendMailOptions, 'from'>): Promise<Se
   });
   const { messageId, rejected } = await client.sendMail({ ...message, from }).catch(error => {
     // Without the server's answer nobody knows whether it took the message.
-    explainFailure(error, isHandedOver && !error.responseCode ? '. The message may have arrived all the same.' : '');
+    throwExplained(error, isHandedOver && !error.responseCode ? '. The message may have arrived all the same.' : '');
   });
   return rejected.length > 0 ? { messageId, rejected: rejected.map(String) } : { messageId };
 }
