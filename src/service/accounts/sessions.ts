@@ -1,6 +1,6 @@
 import { hostname } from 'node:os';
 import type { LocalSession } from '../../contract/accounts.ts';
-import { caller } from '../core/caller.ts';
+import { caller, isAdministrator } from '../core/caller.ts';
 import { row, run, statement } from '../core/database.ts';
 import { generateSessionToken } from './passwords.ts';
 
@@ -82,7 +82,7 @@ export function requireActor(token: unknown): LocalSession {
 
 export function requireAdministrator(token: unknown): LocalSession {
   const session = requireActor(token);
-  if (!session.user.role.permissions.includes('*')) throw new Error('FORBIDDEN');
+  if (!isAdministrator(session.user.role)) throw new Error('FORBIDDEN');
   return session;
 }
 

@@ -17,6 +17,15 @@ export interface Access {
   permissions: string[];
 }
 
+export const isAdministrator = ({ permissions }: Pick<Access, 'permissions'>) => permissions.includes('*');
+/** A role without permissions, such as one whose list cannot be parsed, may not write. */
+export const mayWrite = (access: Access) =>
+  isAdministrator(access) || (access.permissions.length > 0 && !access.permissions.includes('viewer:*'));
+
+/** Whether the role may change records of this module. */
+export const mayWriteIn = (access: Access, module: string) =>
+  isAdministrator(access) || (mayWrite(access) && access.permissions.includes(module));
+
 interface Caller {
   connection: Connection;
   window?: DesktopWindow;

@@ -2,9 +2,8 @@ import { statSync } from 'node:fs';
 import type { FileDialog, files } from '../../contract/files.ts';
 import type { Handlers } from '../../contract/operation.ts';
 import type { Choosing } from '../../platform/desktop.ts';
-import { mayWrite } from '../accounts/access.ts';
 import { saveDocument } from '../core/atomic-write.ts';
-import { caller } from '../core/caller.ts';
+import { caller, mayWrite } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
 import {
   appDataRoots,

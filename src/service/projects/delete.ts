@@ -1,9 +1,8 @@
 import type { Handlers, Id } from '../../contract/operation.ts';
 import type { projects } from '../../contract/projects.ts';
 import { belongingTables, belongs } from '../../schema/belonging.ts';
-import { mayWriteIn } from '../accounts/access.ts';
 import { appendAudit } from '../audit/chain.ts';
-import { caller } from '../core/caller.ts';
+import { caller, mayWriteIn } from '../core/caller.ts';
 import { inTransaction, run, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
 import { columns } from '../core/writer.ts';
