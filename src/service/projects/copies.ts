@@ -5,7 +5,7 @@ import { type TableName, tables } from '../../schema/tables.ts';
 import { value } from '../core/database.ts';
 import { columns, insertRow } from '../core/writer.ts';
 import { textsThatNameRows } from './named-in-text.ts';
-import { type Key, type NewIds, newReference, type ProjectRows, renamed } from './new-ids.ts';
+import { type Key, type NewIds, newReference, type ProjectRows, withNewIds } from './new-ids.ts';
 
 function numbering(table: TableName): () => Key {
   if (!tables[table].numbered) return randomUUID;
@@ -58,7 +58,7 @@ export function insertCopies(rows: ProjectRows, ids: NewIds): number {
     const known = columns(table);
     const translations = Object.entries(inTexts[table] ?? {});
     for (const row of copied[table] ?? []) {
-      const copy = renamed(table, row, ids, known);
+      const copy = withNewIds(table, row, ids, known);
       for (const [column, translate] of translations) if (typeof copy[column] === 'string') copy[column] = translate(copy[column]);
       insertRow(table, copy);
     }

@@ -1,7 +1,7 @@
 import { type LinkedTask, predecessorFinder, predecessorNamer } from '../../rules/schedule/critical-path.ts';
 import { isNothing } from '../../rules/values/values.ts';
 import type { TableName } from '../../schema/tables.ts';
-import { type NewIds, newIdOf, type ProjectRows, renamed, type StoredRow } from './new-ids.ts';
+import { type NewIds, newIdOf, type ProjectRows, type StoredRow, withNewIds } from './new-ids.ts';
 
 type Translate = (text: string) => string;
 
@@ -67,6 +67,6 @@ export function textsThatNameRows(copied: ProjectRows, ids: NewIds): TextsThatNa
       },
     },
     bank_reconciliations: { cleared_items: eachOf(item => ({ ...item, key: ledgerKey(String(item.key), ids) })) },
-    progress_claims: { sov_snapshot_json: eachOf(line => renamed('schedule_of_values', line, ids)) },
+    progress_claims: { sov_snapshot_json: eachOf(line => withNewIds('schedule_of_values', line, ids)) },
   };
 }

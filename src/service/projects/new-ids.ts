@@ -26,7 +26,7 @@ export function newReference(ids: NewIds, { table, inWords }: Reference, old: un
 }
 
 /** The row with its id and references remapped to the new project. With `known`, only those columns are kept. */
-export function renamed(table: TableName, row: StoredRow, ids: NewIds, known?: Set<string>): StoredRow {
+export function withNewIds(table: TableName, row: StoredRow, ids: NewIds, known?: Set<string>): StoredRow {
   const copy: StoredRow = { id: newIdOf(ids, table, row.id) };
   for (const column in row) if (column !== 'id' && (!known || known.has(column))) copy[column] = row[column];
   for (const reference of referencesOf(table)) {
