@@ -9,8 +9,8 @@ import { libraryScopeRepair } from './library-scopes.ts';
 import { estimatePushes } from './pushes.ts';
 import { estimateRecords } from './records.ts';
 import { sampleProject } from './sample-project.ts';
-import { takeoffSessions } from './takeoff-sessions.ts';
-import { estimateTemplates, takeoffImport } from './templates.ts';
+import { takeoffImport, takeoffSessions } from './takeoff.ts';
+import { estimateTemplates } from './templates.ts';
 import { estimateTrees } from './tree.ts';
 
 export const estimatingHandlers: HandlerTable[] = [
