@@ -123,8 +123,8 @@ async function makeDesktop(userData: UserData, headless: boolean): Promise<OwnDe
   const desktop: OwnDesktop = await startDesktop({
     browser,
     headless: headless ? { open: true } : undefined,
-    places: { ...userFolders(), userData: userData.path, resources: ROOT },
-    folders: [
+    folders: { ...userFolders(), userData: userData.path, resources: ROOT },
+    staticFolders: [
       ['/splash/', join(ROOT, 'dist', 'splash')],
       ['/dialogs/', join(ROOT, 'dist', 'dialogs')],
       // Decoders and fonts that only some PDF files need.

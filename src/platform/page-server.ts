@@ -21,7 +21,7 @@ export interface PageServerOptions {
   /** The host name that pages use, whatever the port. */
   host: string;
   /** Static files: URL prefixes and their folders, most specific first. */
-  folders: [path: string, folder: string][];
+  staticFolders: [path: string, folder: string][];
   /** Dynamic routes, such as drawing tiles. */
   serve?(address: URL): Served | undefined | Promise<Served | undefined>;
   /** A picture file for title bars. */
@@ -143,7 +143,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   }
 
   function pageFile(path: string): Served | undefined {
-    const found = options.folders.find(([start]) => path.startsWith(start));
+    const found = options.staticFolders.find(([start]) => path.startsWith(start));
     if (!found) return undefined;
     const [start, folder] = found;
     const inside = normalize(decodeURIComponent(path.slice(start.length)) || 'index.html');

@@ -16,7 +16,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'secret.txt'), 'secret');
   server = await startPageServer({
     host: 'localhost',
-    folders: [['/', folder]],
+    staticFolders: [['/', folder]],
     icon: '',
     headers: () => ({ 'X-Frame-Options': 'DENY' }),
     dropped: join(pages, 'dropped'),

@@ -28,8 +28,8 @@ beforeAll(async () => {
   symlinkSync('former-name-4711', join(userData, 'browser', 'SingletonLock'));
   desktop = await startDesktop({
     browser: findBrowser()!,
-    places: { ...userFolders(), userData, resources: userData },
-    folders: [['/', pages]],
+    folders: { ...userFolders(), userData, resources: userData },
+    staticFolders: [['/', pages]],
     icon: '',
     headers: () => ({}),
     headless: { open: true },
