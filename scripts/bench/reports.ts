@@ -7,7 +7,7 @@ import { setTimeout } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
 import Socket from 'ws';
 import { findBrowser } from '../../src/platform/browser.ts';
-import { withPaperFont } from '../../src/service/printing/print-policy.ts';
+import { withPaperFont } from '../../src/service/printing/printable-html.ts';
 import { fillLargeCompany } from '../../tests/support/large-company.ts';
 import { callService, settled, showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
 

@@ -6,7 +6,7 @@ import type { PdfOptions } from '../../platform/desktop.ts';
 import { atomicWriteSync, saveDocument } from '../core/atomic-write.ts';
 import { caller } from '../core/caller.ts';
 import { desktop } from '../core/desktop.ts';
-import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle } from './print-policy.ts';
+import { withPaperFont, withPictures, withPrintCSP, withPrintDedupe, withTitle } from './printable-html.ts';
 
 const MAX_WORD_BYTES = 20 * 1024 * 1024;
 /** For charts that a document's own scripts draw. One without scripts is complete when it has loaded. */

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PAPER_FONT_FOLDER, paperFontCss } from '../../data/paper-font.ts';
+import { escapeHtml } from '../../rules/values/text.ts';
 import { desktop } from '../core/desktop.ts';
 import { dataUrl, fileToDataUrl } from '../files/opening.ts';
 
@@ -26,10 +27,8 @@ function atHead(html: string, element: string): string {
 export const withPrintCSP = (html: string): string => atHead(html, `<meta http-equiv="Content-Security-Policy" content="${PRINT_CSP}">`);
 export const withPrintDedupe = (html: string): string => atHead(html, PRINT_DEDUPE);
 
-const escaped = (text: string) => text.replace(/[&<]/g, char => (char === '&' ? '&amp;' : '&lt;'));
-
 /** The first title of a page is the one that its window shows. */
-export const withTitle = (html: string, title: string): string => atHead(html, `<title>${escaped(title)}</title>`);
+export const withTitle = (html: string, title: string): string => atHead(html, `<title>${escapeHtml(title)}</title>`);
 
 let fontStyle: string | undefined;
 
