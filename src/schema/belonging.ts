@@ -22,7 +22,7 @@ const PART_OF: Partial<Record<TableName, string>> = {
 };
 
 /** The table that a foreign key column refers to. A column name means the same table everywhere. */
-const NAMES: Record<string, TableName> = {
+const TABLE_OF: Record<string, TableName> = {
   project_id: 'projects',
   vendor_id: 'vendors',
   gc_vendor_id: 'vendors',
@@ -93,13 +93,13 @@ const references = new Map(
   (Object.keys(tables) as TableName[]).map(table => [
     table,
     Object.entries(declared(table).columns)
-      .filter(([name, column]) => name in NAMES || (name.endsWith('_id') && column.type === 'INTEGER'))
+      .filter(([name, column]) => name in TABLE_OF || (name.endsWith('_id') && column.type === 'INTEGER'))
       .map(
         ([name, column]): Reference => ({
           column: name,
-          table: NAMES[name],
+          table: TABLE_OF[name],
           required: column.notNull || PART_OF[table] === name,
-          inWords: column.type === 'TEXT' && NAMES[name] !== undefined && tables[NAMES[name]].numbered,
+          inWords: column.type === 'TEXT' && TABLE_OF[name] !== undefined && tables[TABLE_OF[name]].numbered,
         }),
       ),
   ]),
@@ -116,6 +116,6 @@ export const belongingTables: TableName[] = [...projectTables, ...(Object.keys(P
 export function belongs(table: TableName): string {
   const column = PART_OF[table];
   if (!column) return 'project_id = @project';
-  const whole = NAMES[column]!;
+  const whole = TABLE_OF[column]!;
   return `${column} in (select id from ${whole} where ${belongs(whole)})`;
 }
