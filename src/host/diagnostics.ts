@@ -18,6 +18,7 @@ const COUNTED = {
 const TAIL_LINES = 100;
 const TAIL_BYTES = 8192;
 
+/** The database of this computer, also while the company's lies in a shared folder. */
 export const databasePath = () => join(desktop().folders.userData, 'harbrook.db');
 
 export function version(): string {
