@@ -1,5 +1,11 @@
 import { expect, it } from 'vitest';
-import { bankLedgerLines, computeReconciliation, reconciledItemChanges, statementPeriod } from './bank-reconciliation.ts';
+import {
+  bankLedgerLines,
+  bankRecDifference,
+  computeReconciliation,
+  reconciledItemChanges,
+  statementPeriod,
+} from './bank-reconciliation.ts';
 import { buildProjectLedger } from './ledger.ts';
 
 const journalEntries = [
@@ -45,4 +51,10 @@ it('finds cleared items that were changed or deleted since', () => {
   expect(reconciledItemChanges(lines, [january])).toEqual([]);
   expect(reconciledItemChanges(linesOf([{ ...journalEntries[0], amount: 900 }]), [january])).toMatchObject([{ was: 1000, now: 900 }]);
   expect(reconciledItemChanges([], [january])).toMatchObject([{ rec_date: '2025-01-31', now: undefined }]);
+});
+
+it('compares a statement with the cleared items to the cent', () => {
+  const items = [{ amount: 0.1 }, { amount: 0.2 }, { amount: -50 }];
+  expect(bankRecDifference(100, items, 50.3)).toBe(0);
+  expect(bankRecDifference(100, items, 50.31)).toBe(0.01);
 });

@@ -1,7 +1,7 @@
 import type { ClearedItem } from '../../contract/accounting.ts';
 import { roundCents } from '../values/money.ts';
-import { safeJsonParse, sumOf } from '../values/values.ts';
-import { bankRecDifference, isBankLine, type LedgerLine } from './ledger.ts';
+import { num, safeJsonParse, sumOf } from '../values/values.ts';
+import { isBankLine, type LedgerLine } from './ledger.ts';
 
 /** A cash line of the ledger: positive for a deposit, negative for a payment. Its key is stable while its record exists. */
 export type BankLine = ClearedItem;
@@ -50,6 +50,12 @@ export function statementPeriod(lines: readonly BankLine[], completed: readonly 
     bookBalance: total(upToDate),
     dateError: isTooEarly ? `Statement date must be after the last reconciliation (${previous.statement_date})` : undefined,
   };
+}
+
+/** The statement balance less the opening balance and the cleared items. Under half a cent counts as balanced. */
+export function bankRecDifference(opening: number, items: readonly { amount?: unknown }[], statement: number): number {
+  const cleared = roundCents(sumOf(items, item => num(item.amount)));
+  return roundCents(roundCents(statement) - roundCents(opening) - cleared);
 }
 
 export interface StatementEntry {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bankRecDifference, buildProjectLedger, type LedgerRecords, ledgerIncomeSummary, trialBalance } from './ledger.ts';
+import { buildProjectLedger, type LedgerRecords, ledgerIncomeSummary, trialBalance } from './ledger.ts';
 
 /** Each line as "id account amount", credits below 0. */
 const posted = (records: LedgerRecords) =>
@@ -224,10 +224,4 @@ test('the ledger balances, is sorted by date, and gives revenue, cost and profit
   expect(cost).toBeCloseTo(3040.1, 8);
   expect(profit).toBeCloseTo(5659.9, 8);
   expect(trialBalance(lines)[0]).toEqual({ account: 'Accounts Receivable', balance: 9000 });
-});
-
-test('a bank statement against the cleared items', () => {
-  const items = [{ amount: 0.1 }, { amount: 0.2 }, { amount: -50 }];
-  expect(bankRecDifference(100, items, 50.3)).toBe(0);
-  expect(bankRecDifference(100, items, 50.31)).toBe(0.01);
 });

@@ -1,7 +1,6 @@
 import type { accounting, ClearedItem } from '../../contract/accounting.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { clearedItems } from '../../rules/accounting/bank-reconciliation.ts';
-import { bankRecDifference } from '../../rules/accounting/ledger.ts';
+import { bankRecDifference, clearedItems } from '../../rules/accounting/bank-reconciliation.ts';
 import { beginsWithDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
 import { isNothing } from '../../rules/values/values.ts';
