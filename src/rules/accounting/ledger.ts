@@ -1,5 +1,6 @@
 import { markedPayments } from '../billing/settlement.ts';
 import { type BillFields, beyondEntries, type CostFields, enteredCosts } from '../cost/costs.ts';
+import { ownersReleases } from '../holdback/holdback.ts';
 import { roundCents } from '../values/money.ts';
 import { isActualCostEntry, isCountingBill, isIssuedClaim } from '../values/statuses.ts';
 import { groupBy, normalized, num, type Stored, sumByKey, textOf } from '../values/values.ts';
@@ -205,8 +206,7 @@ function* claimPostings({ arClaims = [], payments = [], creditNotes = [] }: Ledg
 
 /** What the owner paid out of the holdback. Releases to subcontractors are paid through their bills. */
 function* releasePostings({ holdbackReleases = [] }: LedgerRecords): Generator<Posting> {
-  for (const release of holdbackReleases) {
-    if (release.sub_id) continue;
+  for (const release of ownersReleases(holdbackReleases)) {
     const [amount, tax] = [num(release.amount), num(release.tax_amount)];
     const number = release.invoice_number ? ` ${release.invoice_number}` : '';
     yield {
