@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  claimNetOfTax,
   claimPosition,
   claimTotals,
   deferredShare,
   includesTax,
-  invoiceDueDate,
   laterClaims,
   nextClaimNumber,
   ownerTaxLines,
@@ -32,6 +32,14 @@ test.each([
   const totals = claimTotals(work, pct, tax);
   expect([totals.holdback, totals.tax, totals.gross, totals.net]).toEqual(expected);
 });
+
+test.each([
+  [{ total_amount: 0, gross_amount: 500 }, 0],
+  [{ gross_amount: 1130, tax_amount: 130 }, 1000],
+  [{ claim_amount: 100, tax_amount: 130 }, 0],
+  [{ gross_amount: -1130, tax_amount: -130 }, -1000],
+  [null, 0],
+])('%j bills %d before tax', (claim, net) => expect(claimNetOfTax(claim)).toBe(net));
 
 test.each([
   ['CA', null, at('ON')],
@@ -92,15 +100,6 @@ test.each([
   [{ tax_excluded: null, tax_amount: 13 }, true],
   [{ tax_excluded: null, tax_amount: 0 }, false],
 ])('%j includes tax: %s', (claim, included) => expect(includesTax(claim)).toBe(included));
-
-test.each([
-  ['Net 15', '2025-03-01', '2025-03-16'],
-  ['Due on Receipt', '2025-03-01', '2025-03-01'],
-  [null, '2024-02-01', '2024-03-02'],
-  ['Net 45', null, '2026-02-15'],
-])('terms %s from %s: due %s', (payment_terms, invoice_date, due) =>
-  expect(invoiceDueDate({ payment_terms, invoice_date }, '2026-01-01')).toBe(due),
-);
 
 test.each([
   ['a new claim', { claim_number: 1 }, []],

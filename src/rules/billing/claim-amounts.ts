@@ -12,11 +12,9 @@ import {
   provincialTaxRate,
 } from '../law/tax.ts';
 import { provinceOf } from '../projects/projects.ts';
-import { addDaysIso } from '../values/dates.ts';
 import { addMoney, percentOf, roundCents, roundMoney, share, subtractMoney, sumMoney } from '../values/money.ts';
 import { isIssuedClaim, isLiveClaim } from '../values/statuses.ts';
 import { normalized, num, type Stored, sumOf } from '../values/values.ts';
-import { paymentTermsDays } from './claims.ts';
 
 /** The arithmetic of a progress claim. The editor, the stored claim and every printed form take their amounts from here. */
 
@@ -52,6 +50,20 @@ export function ownerTax(amount: number, { province, isUS }: TaxPlace): { total:
 
 /** What a claim bills before tax; negative for a credit. */
 export const claimWork = (claim: ClaimAmounts): number => subtractMoney(num(claim.gross_amount), num(claim.tax_amount));
+
+interface BilledAmounts {
+  total_amount?: Stored;
+  gross_amount?: Stored;
+  claim_amount?: Stored;
+  tax_amount?: Stored;
+}
+
+/** The same for totals and reports, unrounded: it reads the amount under each of its names, and only a credit is below 0. */
+export function claimNetOfTax(claim: BilledAmounts | null | undefined): number {
+  const gross = num(claim?.total_amount ?? claim?.gross_amount ?? claim?.claim_amount);
+  const net = gross - num(claim?.tax_amount);
+  return gross < 0 ? net : Math.max(0, net);
+}
 
 type WithHoldbackPct = { holdback_pct?: Stored } | null | undefined;
 
@@ -152,12 +164,6 @@ export function ownerTaxLines(tax: number, place: TaxPlace, ...amounts: number[]
     { label: `GST ${formatRatePercent(gst)}`, amount: federalPart! },
     { label: qst ? `QST ${formatRatePercent(qst)}` : provincialTaxLabel(province), amount: provincialPart! },
   ];
-}
-
-/** The due date on the printed invoice, from its payment terms. */
-export function invoiceDueDate(claim: { invoice_date?: string | null; payment_terms?: string | null }, today: string): string {
-  if (claim.payment_terms === 'Due on Receipt') return claim.invoice_date ?? '';
-  return addDaysIso(claim.invoice_date || today, paymentTermsDays(claim.payment_terms)) ?? '';
 }
 
 // A claim among the others of its project

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { agingBucket, claimSettlement, invoiceSettlement, settlementFinder } from './settlement.ts';
+import { agingBucket, claimOwed, claimSettlement, invoiceSettlement, settlementFinder } from './settlement.ts';
 
 const receipt = (amount: number) => [
   { claim_id: '7', amount },
@@ -33,3 +33,10 @@ test.each(['', 0])('a bill with a total of "%s" is due its amount and tax', tota
 test('aging buckets end on days 0, 30, 60 and 90', () => {
   expect([null, -40, 0, 1, 30, 31, 60, 61, 90, 91, 400].map(agingBucket)).toEqual([0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4]);
 });
+
+test.each([
+  ['part of it received', { net_amount: 10_300, settled: 300.1 }, 9_999.9],
+  ['more credited than it billed', { net_amount: 100, settled: 130 }, 0],
+  ['a credit', { net_amount: -2_060, settled: 0 }, -2_060],
+  ['from before net amounts were stored', { net_amount: null, gross_amount: 1_000, holdback_amount: 100 }, 900],
+])('the balance of a claim: %s', (_name, claim, owed) => expect(claimOwed(claim)).toBe(owed));

@@ -1,5 +1,6 @@
 import type { AttentionItems } from '../../contract/projects.ts';
-import { type ClaimFields, claimDueDate, claimOwed } from '../billing/claims.ts';
+import { claimDueDate, type DatedClaim } from '../billing/claim-dates.ts';
+import { claimOwed, type SettledDocument } from '../billing/settlement.ts';
 import { deadlineBands, dueBand } from '../law/deadlines.ts';
 import { isPeriodOver } from '../law/jurisdictions.ts';
 import { addDaysIso, daysBetween, daysUntil } from '../values/dates.ts';
@@ -11,13 +12,11 @@ type Text = string | null;
 interface OfProject {
   project_id: number | null;
 }
-export interface BilledClaim extends OfProject, ClaimFields {
+export interface BilledClaim extends OfProject, DatedClaim, SettledDocument {
   claim_number?: number | null;
-  status?: Stored;
   role?: Stored;
   paid_date?: Text;
   period_end?: Text;
-  net_amount?: Stored;
   /** Receipts and credit notes recorded against it. */
   settled?: Stored;
 }

@@ -1,4 +1,4 @@
-import { claimNetOfTax } from '../billing/claims.ts';
+import { claimNetOfTax } from '../billing/claim-amounts.ts';
 import { claimSettlement, entriesOf, type SettledDocument, type SettlementEntry } from '../billing/settlement.ts';
 import type { BillFields } from '../cost/costs.ts';
 import { ownersReleases, type Release } from '../holdback/holdback.ts';

@@ -1,6 +1,6 @@
 import type { billing } from '../../contract/billing.ts';
 import type { Handlers, Id } from '../../contract/operation.ts';
-import { claimDates } from '../../rules/billing/claims.ts';
+import { claimDates } from '../../rules/billing/claim-dates.ts';
 import { todayIso } from '../../rules/values/dates.ts';
 import { num } from '../../rules/values/values.ts';
 import { rows, run } from '../core/database.ts';

@@ -1,5 +1,5 @@
 import type { Id } from '../../contract/operation.ts';
-import { claimNetOfTax } from '../../rules/billing/claims.ts';
+import { claimNetOfTax } from '../../rules/billing/claim-amounts.ts';
 import { settlementFinder } from '../../rules/billing/settlement.ts';
 import { holdbackPosition, type Release } from '../../rules/holdback/holdback.ts';
 import { roundCents } from '../../rules/values/money.ts';

@@ -1,7 +1,6 @@
 import type { Handlers } from '../../contract/operation.ts';
 import type { DashboardSummary, DueBill, projects } from '../../contract/projects.ts';
-import { claimOwed } from '../../rules/billing/claims.ts';
-import { sqlBillTotal } from '../../rules/billing/settlement.ts';
+import { claimOwed, sqlBillTotal } from '../../rules/billing/settlement.ts';
 import { holdbackReceivable } from '../../rules/holdback/holdback.ts';
 import { deadlineBands } from '../../rules/law/deadlines.ts';
 import { type AttentionRecords, type BilledClaim, buildAttention } from '../../rules/projects/attention.ts';

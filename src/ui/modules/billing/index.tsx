@@ -1,6 +1,6 @@
 import { Printer } from 'lucide-react';
 import type { Settlements } from '../../../contract/billing.ts';
-import { claimNetOfTax } from '../../../rules/billing/claims.ts';
+import { claimNetOfTax } from '../../../rules/billing/claim-amounts.ts';
 import { settlementFinder } from '../../../rules/billing/settlement.ts';
 import { claimPrintLines, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { sumMoney } from '../../../rules/values/money.ts';

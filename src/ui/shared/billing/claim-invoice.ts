@@ -1,4 +1,5 @@
-import { claimHoldbackPct, claimTotals, invoiceDueDate, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { claimHoldbackPct, claimTotals, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
+import { invoiceDueDate } from '../../../rules/billing/claim-dates.ts';
 import { lineHoldbacks, linesWork, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { hasConstructionAct } from '../../../rules/law/jurisdictions.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';

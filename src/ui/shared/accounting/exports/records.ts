@@ -1,4 +1,4 @@
-import { claimNetOfTax } from '../../../../rules/billing/claims.ts';
+import { claimNetOfTax } from '../../../../rules/billing/claim-amounts.ts';
 import { isSameBill } from '../../../../rules/cost/costs.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
 import { isActualCostEntry, isExportedBill, isLiveClaim } from '../../../../rules/values/statuses.ts';

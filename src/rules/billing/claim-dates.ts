@@ -1,15 +1,20 @@
 import { getProvinceRules, isPromptPaymentInForce } from '../law/jurisdictions.ts';
 import { addDaysIso, daysBetween } from '../values/dates.ts';
-import { roundCents } from '../values/money.ts';
 import { normalized, num, type Stored, textOf } from '../values/values.ts';
 
 const DEFAULT_TERMS_DAYS = 30;
 
-export interface ClaimFields {
-  total_amount?: Stored;
-  gross_amount?: Stored;
-  claim_amount?: Stored;
-  tax_amount?: Stored;
+/** The days that payment terms such as "Net 45" give the owner. */
+const paymentTermsDays = (terms: string | null | undefined): number =>
+  terms === 'Due on Receipt' ? 0 : Math.trunc(num(terms?.replace('Net ', ''), DEFAULT_TERMS_DAYS));
+
+/** The due date on the printed invoice, from its payment terms. */
+export function invoiceDueDate(claim: { invoice_date?: string | null; payment_terms?: string | null }, today: string): string {
+  if (claim.payment_terms === 'Due on Receipt') return claim.invoice_date ?? '';
+  return addDaysIso(claim.invoice_date || today, paymentTermsDays(claim.payment_terms)) ?? '';
+}
+
+export interface DatedClaim {
   due_date?: Stored;
   invoice_date?: Stored;
   submitted_date?: Stored;
@@ -17,30 +22,11 @@ export interface ClaimFields {
   terms_days?: Stored;
 }
 
-/** What a claim bills before tax. Only a credit, whose gross amount is negative, is below 0. */
-export function claimNetOfTax(claim: ClaimFields | null | undefined): number {
-  const gross = num(claim?.total_amount ?? claim?.gross_amount ?? claim?.claim_amount);
-  const net = gross - num(claim?.tax_amount);
-  return gross < 0 ? net : Math.max(0, net);
-}
-
-/**
- * The unpaid balance of a document after its payments and credit notes, rounded to cents. A negative document is a credit and lowers
- * what is owed.
- */
-export function leftToPay(due: number, settled: Stored): number {
-  const left = roundCents(due - num(settled));
-  return due < 0 ? left : Math.max(0, left);
-}
-
-export const claimOwed = (claim: { net_amount?: Stored; gross_amount?: Stored; holdback_amount?: Stored; settled?: Stored }): number =>
-  leftToPay(num(claim.net_amount, num(claim.gross_amount) - num(claim.holdback_amount)), claim.settled);
-
 /**
  * When the owner has to pay a claim: its own due date, else its date and the days that prompt-payment law gives the
  * owner, else the days of its terms.
  */
-export function claimDueDate(claim: ClaimFields, province: string | null | undefined): string | null {
+export function claimDueDate(claim: DatedClaim, province: string | null | undefined): string | null {
   const day = (value: Stored) => addDaysIso(textOf(value), 0);
   const own = day(claim.due_date);
   if (own) return own;
@@ -48,10 +34,6 @@ export function claimDueDate(claim: ClaimFields, province: string | null | undef
   const dated = day(claim.invoice_date) ?? day(claim.submitted_date) ?? day(claim.claim_date);
   return addDaysIso(dated, byLaw || num(claim.terms_days) || DEFAULT_TERMS_DAYS);
 }
-
-/** The days that payment terms such as "Net 45" give the owner. */
-export const paymentTermsDays = (terms: string | null | undefined): number =>
-  terms === 'Due on Receipt' ? 0 : Math.trunc(num(terms?.replace('Net ', ''), DEFAULT_TERMS_DAYS));
 
 /** The statuses that a claim passes, each with the date that it stamps. */
 const STAGES = [

@@ -1,20 +1,5 @@
 import { expect, test } from 'vitest';
-import { claimDates, claimDueDate, claimNetOfTax, claimOwed } from './claims.ts';
-
-test.each([
-  [{ total_amount: 0, gross_amount: 500 }, 0],
-  [{ gross_amount: 1130, tax_amount: 130 }, 1000],
-  [{ claim_amount: 100, tax_amount: 130 }, 0],
-  [{ gross_amount: -1130, tax_amount: -130 }, -1000],
-  [null, 0],
-])('%j bills %d before tax', (claim, net) => expect(claimNetOfTax(claim)).toBe(net));
-
-test.each([
-  ['part of it received', { net_amount: 10_300, settled: 300.1 }, 9_999.9],
-  ['more credited than it billed', { net_amount: 100, settled: 130 }, 0],
-  ['a credit', { net_amount: -2_060, settled: 0 }, -2_060],
-  ['from before net amounts were stored', { net_amount: null, gross_amount: 1_000, holdback_amount: 100 }, 900],
-])('the balance of a claim: %s', (_name, claim, owed) => expect(claimOwed(claim)).toBe(owed));
+import { claimDates, claimDueDate, invoiceDueDate } from './claim-dates.ts';
 
 test.each([
   [{ due_date: '2026-02-03T00:00', invoice_date: '2026-01-01' }, 'ON', '2026-02-03'],
@@ -23,6 +8,15 @@ test.each([
   [{ claim_date: '2026-01-01', terms_days: 0 }, 'BC', '2026-01-31'],
   [{ terms_days: 30 }, 'ON', null],
 ])('%j in %s is due on %s', (claim, province, due) => expect(claimDueDate(claim, province)).toBe(due));
+
+test.each([
+  ['Net 15', '2025-03-01', '2025-03-16'],
+  ['Due on Receipt', '2025-03-01', '2025-03-01'],
+  [null, '2024-02-01', '2024-03-02'],
+  ['Net 45', null, '2026-02-15'],
+])('terms %s from %s: due %s', (payment_terms, invoice_date, due) =>
+  expect(invoiceDueDate({ payment_terms, invoice_date }, '2026-01-01')).toBe(due),
+);
 
 // Submitted by mistake and set back to draft. 2026-11-15 is today.
 const draft = { status: 'draft', submitted_date: '2026-09-01', approved_date: '2026-09-02', due_date: '2026-10-02' };
