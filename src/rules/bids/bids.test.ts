@@ -21,6 +21,8 @@ const bids = [
 test('win rate and gaps to the winner', () => {
   expect(winRate(bids)).toBe(75);
   expect(winRate([{ status: 'Active' }, { status: 'won' }])).toBeNull();
+  // 57.5 %, which floating point would bring just below the half.
+  expect(winRate(Array.from({ length: 40 }, (_, index) => ({ status: index < 23 ? 'Won' : 'Lost' })))).toBe(58);
   expect(bidGapPercent({ bid_amount: 110_000, winning_amount: 100_000 })).toBe(10);
   expect(bidGapPercent({ bid_amount: 99_449, winning_amount: 100_000 })).toBe(-0.6);
   expect(bidGapPercent({ bid_amount: 110_000, winning_amount: 0 })).toBeNull();

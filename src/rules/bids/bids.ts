@@ -1,5 +1,5 @@
 import { parseIsoDate, toIsoDate } from '../values/dates.ts';
-import { groupBy, num, type Stored, sumOf, textOf } from '../values/values.ts';
+import { groupBy, num, type Stored, sumOf, textOf, wholePercent } from '../values/values.ts';
 
 /** Bid statistics for the tracker, its workbook, the reports and the alerts. Statuses are compared exactly. */
 export interface BidFields {
@@ -30,7 +30,6 @@ const isLostBid = (bid: BidFields): boolean => bid.status === 'Lost';
 export const bidValue = (bid: BidFields): number => num(bid.bid_amount) || num(bid.estimated_value);
 
 const oneDecimal = (value: number): number => Math.round(value * 10) / 10 + 0;
-const wholePercent = (part: number, whole: number): number => Math.round((part / whole) * 100);
 
 /** Won bids in percent of those decided; none before the first decision. */
 export function winRate(bids: readonly BidFields[]): number | null {
