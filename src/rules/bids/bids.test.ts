@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  averageBidGap,
-  bidGapPercent,
-  bidsByDueDate,
-  bidWinLossReport,
-  formatSignedPercent,
-  monthGrid,
-  topLossReason,
-  winRate,
-} from './bids.ts';
+import { averageBidGap, bidGapPercent, bidsByDueDate, bidWinLossReport, formatSignedPercent, topLossReason, winRate } from './bids.ts';
 
 const bids = [
   { status: 'Won', bid_amount: 100, client: 'Acme ', project_type: 'Roofing', bid_due_date: '2026-02-10' },
@@ -51,11 +42,6 @@ test('the report of wins and losses', () => {
   expect(report.lostTo).toMatchObject([{ key: 'Rival', lost: 1 }]);
 });
 
-test('the calendar', () => {
-  const cells = monthGrid(2026, 1);
-  expect(cells).toHaveLength(42);
-  expect(cells[0]).toEqual({ key: '2026-02-01', date: 1, inMonth: true });
-  expect(cells[41]).toEqual({ key: '2026-03-14', date: 14, inMonth: false });
-  expect(monthGrid(2026, 2)[0]!.key).toBe('2026-03-01');
+test('the days on which bids are due', () => {
   expect([...bidsByDueDate(bids).keys()]).toEqual(['2026-02-10', '2026-01-05']);
 });

@@ -1,4 +1,4 @@
-import { parseIsoDate, toIsoDate } from '../values/dates.ts';
+import { parseIsoDate } from '../values/dates.ts';
 import { groupBy, num, type Stored, sumOf, textOf, wholePercent } from '../values/values.ts';
 
 /** Bid statistics for the tracker, its workbook, the reports and the alerts. Statuses are compared exactly. */
@@ -114,10 +114,3 @@ export function bidsByDueDate<Bid extends BidFields>(bids: readonly Bid[]): Map<
     day,
   );
 }
-
-/** The six weeks, Sunday first, in which a calendar shows a month (0 to 11). */
-export const monthGrid = (year: number, month: number) =>
-  Array.from({ length: 42 }, (_, cell) => {
-    const day = new Date(year, month, 1 - new Date(year, month, 1).getDay() + cell);
-    return { key: toIsoDate(day), date: day.getDate(), inMonth: day.getMonth() === month };
-  });

@@ -11,6 +11,7 @@ import {
   longDate,
   mediumDate,
   monthAndYear,
+  monthGrid,
   parseDateLoose,
   parseIsoDate,
   plainDate,
@@ -79,6 +80,14 @@ test('spans and quarters', () => {
   expect(timeSpan('2026-01-01', '2026-01-01', new Date(2026, 0, 6))).toBeNull();
   expect(timeSpan(null, '2026-01-01', new Date(2026, 0, 6))).toBeNull();
   expect(quarterStart('2026-05-20')).toBe('2026-04-01');
+});
+
+test('the weeks in which a calendar shows a month', () => {
+  const cells = monthGrid(2026, 1);
+  expect(cells).toHaveLength(42);
+  expect(cells[0]).toEqual({ key: '2026-02-01', date: 1, inMonth: true });
+  expect(cells[41]).toEqual({ key: '2026-03-14', date: 14, inMonth: false });
+  expect(monthGrid(2026, 2)[0]!.key).toBe('2026-03-01');
 });
 
 test('dates as text', () => {

@@ -66,6 +66,13 @@ export function quarterStart(today: DateLike): string | null {
   return date && toIsoDate(new Date(date.getFullYear(), Math.floor(date.getMonth() / 3) * 3, 1));
 }
 
+/** The six weeks, Sunday first, in which a calendar shows a month (0 to 11). */
+export const monthGrid = (year: number, month: number) =>
+  Array.from({ length: 42 }, (_, cell) => {
+    const day = new Date(year, month, 1 - new Date(year, month, 1).getDay() + cell);
+    return { key: toIsoDate(day), date: day.getDate(), inMonth: day.getMonth() === month };
+  });
+
 /** The length of a date range in milliseconds and its elapsed fraction, 0 to 1. No value unless both dates are set and in order. */
 export function timeSpan(start: DateLike, end: DateLike, now: Date | number): { length: number; elapsed: number } | null {
   if (!start || !end) return null;

@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { Bid } from '../../../../contract/bids.ts';
-import { bidsByDueDate, monthGrid } from '../../../../rules/bids/bids.ts';
-import { monthAndYear, toIsoDate } from '../../../../rules/values/dates.ts';
+import { bidsByDueDate } from '../../../../rules/bids/bids.ts';
+import { monthAndYear, monthGrid, toIsoDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, choices, useDrawsEveryRow } from '../../../kit/index.ts';
