@@ -2,7 +2,7 @@
 import type { Contract } from '../../../contract/billing.ts';
 import type { BudgetLine } from '../../../contract/cost.ts';
 import type { Id, Saved } from '../../../contract/operation.ts';
-import { replacedLines } from '../../../rules/cost/budget-push.ts';
+import { replacedLines } from '../../../rules/cost/budget.ts';
 import { type ContractFields, projectBudget } from '../../../rules/reports/wip.ts';
 import { roundMoney } from '../../../rules/values/money.ts';
 import { num, scopeKey, sumOf } from '../../../rules/values/values.ts';
