@@ -1,5 +1,5 @@
 import type Database from 'better-sqlite3';
-import { libraryScopes } from '../data/library-scopes.ts';
+import { libraryScopes } from '../data/estimating/library-scopes.ts';
 import { markSampleBids, oneComparisonPerBid, tendersToBids } from './repairs/bids.ts';
 import { fillCalculationModes } from './repairs/calculation-modes.ts';
 import { approveDirectCosts } from './repairs/costs.ts';

@@ -1,5 +1,5 @@
-import { taxRules } from '../../data/jurisdictions.ts';
-import { US_STATES } from '../../data/us-states.ts';
+import { taxRules } from '../../data/law/jurisdictions.ts';
+import { US_STATES } from '../../data/law/us-states.ts';
 import { roundCents, roundMoney } from '../values/money.ts';
 import { num, searchable, strictNum, textOf } from '../values/values.ts';
 

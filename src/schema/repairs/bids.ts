@@ -1,5 +1,5 @@
 import type Database from 'better-sqlite3';
-import { sampleBids } from '../../data/sample-bids.ts';
+import { sampleBids } from '../../data/bids/sample-bids.ts';
 
 /** Tendering is done in the bid register: a project that still has the retired status "tender" moves there. */
 export const tendersToBids = `

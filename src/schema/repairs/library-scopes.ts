@@ -1,5 +1,5 @@
 import type Database from 'better-sqlite3';
-import { libraryScopes } from '../../data/library-scopes.ts';
+import { libraryScopes } from '../../data/estimating/library-scopes.ts';
 
 /** Sorts rates that have no scope yet, or only that of their category, into the scopes of these categories. */
 export function sortLibrary(database: Database.Database, categories: string[]): void {

@@ -1,6 +1,6 @@
 import type { estimatingLibrary } from '../../contract/estimating-library.ts';
 import type { Handlers } from '../../contract/operation.ts';
-import { libraryScopes } from '../../data/library-scopes.ts';
+import { libraryScopes } from '../../data/estimating/library-scopes.ts';
 import { sumOf } from '../../rules/values/values.ts';
 import { inTransaction, run } from '../core/database.ts';
 

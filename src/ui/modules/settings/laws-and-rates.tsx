@@ -1,5 +1,5 @@
 import { Check, ExternalLink, Minus, Scale } from 'lucide-react';
-import { lienRulesMeta, taxRulesMeta } from '../../../data/jurisdictions.ts';
+import { lienRulesMeta, taxRulesMeta } from '../../../data/law/jurisdictions.ts';
 import { jurisdictionRows, rulesChangelog } from '../../../rules/law/jurisdictions.ts';
 import { mediumDate } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';

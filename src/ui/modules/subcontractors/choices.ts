@@ -10,7 +10,7 @@ export const PREQUAL_STATUSES = choices({
 });
 
 /**
- * The minimum rates for this register's holdback warnings. Other screens use `data/lien-rules.json`, which has 20 % for Prince Edward
+ * The minimum rates for this register's holdback warnings. Other screens use `data/law/lien-rules.json`, which has 20 % for Prince Edward
  * Island. With that rate, every subcontract there with the default holdback of 10 % would get a warning.
  */
 export const STATUTORY_HOLDBACK_RATES: Record<string, { rate: number; citation: string }> = {

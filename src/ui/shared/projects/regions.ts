@@ -1,4 +1,4 @@
-import { US_STATES } from '../../../data/us-states.ts';
+import { US_STATES } from '../../../data/law/us-states.ts';
 import { appContext, type Choices, choice, choices, type Field, type Key } from '../../kit/index.ts';
 
 export const US_STATE_CHOICES = choices(Object.keys(US_STATES));

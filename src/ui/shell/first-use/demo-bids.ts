@@ -1,4 +1,4 @@
-import { sampleBids } from '../../../data/sample-bids.ts';
+import { sampleBids } from '../../../data/bids/sample-bids.ts';
 import { addDaysIso, todayIso } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
 import { appContext } from '../../kit/data/app-context.ts';
