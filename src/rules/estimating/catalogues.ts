@@ -1,13 +1,13 @@
-import { MASTERFORMAT_DIVISIONS, TRADES } from '../../data/masterformat.ts';
+import { MASTERFORMAT_DIVISIONS } from '../../data/masterformat.ts';
 import { SCOPE_GROUPS } from '../../data/scopes.ts';
-import { COMPANY_TRADES } from '../../data/trades.ts';
+import { COMPANY_TRADES, PROJECT_TRADES } from '../../data/trades.ts';
 
 export { COMPANY_TRADES, MASTERFORMAT_DIVISIONS, SCOPE_GROUPS };
 
-export const TRADE_TYPES = TRADES.map(trade => trade.name);
+export const TRADE_TYPES = PROJECT_TRADES.map(trade => trade.name);
 export const ALL_SCOPES = SCOPE_GROUPS.flatMap(group => group.scopes);
 
-const tradeOf = (name: string | null | undefined) => TRADES.find(trade => trade.name === name);
+const tradeOf = (name: string | null | undefined) => PROJECT_TRADES.find(trade => trade.name === name);
 const other = tradeOf('Other')!;
 
 /** The divisions that a trade works in; all of them for a custom trade. */
