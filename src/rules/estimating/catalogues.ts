@@ -1,8 +1,6 @@
 import { MASTERFORMAT_DIVISIONS } from '../../data/masterformat.ts';
 import { SCOPE_GROUPS } from '../../data/scopes.ts';
-import { COMPANY_TRADES, PROJECT_TRADES } from '../../data/trades.ts';
-
-export { COMPANY_TRADES, MASTERFORMAT_DIVISIONS, SCOPE_GROUPS };
+import { PROJECT_TRADES } from '../../data/trades.ts';
 
 export const TRADE_TYPES = PROJECT_TRADES.map(trade => trade.name);
 export const ALL_SCOPES = SCOPE_GROUPS.flatMap(group => group.scopes);

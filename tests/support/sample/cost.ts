@@ -1,6 +1,6 @@
 import type { BudgetLine } from '../../../src/contract/cost.ts';
 import type { Saved } from '../../../src/contract/operation.ts';
-import { MASTERFORMAT_DIVISIONS } from '../../../src/rules/estimating/catalogues.ts';
+import { MASTERFORMAT_DIVISIONS } from '../../../src/data/masterformat.ts';
 import { monthKey } from '../../../src/rules/values/dates.ts';
 import { addMoney, percentOf } from '../../../src/rules/values/money.ts';
 import { data } from '../answer.ts';

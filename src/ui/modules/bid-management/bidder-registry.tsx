@@ -1,4 +1,4 @@
-import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
+import { COMPANY_TRADES } from '../../../data/trades.ts';
 import { api } from '../../api.ts';
 import { choice, mergeCustomOptions, pick, register, text } from '../../kit/index.ts';
 import { BIDDER_STATUSES } from './choices.ts';

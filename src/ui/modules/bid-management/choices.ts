@@ -1,5 +1,5 @@
 import { CONTRACT_TYPES } from '../../../data/contracts/contract-types.ts';
-import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
+import { COMPANY_TRADES } from '../../../data/trades.ts';
 import { formatWholeDollars } from '../../../rules/values/money.ts';
 import { choices } from '../../kit/data/choices.ts';
 

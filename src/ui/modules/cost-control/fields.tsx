@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { BudgetLine } from '../../../contract/cost.ts';
-import { SCOPE_GROUPS } from '../../../rules/estimating/catalogues.ts';
+import { SCOPE_GROUPS } from '../../../data/scopes.ts';
 import { Combobox, type Option, type OwnProps } from '../../kit/index.ts';
 import { DIVISIONS } from './choices.ts';
 import { budgetScopes } from './scope-table.tsx';

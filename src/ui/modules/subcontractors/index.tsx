@@ -1,4 +1,4 @@
-import { COMPANY_TRADES } from '../../../rules/estimating/catalogues.ts';
+import { COMPANY_TRADES } from '../../../data/trades.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { provinceOf } from '../../../rules/projects/projects.ts';
 import { sumMoney } from '../../../rules/values/money.ts';
