@@ -22,7 +22,7 @@ export interface PricedLine {
   remarks: string;
 }
 
-export interface PriceList {
+interface PriceList {
   heading: string[];
   lines: PricedLine[];
 }
@@ -48,7 +48,7 @@ export interface TemplateComponent extends Omit<PricedLine, 'remarks'> {
   isAllowance?: true;
 }
 
-export interface TemplateAssembly {
+interface TemplateAssembly {
   tag: string;
   name: string;
   unit: string;

@@ -52,7 +52,7 @@ export interface CompBoard {
   annualRateUrl?: string;
 }
 
-export interface RulesChange {
+interface RulesChange {
   version: string;
   date: string;
   changes: string;

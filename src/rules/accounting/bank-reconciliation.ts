@@ -6,7 +6,7 @@ import { isBankLine, type LedgerLine } from './ledger.ts';
 /** A cash line of the ledger: positive for a deposit, negative for a payment. Its key is stable while its record exists. */
 export type BankLine = ClearedItem;
 
-export interface StoredReconciliation {
+interface StoredReconciliation {
   id: number;
   status: string;
   statement_date: string;

@@ -20,7 +20,7 @@ export interface LedgerLine {
   source: LedgerSource;
 }
 
-export type LedgerSource = 'cost' | 'ap' | 'ar' | 'journal';
+type LedgerSource = 'cost' | 'ap' | 'ar' | 'journal';
 
 type Fields<Name extends string> = { [field in Name]?: Stored };
 

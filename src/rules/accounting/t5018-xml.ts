@@ -51,7 +51,7 @@ export interface T5018Return {
   slips: readonly T5018Slip[];
 }
 
-export interface BuiltT5018 {
+interface BuiltT5018 {
   /** Missing when validation failed. */
   xml: string | null;
   errors: string[];

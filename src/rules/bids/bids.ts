@@ -65,7 +65,7 @@ export const topLossReason = (bids: readonly BidFields[]): { reason: string; cou
 export const formatSignedPercent = (value: number | null | undefined): string =>
   value === null || value === undefined ? '' : `${value > 0 ? '+' : ''}${value}%`;
 
-export function bidBucketStats(key: string, bids: readonly BidFields[]) {
+function bidBucketStats(key: string, bids: readonly BidFields[]) {
   const won = bids.filter(isWonBid);
   return {
     key,
@@ -82,7 +82,7 @@ export function bidBucketStats(key: string, bids: readonly BidFields[]) {
 export type BidBucket = ReturnType<typeof bidBucketStats>;
 
 /** Figures of each group, the largest group first. */
-export const groupBids = <Bid extends BidFields>(bids: readonly Bid[], keyOf: (bid: Bid) => Stored): BidBucket[] =>
+const groupBids = <Bid extends BidFields>(bids: readonly Bid[], keyOf: (bid: Bid) => Stored): BidBucket[] =>
   [...groupBy(bids, bid => name(keyOf(bid)) || '—')]
     .map(([key, group]) => bidBucketStats(key, group))
     .sort((a, b) => b.bids - a.bids || a.key.localeCompare(b.key));

@@ -35,7 +35,7 @@ function unitItemsOf(stored: unknown): UnitItem[] {
 
 export const unitItemAmount = (item: UnitItem): number => num(item.qty_completed) * num(item.unit_rate);
 
-export type CostBreakdown =
+type CostBreakdown =
   | { type: 'cost-plus'; labour: number; material: number; equipment: number; sub: number; directCost: number; fee: number; feePct: number }
   | { type: 'unit-price'; items: UnitItem[] }
   | {

@@ -25,7 +25,7 @@ const INVOICE_HEADER_SYNONYMS = {
   unitCost: ['unit cost', 'unit price', 'rate', 'unit rate', 'price each'],
   total: ['total', 'line total', 'total amount', 'invoice total', 'ext', 'extension'],
 };
-export type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
+type InvoiceColumn = keyof typeof INVOICE_HEADER_SYNONYMS;
 
 const SYNONYMS = Object.entries(INVOICE_HEADER_SYNONYMS)
   .flatMap(([column, names]) => names.map(name => ({ column: column as InvoiceColumn, name })))

@@ -29,10 +29,10 @@ export interface SubcontractFields {
   division_id?: Stored;
 }
 
-export const subcontractValue = (sub: SubcontractFields): number =>
+const subcontractValue = (sub: SubcontractFields): number =>
   num(sub.revised_contract) > 0 ? num(sub.revised_contract) : num(sub.contract_value) + num(sub.approved_cos);
 
-export const poCommitmentAmount = (order: OrderFields): number => num(order.amount) || num(order.commitment_amount);
+const poCommitmentAmount = (order: OrderFields): number => num(order.amount) || num(order.commitment_amount);
 
 /** What an item of the procurement log costs before tax. */
 export const itemValue = (item: { quantity?: Stored; unit_price?: Stored }): number => num(item.quantity) * num(item.unit_price);

@@ -228,7 +228,7 @@ export type ProjectFinancials = ReturnType<typeof computeFinancials>;
 
 // Indices and forecasts from totals
 
-export interface EvmTotals {
+interface EvmTotals {
   bac?: number;
   pv?: number;
   ev?: number;

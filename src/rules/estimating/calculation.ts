@@ -83,7 +83,7 @@ const isSameList = (a: readonly unknown[], b: readonly unknown[]) => a.length ==
  * `components` are the assembly's own, in any order. What has not changed since `before` is taken from there: an edit replaces the
  * rows that it changes and leaves the others.
  */
-export function calcAssemblyTotals(assembly: Assembly, components: readonly Component[], before?: AssemblyTotals): AssemblyTotals {
+function calcAssemblyTotals(assembly: Assembly, components: readonly Component[], before?: AssemblyTotals): AssemblyTotals {
   const known = before?.assembly === assembly ? before.lines : [];
   const isKnown = (component: Component, index: number) => known[index]?.component === component;
   if (before?.assembly === assembly && known.length === components.length && components.every(isKnown)) return before;

@@ -27,10 +27,9 @@ export type LineFields = Partial<Component>;
 const wholeUnits = (count: number) => Math.ceil(count - 1e-9);
 
 /** Lengths are in feet, spacing in inches on centre. One stud more closes the far end of the wall. */
-export const studCount = (length: number, spacing: number): number =>
-  length > 0 && spacing > 0 ? wholeUnits((length * 12) / spacing) + 1 : 0;
+const studCount = (length: number, spacing: number): number => (length > 0 && spacing > 0 ? wholeUnits((length * 12) / spacing) + 1 : 0);
 
-export const piecesPerStud = (height: number, stock: number): number => (stock > 0 && height > stock ? wholeUnits(height / stock) : 1);
+const piecesPerStud = (height: number, stock: number): number => (stock > 0 && height > stock ? wholeUnits(height / stock) : 1);
 
 export const studPieces = (length: number, height: number, spacing: number, stock: number): number =>
   studCount(length, spacing) * piecesPerStud(height, stock);

@@ -13,7 +13,7 @@ export function bidTaxes(province: string) {
   };
 }
 
-export interface SummaryInputs {
+interface SummaryInputs {
   labourSubtotal: number;
   materialSubtotal: number;
   pstApplicableMaterials: number;

@@ -11,7 +11,7 @@ export const DEFAULT_SCOPE_COLOUR = '#1e3a5f';
 // One UUID for the process and a counter: opening an estimate needs thousands of ids.
 const idPrefix = `c${crypto.randomUUID()}`;
 let idsMade = 0;
-export const newClientId = (): string => `${idPrefix}_${++idsMade}`;
+const newClientId = (): string => `${idPrefix}_${++idsMade}`;
 
 // New rows carry every column, so that no column default changes a price between saving and reopening.
 
@@ -144,7 +144,7 @@ export const newComponent = (fields: Partial<Component> = {}): Component =>
 
 export const newOhComponent = (fields: Partial<OhComponent> = {}): OhComponent => filled(BLANK_OH_COMPONENT, { ...fields, ...NOT_STORED });
 
-export interface EstimateDefaults {
+interface EstimateDefaults {
   oh?: number;
   profit?: number;
   contingency?: number;

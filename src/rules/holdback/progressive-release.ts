@@ -6,7 +6,7 @@ import { groupBy, num, type Stored, scopeKey, sumOf } from '../values/values.ts'
 
 /** Holdback released in tranches under the CCDC 2025 forms. A calculation aid: nothing of it is stored. */
 
-export type ReleaseStatus = 'released' | 'eligible' | 'pending';
+type ReleaseStatus = 'released' | 'eligible' | 'pending';
 
 /** The GST or HST that falls due when holdback is paid. Québec's own tax is no part of it. */
 export function holdbackReleaseTax(amount: number, province = 'ON'): { tax: number; total: number; label: string } {

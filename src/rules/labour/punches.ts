@@ -8,7 +8,7 @@ const EARTH_RADIUS = 6_371_000;
 const MINUTE = 60_000;
 
 /** Great-circle distance by the haversine formula, in whole metres. */
-export function distanceMetres(from: { lat: number; lon: number }, to: { lat: number; lon: number }): number {
+function distanceMetres(from: { lat: number; lon: number }, to: { lat: number; lon: number }): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
   const a =
     Math.sin(radians(to.lat - from.lat) / 2) ** 2 +

@@ -5,7 +5,7 @@ import { num, searchable, strictNum, textOf } from '../values/values.ts';
 
 type Province = string | null | undefined;
 
-export interface ProvinceRates {
+interface ProvinceRates {
   hst: number;
   gst: number;
   pst: number;
@@ -102,7 +102,7 @@ export const provincialTaxLabel = (province?: Province): string => labels(provin
 /** Cost categories that carry no provincial tax, written exactly so. */
 const UNTAXED_LABOUR: readonly unknown[] = ['labour', 'subcontractor_labour'];
 
-export interface TaxParts {
+interface TaxParts {
   gst: number;
   pst: number;
   hst: number;
@@ -129,7 +129,7 @@ export function calcTax(amount: number, province: Province = 'ON', category: str
   return { gst, pst, hst, qst, rst, total, rate: amount > 0 ? total / amount : getTaxRate(province), taxableAmount: amount };
 }
 
-export interface SplitInvoice {
+interface SplitInvoice {
   net: number;
   /** The recoverable tax. */
   itc: number;

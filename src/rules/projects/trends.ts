@@ -19,7 +19,7 @@ export const lastMonths = (until: Date, count = 6): Month[] =>
   });
 
 /** The total of each month; records of other months are ignored. */
-export function monthlySums<Item>(
+function monthlySums<Item>(
   records: readonly Item[],
   months: readonly Month[],
   dateOf: (record: Item) => Stored,

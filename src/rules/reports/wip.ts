@@ -32,7 +32,7 @@ export function budgetWithChanges(project: ContractFields, { original_budget, ap
   return original > 0 ? roundMoney(original + changes) : 0;
 }
 
-export interface WipInputs {
+interface WipInputs {
   project: ContractFields;
   approvedCOs: number;
   /** The sum of the budget lines. */

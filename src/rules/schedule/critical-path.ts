@@ -17,7 +17,7 @@ export interface TaskLink {
   predecessor_id: number | null;
 }
 
-export interface CriticalPath {
+interface CriticalPath {
   critical: Set<number>;
   /** Days by which a task can slip without delaying the project, by task id. */
   slack: Map<number, number>;

@@ -63,7 +63,7 @@ export function numberFormat(locale: string, least: number, most: number, curren
   return format;
 }
 
-export interface MoneyFormat {
+interface MoneyFormat {
   currency?: string;
   locale?: string;
   /** Whole units. */

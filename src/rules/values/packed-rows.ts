@@ -1,5 +1,5 @@
 /** Packs rows as one header and arrays of values: faster to read from the database, and smaller to send to a window. */
-export interface PackedRows {
+interface PackedRows {
   fields: string[];
   values: unknown[][];
 }
