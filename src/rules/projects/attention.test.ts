@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type AttentionRecords, type BilledClaim, buildAttention } from './attention.ts';
+import { type AttentionClaim, type AttentionRecords, buildAttention } from './attention.ts';
 
 const TODAY = '2026-01-22';
 const projects = [
@@ -7,7 +7,7 @@ const projects = [
   { id: 2, name: '', province: 'ON', status: 'on hold' },
 ];
 const attention = (records: AttentionRecords) => buildAttention(TODAY, { projects, ...records });
-const claim = (fields: Partial<BilledClaim>): BilledClaim => ({
+const claim = (fields: Partial<AttentionClaim>): AttentionClaim => ({
   project_id: 1,
   claim_number: 4,
   status: 'submitted',
@@ -15,7 +15,7 @@ const claim = (fields: Partial<BilledClaim>): BilledClaim => ({
   ...fields,
 });
 
-test.each<[string, Partial<BilledClaim>, days?: number, due?: string]>([
+test.each<[string, Partial<AttentionClaim>, days?: number, due?: string]>([
   ['due in a week', { due_date: '2026-01-29' }, 7],
   ['due in eight days', { due_date: '2026-01-30' }],
   ['due today', { due_date: '2026-01-22T08:00:00' }, 0, '2026-01-22'],

@@ -12,7 +12,7 @@ type Text = string | null;
 interface OfProject {
   project_id: number | null;
 }
-export interface BilledClaim extends OfProject, DatedClaim, SettledDocument {
+export interface AttentionClaim extends OfProject, DatedClaim, SettledDocument {
   claim_number?: number | null;
   role?: Stored;
   paid_date?: Text;
@@ -24,7 +24,7 @@ export interface BilledClaim extends OfProject, DatedClaim, SettledDocument {
 export interface AttentionRecords {
   /** Records of other projects are ignored. */
   projects?: readonly { id: number; name: Text; province: Text; status: Text }[];
-  claims?: readonly BilledClaim[];
+  claims?: readonly AttentionClaim[];
   liens?: readonly (OfProject & { claimant: Text; status: Text; expiry_date: Text; resolved_date: Text; amount: Stored })[];
   holdbackReleases?: readonly (OfProject & { holdback_amount: Stored; lien_expiry_date: Text; release_date: Text; status: Text })[];
   changeOrders?: readonly (OfProject & {
@@ -47,10 +47,10 @@ const projectOf = (record: OfProject) => record.project_id;
 const byDays = (a: { days: number }, b: { days: number }) => a.days - b.days;
 
 /** The last day of the work that a claim bills. */
-const billedThrough = (claim: BilledClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
+const billedThrough = (claim: AttentionClaim) => day(claim.period_end) ?? day(claim.invoice_date) ?? day(claim.submitted_date);
 /** Earlier versions kept the paid date of a claim that went back to approved because its receipt was deleted. */
-const hasPaidDate = (claim: BilledClaim) => Boolean(claim.paid_date) && normalized(claim.status) !== 'approved';
-const isPaid = (claim: BilledClaim) =>
+const hasPaidDate = (claim: AttentionClaim) => Boolean(claim.paid_date) && normalized(claim.status) !== 'approved';
+const isPaid = (claim: AttentionClaim) =>
   normalized(claim.status) === 'paid' || hasPaidDate(claim) || (Boolean(claim.settled) && claimOwed(claim) === 0);
 
 /** The amounts and deadlines that need attention today, across the portfolio. */
