@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { deadlineBands, dueBand } from './deadlines.ts';
+import { deadlineBands, dueBand, lienExpiryFromSp, promptPaymentDueDate } from './deadlines.ts';
 
 const today = '2026-03-01';
 
@@ -16,3 +16,14 @@ test.each([
 });
 
 test('no date, no state', () => expect(dueBand('', today, deadlineBands.papers)).toBeNull());
+
+test.each([
+  ['2025-01-31', '2025-02-28', '2025-04-08'],
+  ['2024-02-01', '2024-02-29', '2024-04-08'],
+  ['2025-03-01', '2025-03-29', '2025-05-07'],
+  ['2025-12-20', '2026-01-17', '2026-02-25'],
+  ['', null, null],
+])('from %s a bill is due on %s, and liens expire on %s', (date, due, expiry) => {
+  expect(promptPaymentDueDate(date)).toBe(due);
+  expect(lienExpiryFromSp(date)).toBe(expiry);
+});

@@ -9,7 +9,8 @@ import {
 } from '../../data/law/jurisdictions.ts';
 import { type StateFacts, US_STATES } from '../../data/law/us-states.ts';
 import { productIdentity } from '../../data/product.ts';
-import { addDaysIso, type DateLike, PUBLICATION_DAYS } from '../values/dates.ts';
+import { addDaysIso, type DateLike } from '../values/dates.ts';
+import { PUBLICATION_DAYS } from './deadlines.ts';
 import { formatRatePercent } from './tax.ts';
 
 /**

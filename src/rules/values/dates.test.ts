@@ -7,7 +7,6 @@ import {
   daysUntil,
   exactDateAnd24HourTime,
   exactDateAndTime,
-  lienExpiryFromSp,
   longDate,
   mediumDate,
   monthAndYear,
@@ -15,7 +14,6 @@ import {
   parseDateLoose,
   parseIsoDate,
   plainDate,
-  promptPaymentDueDate,
   quarterStart,
   shortClockTime,
   shortDate,
@@ -61,17 +59,6 @@ test('days are counted by the calendar across a change of the clocks', () => {
   expect(daysBetween('2026-11-02', '2026-10-31')).toBe(-2);
   expect(daysUntil('2026-03-09', new Date(2026, 2, 7, 23, 50))).toBe(2);
   expect(daysBetween('2026-03-07', '')).toBeNull();
-});
-
-test.each([
-  ['2025-01-31', '2025-02-28', '2025-04-08'],
-  ['2024-02-01', '2024-02-29', '2024-04-08'],
-  ['2025-03-01', '2025-03-29', '2025-05-07'],
-  ['2025-12-20', '2026-01-17', '2026-02-25'],
-  ['', null, null],
-])('from %s a bill is due on %s, and liens expire on %s', (date, due, expiry) => {
-  expect(promptPaymentDueDate(date)).toBe(due);
-  expect(lienExpiryFromSp(date)).toBe(expiry);
 });
 
 test('spans and quarters', () => {

@@ -81,17 +81,6 @@ export function timeSpan(start: DateLike, end: DateLike, now: Date | number): { 
   return length > 0 ? { length, elapsed: Math.min(1, Math.max(0, (Number(now) - from) / length)) } : null;
 }
 
-/** Days that a proper invoice has before it falls due, and that the certificate of substantial performance has to be published and to bar liens. */
-const PROMPT_PAYMENT_DAYS = 28;
-export const PUBLICATION_DAYS = 7;
-const LIEN_DAYS = 60;
-
-/** The due date suggested for a vendor bill that is typed in, in every province. */
-export const promptPaymentDueDate = (invoiceDate: DateLike): string | null => addDaysIso(invoiceDate, PROMPT_PAYMENT_DAYS);
-
-/** The lien expiry suggested for a date of substantial performance, in every province. */
-export const lienExpiryFromSp = (date: DateLike): string | null => addDaysIso(date, PUBLICATION_DAYS + LIEN_DAYS);
-
 // Date formats. Month names are hard-coded, so that print and screen agree whatever the platform's locale data says.
 
 const MONTHS = 'January February March April May June July August September October November December'.split(' ');
