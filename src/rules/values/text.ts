@@ -16,27 +16,6 @@ export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.t
 export const withoutFormula = (value: unknown): unknown =>
   typeof value === 'string' && /^[=+\-@\t\r]/.test(value) && !/^[-+]?\$?[\d,]*\.?\d+%?$/.test(value) ? `'${value}` : value;
 
-type Settings = Readonly<Record<string, unknown>> | null | undefined;
-
-const setting = (settings: Settings, ...keys: string[]): string => keys.map(key => textOf(settings?.[key]).trim()).find(text => text) ?? '';
-
-const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
-
-/** The code of the company's province or state. */
-export const companyRegion = (settings: Settings): string =>
-  setting(settings, 'market') === 'US'
-    ? setting(settings, 'company_province', 'default_state') || 'TX'
-    : setting(settings, 'company_province', 'default_province') || 'ON';
-
-/** City, province and postal code: "Toronto ON  M5V 2T6". */
-export const companyCityLine = (settings: Settings): string =>
-  // The default province alone is no address.
-  setting(settings, 'company_city', 'company_postal', 'company_address', 'company_name') &&
-  joined('  ', joined(' ', setting(settings, 'company_city'), companyRegion(settings)), setting(settings, 'company_postal'));
-
-export const companyAddressLine = (settings: Settings): string =>
-  joined(', ', setting(settings, 'company_address').replace(/\s*[\r\n]\s*/g, ', '), companyCityLine(settings));
-
 const SYMBOLS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 /** A random text for share links and identifiers, 8 to 128 characters: hexadecimal up to 32, letters and digits beyond. */

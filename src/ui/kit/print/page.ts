@@ -1,7 +1,7 @@
 import { rulesVersionSnapshot } from '../../../rules/law/jurisdictions.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
+import { companyCityLine } from '../../../rules/values/company-address.ts';
 import { longDate } from '../../../rules/values/dates.ts';
-import { companyCityLine } from '../../../rules/values/text.ts';
 import type { Topic } from '../controls/disclaimers.tsx';
 import type { Project, Settings } from '../data/app-context.ts';
 import { block } from './block.ts';

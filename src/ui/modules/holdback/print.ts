@@ -2,9 +2,10 @@ import { ownerTax, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/clai
 import { holdbackPeriod } from '../../../rules/law/jurisdictions.ts';
 import { formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
+import { companyAddressLine } from '../../../rules/values/company-address.ts';
 import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad } from '../../../rules/values/money.ts';
-import { companyAddressLine, idInWords } from '../../../rules/values/text.ts';
+import { idInWords } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { figure } from '../../kit/data/figure.ts';

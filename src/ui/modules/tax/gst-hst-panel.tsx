@@ -1,9 +1,10 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { GstHstFigures, GstHstPeriod, GstHstReconciliation as GstHstResult } from '../../../contract/accounting.ts';
+import { companyRegion } from '../../../rules/values/company-address.ts';
 import { quarterStart, todayIso } from '../../../rules/values/dates.ts';
 import { dollars as money } from '../../../rules/values/money.ts';
-import { companyRegion, plural } from '../../../rules/values/text.ts';
+import { plural } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,

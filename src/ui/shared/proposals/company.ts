@@ -1,4 +1,4 @@
-import { companyAddressLine } from '../../../rules/values/text.ts';
+import { companyAddressLine } from '../../../rules/values/company-address.ts';
 import type { Settings } from '../../kit/data/app-context.ts';
 import { logoOf } from '../../kit/print/page.ts';
 

@@ -1,6 +1,6 @@
 import { taxPlaceOf } from '../../../../rules/billing/claim-amounts.ts';
 import { type ClaimDocument, contractTypeOf } from '../../../../rules/billing/claim-documents.ts';
-import { companyAddressLine } from '../../../../rules/values/text.ts';
+import { companyAddressLine } from '../../../../rules/values/company-address.ts';
 import type { Project, Settings } from '../../../kit/data/app-context.ts';
 import { block } from '../../../kit/print/block.ts';
 import { html } from '../../../kit/print/html.ts';

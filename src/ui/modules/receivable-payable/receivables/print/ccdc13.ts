@@ -4,9 +4,9 @@ import { lineHoldbacks, percentDone, type SovLine } from '../../../../../rules/b
 import { isChangeOrderLine } from '../../../../../rules/changes/change-orders.ts';
 import { hasConstructionAct } from '../../../../../rules/law/jurisdictions.ts';
 import { clientOf, contractPriceOf, provinceOf } from '../../../../../rules/projects/projects.ts';
+import { companyAddressLine } from '../../../../../rules/values/company-address.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
-import { companyAddressLine } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { block } from '../../../../kit/print/block.ts';
 import { html } from '../../../../kit/print/html.ts';
