@@ -31,11 +31,12 @@ interface BudgetLine {
 /** One stage for each scope of the budget, weighted by its budget, the heaviest first. */
 export function scopeStagesFromBudget(lines: readonly BudgetLine[]): ReleaseStage[] {
   const budgetOf = (line: BudgetLine) => Math.max(0, num(line.original_budget));
-  const percentOf = (line: BudgetLine) =>
+  /** Not capped at 100, unlike that of earned value. */
+  const progressOf = (line: BudgetLine) =>
     num(line.total_qty) > 0 ? (num(line.completed_qty) / num(line.total_qty)) * 100 : num(line.percent_complete);
   const total = sumOf(lines, budgetOf);
   return [...groupBy(lines, line => scopeKey(line.scope) || '(No Scope)')]
-    .map(([scope, own]) => ({ scope, budget: sumOf(own, budgetOf), earned: sumOf(own, line => percentOf(line) * budgetOf(line)) }))
+    .map(([scope, own]) => ({ scope, budget: sumOf(own, budgetOf), earned: sumOf(own, line => progressOf(line) * budgetOf(line)) }))
     .filter(({ budget }) => budget > 0)
     .sort((a, b) => b.budget - a.budget)
     .map(({ scope, budget, earned }, index) => {
