@@ -31,8 +31,8 @@ export const getProvinceRates = (province: Province = 'ON'): ProvinceRates => pr
 
 export const getAllProvinces = () => [...provinces].map(([code, rates]) => ({ value: code!, code: code!, label: rates.label, rates }));
 
-/** In the United States no sales tax is recoverable. State and province codes do not overlap. */
-export const isState = (province: Province): boolean => !provinces.has(province) && Object.hasOwn(US_STATES, province ?? '');
+/** Whether this is the code of a state, not of a province. In the United States no sales tax is recoverable. */
+export const isState = (code: Province): boolean => Object.hasOwn(US_STATES, code ?? '');
 
 // Rates
 
