@@ -11,6 +11,7 @@ export {
   type Figure,
   Figures,
   figure,
+  Skeleton,
   StatCard,
   StatusBadge,
   Tick,
@@ -36,6 +37,7 @@ export { ProgressBar } from './controls/progress-bar.tsx';
 export { ReadFailure } from './controls/read-failure.tsx';
 export { StarRating } from './controls/stars.tsx';
 export { InlineStatusSelect } from './controls/status-select.tsx';
+export { Switch } from './controls/switch.tsx';
 export { Tabs } from './controls/tabs.tsx';
 export { appContext, ModuleVisible, type Project, type Settings, useAppContext, useMayWrite } from './data/app-context.ts';
 export type { Cell, Key } from './data/cell.ts';
@@ -80,7 +82,6 @@ export {
 export * from './print/index.ts';
 export type { RecordList } from './screens/options.ts';
 export { register } from './screens/register.tsx';
-export { Skeleton, Switch } from './screens/register-parts.tsx';
 export { ReportNote, report } from './screens/report.tsx';
 export {
   FigureTable,

@@ -74,6 +74,9 @@ export const EmptyState = ({ icon = <ClipboardList />, title = 'No records', mes
   </div>
 );
 
+/** The loading placeholder of a slow list. */
+export const Skeleton = () => <div className="skeleton" role="status" aria-label="Loading…" />;
+
 const CHIP_TONES: Record<string, Tone> = { province: 'blue', computed: 'purple' };
 
 interface DefaultChipProps {

@@ -12,9 +12,9 @@ import { ActionButton } from '../dialogs/act.tsx';
 import { fileName } from '../files/file-names.ts';
 import type { Field } from '../form/fields.tsx';
 import { type Column, cellOf, cellText } from '../table/columns.ts';
+import { ActionButtons } from './action-buttons.tsx';
 import type { Action, RecordColumn, RecordList } from './options.ts';
 import type { Texts } from './records.ts';
-import { ActionButtons } from './register-parts.tsx';
 
 /** "created_at" → "Created At" */
 const inWords = (key: string) => idInWords(key.replaceAll('_', '-'));
