@@ -2,6 +2,7 @@ import { recordScreen, type Tab } from '../../kit/index.ts';
 import { useLocalAuth } from '../../shell/index.ts';
 import { LocalUsersTab } from './local-users.tsx';
 import { CloudTeamTab } from './team/cloud-team.tsx';
+import './user-management.css';
 
 const CLOUD: Tab = { title: 'Cloud team', Component: CloudTeamTab };
 const HEADING = {
