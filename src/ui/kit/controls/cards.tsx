@@ -4,8 +4,6 @@ import { isNothing } from '../../../rules/values/values.ts';
 import { type Choices, type Tone, toneWords } from '../data/choices.ts';
 import type { Figure } from '../data/figure.ts';
 
-export { type Figure, figure } from '../data/figure.ts';
-
 export const Card = ({ padding = true, title, children }: { padding?: boolean; title?: string; children: ReactNode }) => (
   <section className={`card ${padding ? 'padded' : ''}`}>
     {title && <h3>{title}</h3>}

@@ -3,7 +3,7 @@ import type { MouseEvent, ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { safeJsonParse } from '../../../rules/values/values.ts';
 import type { Cell } from '../data/cell.ts';
-import type { Field, LinesMore } from './fields.tsx';
+import type { Field, LinesMore } from './fields.ts';
 
 type Line = Record<string, Cell>;
 

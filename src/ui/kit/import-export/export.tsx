@@ -6,19 +6,6 @@ import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
 import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.ts';
 
-export {
-  type CsvColumn,
-  type CsvForm,
-  csvFileName,
-  csvRecords,
-  csvText,
-  decodeText,
-  readCsv,
-  separatorOf,
-  unreadColumns,
-  withDecimalPoints,
-} from './csv.ts';
-
 /** Hands a file to the user's downloads and says so with the toast `done`: these windows have no download bar. */
 export function downloadFile(content: BlobPart, name: string, type: string, done = 'File saved'): void {
   const address = URL.createObjectURL(new Blob([content], { type }));

@@ -1,6 +1,6 @@
-import type { Figure } from '../controls/cards.tsx';
 import { disclaimerText, type Topic } from '../controls/disclaimers.tsx';
 import type { Tone } from '../data/choices.ts';
+import type { Figure } from '../data/figure.ts';
 import { escapeHtml, Html, html } from './html.ts';
 import { ledger, table, valueOrDash } from './table.ts';
 

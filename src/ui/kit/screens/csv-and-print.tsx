@@ -5,7 +5,7 @@ import type { Key } from '../data/cell.ts';
 import { companyMoney, orDash } from '../data/formats.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
-import type { FieldKind } from '../form/fields.tsx';
+import type { FieldKind } from '../form/fields.ts';
 import { csvText, LIST_CSV } from '../import-export/csv.ts';
 import { downloadFile } from '../import-export/export.tsx';
 import { type Column, cellOf } from '../table/columns.ts';

@@ -4,7 +4,7 @@ import { normalized, searchable } from '../../../rules/values/values.ts';
 import { SearchField, Select } from '../controls/inputs.tsx';
 import type { Key } from '../data/cell.ts';
 import { type Offered, type Option, option, optionFor, optionsIn } from '../data/choices.ts';
-import type { Field } from '../form/fields.tsx';
+import type { Field } from '../form/fields.ts';
 
 export interface Filter<Row, F = unknown> {
   /** The label of the option that turns the filter off. */

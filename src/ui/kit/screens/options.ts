@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react';
-import type { Figure } from '../controls/cards.tsx';
 import type { Topic } from '../controls/disclaimers.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Tone } from '../data/choices.ts';
+import type { Figure } from '../data/figure.ts';
 import type { Outcome } from '../data/outcome.ts';
 import type { Question } from '../dialogs/confirm.tsx';
 import type { ModalSize } from '../dialogs/overlay.tsx';
-import type { Field } from '../form/fields.tsx';
-import type { Check, Form } from '../form/form.tsx';
+import type { Field } from '../form/fields.ts';
+import type { Check, Form } from '../form/form.ts';
 import type { FormHost } from '../form/form-hosts.tsx';
 import type { CsvForm } from '../import-export/csv.ts';
 import type { PrintDocument } from '../print/page.ts';

@@ -10,7 +10,7 @@ import { companyMoney, orDash } from '../data/formats.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { fileName } from '../files/file-names.ts';
-import type { Field } from '../form/fields.tsx';
+import type { Field } from '../form/fields.ts';
 import { type Column, cellOf, cellText } from '../table/columns.ts';
 import { ActionButtons } from './action-buttons.tsx';
 import type { Action, RecordColumn, RecordList } from './options.ts';

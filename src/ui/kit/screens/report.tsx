@@ -1,7 +1,8 @@
 import { Printer, RefreshCw } from 'lucide-react';
 import { type ComponentType, Fragment, type ReactNode, useEffect, useMemo, useRef } from 'react';
-import { Banner, type Figure, Figures } from '../controls/cards.tsx';
+import { Banner, Figures } from '../controls/cards.tsx';
 import { appContext, type Project, useAppContext } from '../data/app-context.ts';
+import type { Figure } from '../data/figure.ts';
 import type { ValueOf } from '../data/outcome.ts';
 import { type Method, readAgain, useReads } from '../data/read.ts';
 import { ActionButton } from '../dialogs/act.tsx';

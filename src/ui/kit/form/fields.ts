@@ -3,7 +3,7 @@ import type { Address } from '../controls/pickers.tsx';
 import type { Cell, Key } from '../data/cell.ts';
 import type { Offered, Options } from '../data/choices.ts';
 import type { CompanyRecord } from '../data/companies.ts';
-import type { Form } from './form.tsx';
+import type { Form } from './form.ts';
 
 export interface More<Row, F = unknown> {
   /** `true` only marks the field. A string is also the error for a blank field, checked before the form's `checks`. */
