@@ -19,6 +19,7 @@ export {
 } from './controls/cards.tsx';
 export { Collapsible } from './controls/collapsible.tsx';
 export { Combobox } from './controls/combobox.tsx';
+export { CompanySetupBanner } from './controls/company-setup-banner.tsx';
 export { Disclaimer } from './controls/disclaimers.tsx';
 export { FormField } from './controls/form-field.tsx';
 export {
@@ -29,7 +30,7 @@ export {
   Textarea,
   TextInput,
 } from './controls/inputs.tsx';
-export { CompanySetupBanner, ComplianceBar } from './controls/jurisdiction-banners.tsx';
+export { ComplianceBar } from './controls/jurisdiction-banners.tsx';
 export { LegalDocViewer } from './controls/legal.tsx';
 export { EmailLink, PhoneLink } from './controls/links.tsx';
 export { DropDown, MenuButton } from './controls/menu.tsx';
