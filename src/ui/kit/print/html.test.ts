@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fillText, html, safeLink } from './html.ts';
+import { fillText, html } from './html.ts';
 import { textToWordParagraphs } from './word.ts';
 
 test('only output of the html tag is treated as markup', () => {
@@ -9,16 +9,6 @@ test('only output of the html tag is treated as markup', () => {
   );
   expect(String(html`${{ toString: () => '<i>' }}`)).toBe('&lt;i&gt;');
 });
-
-test.each([
-  ['https://a.b/c?d=1', true],
-  ['tel:416', true],
-  ['www.a.b', true],
-  ['JavaScript:x()', false],
-  [' java\nscript:x()', false],
-  ['data:text/html,x', false],
-  ['file:///etc', false],
-])('a link to %s is safe: %s', (address, safe) => expect(safeLink(address)).toBe(safe ? address : ''));
 
 test('merge fields are replaced literally; those without a value stay', () => {
   const values = { name: '$& Co', amount: 0, none: '' };

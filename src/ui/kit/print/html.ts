@@ -28,16 +28,6 @@ export const html = (parts: TemplateStringsArray, ...values: unknown[]): Html =>
 export const joined = (pieces: readonly unknown[], between: Html): Html =>
   html`${pieces.map((piece, index) => (index > 0 ? [between, piece] : piece))}`;
 
-/** Returns the URL if it is safe for a link or picture, else an empty string. */
-export function safeLink(address: unknown): string {
-  const text = String(address ?? '').trim();
-  try {
-    return /^(https?|mailto|tel):$/.test(new URL(text, 'https://localhost').protocol) ? text : '';
-  } catch {
-    return '';
-  }
-}
-
 /** Sanitises untrusted markup (mail, converted files, templates): removes scripts, external resources and unsafe links. */
 export const sanitizeHtml = (foreign: string | null | undefined): Html =>
   new Html(
