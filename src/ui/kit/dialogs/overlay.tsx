@@ -84,7 +84,7 @@ export function Overlay({
   const layer = useLayer(busy ? tabs : { ...tabs, Escape: () => onClose(), Enter: onEnter && (() => onEnter()) });
   useFocusWithin(panel, shown);
   return createPortal(
-    <InLayer.Provider value={layer}>
+    <InLayer value={layer}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the ground beside the panel; the keyboard closes with Escape. */}
       <div
         className="overlay"
@@ -114,7 +114,7 @@ export function Overlay({
           {children}
         </div>
       </div>
-    </InLayer.Provider>,
+    </InLayer>,
     document.body,
   );
 }

@@ -64,7 +64,7 @@ export function Popover({ anchor, onClose, wide, modeless, className = '', child
     return () => listening.abort();
   }, [anchor]);
   return createPortal(
-    <InLayer.Provider value={layer}>
+    <InLayer value={layer}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only keeps clicks from reaching what lies beneath. */}
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same. */}
       <div
@@ -81,7 +81,7 @@ export function Popover({ anchor, onClose, wide, modeless, className = '', child
       >
         {children}
       </div>
-    </InLayer.Provider>,
+    </InLayer>,
     document.body,
   );
 }
