@@ -77,6 +77,7 @@ export { Fields } from './form/form-fields.tsx';
 export { FormDialog, type FormHost, type FormHostProps, FormPage, FormPanel, FormRow } from './form/form-hosts.tsx';
 export { useNewDay } from './form/new-day.ts';
 export { type ImportCounts, sendInBatches } from './import-export/batches.ts';
+export { chooseFile, chooseTextFile } from './import-export/choose-file.ts';
 export { ColumnMapper, type ColumnMapping, findColumns } from './import-export/column-mapping.tsx';
 export {
   type CsvColumn,

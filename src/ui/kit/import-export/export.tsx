@@ -4,7 +4,7 @@ import { onNotice } from '../../api.ts';
 import type { Cell } from '../data/cell.ts';
 import { ActionButton } from '../dialogs/act.tsx';
 import { toast } from '../dialogs/toast.tsx';
-import { type CsvForm, csvText, decodeText, LIST_CSV, RECORDS_CSV } from './csv.ts';
+import { type CsvForm, csvText, LIST_CSV, RECORDS_CSV } from './csv.ts';
 
 /** Hands a file to the user's downloads and says so with the toast `done`: these windows have no download bar. */
 export function downloadFile(content: BlobPart, name: string, type: string, done = 'File saved'): void {
@@ -24,24 +24,6 @@ onNotice('download:failed', name =>
     duration: 10_000,
   }),
 );
-
-/** Lets the user choose a file of this computer; undefined when none was chosen. */
-export function chooseFile(accept: string): Promise<File | undefined> {
-  return new Promise(resolve => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept });
-    input.addEventListener('cancel', () => resolve(undefined));
-    input.addEventListener('change', () => resolve(input.files?.[0]));
-    input.click();
-  });
-}
-
-/** The same, read as text. */
-export async function chooseTextFile(accept: string): Promise<string | undefined> {
-  const file = await chooseFile(accept);
-  return file?.arrayBuffer().then(decodeText, () => {
-    throw new Error('Could not read file');
-  });
-}
 
 interface KeyedColumn {
   key: string;
