@@ -5,7 +5,7 @@ import type { WindowDialog } from '../navigation/state.ts';
 import { useProjects } from '../session/projects.tsx';
 import { SystemDiagnostics } from '../system/system-diagnostics.tsx';
 
-export default function Dialogs({ of: dialog, onClose }: { of: Exclude<WindowDialog, 'shortcuts'>; onClose: () => void }) {
+export default function ShellDialog({ of: dialog, onClose }: { of: Exclude<WindowDialog, 'shortcuts'>; onClose: () => void }) {
   if (dialog === 'diagnostics') return <SystemDiagnostics onClose={onClose} />;
   if (dialog === 'project-documents') return <ProjectDocuments onClose={onClose} />;
   return <LegalDocViewer open doc={dialog} title={dialog === 'EULA' ? 'End-User License Agreement' : undefined} onClose={onClose} />;

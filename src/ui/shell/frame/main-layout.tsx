@@ -9,7 +9,7 @@ import { prefetchWhenIdle } from '../navigation/lazy-module.ts';
 import { ModuleHost } from '../navigation/module-host.tsx';
 import { Ribbon } from '../navigation/ribbon.tsx';
 import { SearchModal } from '../navigation/search-modal.tsx';
-import { openDialog, openModule, useWindowState } from '../navigation/state.ts';
+import { closeDialog, openModule, useWindowState } from '../navigation/state.ts';
 import { useApp } from '../session/app.tsx';
 import { useProjectLock } from '../session/project-lock.ts';
 import { useProjects } from '../session/projects.tsx';
@@ -22,7 +22,7 @@ import { MenuBar } from './menu-bar.tsx';
 import { StatusBar } from './status-bar.tsx';
 import { TitleBar } from './title-bar.tsx';
 
-const Dialog = lazy(() => import('./dialogs.tsx'));
+const ShellDialog = lazy(() => import('./dialogs.tsx'));
 
 /** The window once someone is signed in. */
 export function MainLayout() {
@@ -48,7 +48,7 @@ export function MainLayout() {
       </main>
       <StatusBar />
       <SearchModal />
-      <Dialogs />
+      <OpenedDialog />
       <FeedbackButton />
       <Prompts />
       <UpdateManager />
@@ -58,17 +58,13 @@ export function MainLayout() {
   );
 }
 
-const closeDialog = () => openDialog();
-
-/** The shell's dialogs are loaded when first opened. */
-function Dialogs() {
+/** The shell's dialogs are loaded when first opened. That of the shortcuts is drawn by `KeyboardShortcuts`. */
+function OpenedDialog() {
   const dialog = useWindowState(state => state.dialog);
+  if (!dialog || dialog === 'shortcuts') return null;
   return (
-    dialog &&
-    dialog !== 'shortcuts' && (
-      <Suspense>
-        <Dialog of={dialog} onClose={closeDialog} />
-      </Suspense>
-    )
+    <Suspense>
+      <ShellDialog of={dialog} onClose={closeDialog} />
+    </Suspense>
   );
 }

@@ -31,11 +31,7 @@ export const appMenus: Menu[] = [
   },
   {
     label: 'Edit',
-    items: [
-      { label: 'Search (Ctrl+K)', hint: 'Ctrl+K', run: () => openSearch() },
-      null,
-      { label: 'Refresh App', hint: 'F5', run: reloadApp },
-    ],
+    items: [{ label: 'Search (Ctrl+K)', hint: 'Ctrl+K', run: openSearch }, null, { label: 'Refresh App', hint: 'F5', run: reloadApp }],
   },
   {
     label: 'View',

@@ -40,7 +40,7 @@ export function TitleBar() {
         </span>
       )}
       <span className="drag-region" />
-      <button type="button" className="search-button" title="Search (Ctrl+K)" onClick={() => openSearch()}>
+      <button type="button" className="search-button" title="Search (Ctrl+K)" onClick={openSearch}>
         <Search />
         <span className="wide-only">Search…</span>
         <kbd>Ctrl+K</kbd>

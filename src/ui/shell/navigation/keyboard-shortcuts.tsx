@@ -6,7 +6,7 @@ import { Modal } from '../../kit/dialogs/overlay.tsx';
 import { reloadApp } from '../system/reload.ts';
 import { type Command, perform, printView } from './commands.ts';
 import { type Shortcut, shortcutTable } from './shortcuts.ts';
-import { openDialog, useWindowState } from './state.ts';
+import { closeDialog, useWindowState } from './state.ts';
 
 const commandsByKey = new Map<string, Command & { always?: true }>([
   ...shortcutTable.filter(row => row.module || row.run).map(row => [row.keys.join('+'), row] as const),
@@ -31,7 +31,7 @@ export function KeyboardShortcuts() {
   return (
     <Modal
       isOpen={open}
-      onClose={() => openDialog()}
+      onClose={closeDialog}
       disableBackdropClose={false}
       title={
         <>

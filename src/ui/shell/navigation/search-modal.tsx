@@ -9,7 +9,7 @@ import { selectProject } from '../session/projects.tsx';
 import { perform } from './commands.ts';
 import { commandPaletteEntries, type PaletteEntry } from './palette-entries.ts';
 import { type ModuleId, moduleRegistry } from './registry.ts';
-import { openModule, openSearch, useWindowState } from './state.ts';
+import { closeSearch, openModule, useWindowState } from './state.ts';
 
 /** These modules show their own icon; the others share a generic one. */
 const MARKED: ReadonlySet<ModuleId> = new Set<ModuleId>([
@@ -102,6 +102,7 @@ function useFound(typed: string): Found {
   return found;
 }
 
+/** The command palette. */
 export const SearchModal = () => useWindowState(state => state.searchOpen) && <Palette />;
 
 function Palette() {
@@ -118,10 +119,9 @@ function Palette() {
     list.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
   }, [selected]);
 
-  const close = () => openSearch(false);
   const choose = (item?: Item) => {
     if (!item) return;
-    close();
+    closeSearch();
     item.choose();
   };
   // Enter pressed before the results have arrived is applied once they do.
@@ -144,7 +144,7 @@ function Palette() {
   };
 
   return (
-    <Overlay onClose={close} label="Search" disableBackdropClose={false} className="palette">
+    <Overlay onClose={closeSearch} label="Search" disableBackdropClose={false} className="palette">
       <div className="palette-search">
         <Search />
         <input

@@ -15,7 +15,7 @@ const goTo = (letter: string, label: string, module: ModuleId) => ({ keys: ['Ctr
 
 export const shortcutTable: Shortcut[] = [
   ...rows('General', [
-    { keys: ['Ctrl', 'K'], label: 'Global search', run: () => openSearch(), always: true },
+    { keys: ['Ctrl', 'K'], label: 'Global search', run: openSearch, always: true },
     { keys: ['Ctrl', 'S'], label: 'Save (in editor)', run: () => tellSaved('All changes are auto-saved to database', 2000), always: true },
     { keys: ['Ctrl', 'B'], label: 'Backup now', run: () => backUp('Backup complete') },
     { keys: ['Ctrl', ','], label: 'Settings', module: 'settings' },

@@ -38,9 +38,11 @@ export function openModule(id: string, request?: ModuleRequest): void {
   void readWorkOfOthers();
 }
 
-export const openSearch = (open = true): void => useWindowState.setState({ searchOpen: open });
+export const openSearch = (): void => useWindowState.setState({ searchOpen: true });
+export const closeSearch = (): void => useWindowState.setState({ searchOpen: false });
 
-export const openDialog = (dialog?: WindowDialog): void => useWindowState.setState({ dialog });
+export const openDialog = (dialog: WindowDialog): void => useWindowState.setState({ dialog });
+export const closeDialog = (): void => useWindowState.setState({ dialog: undefined });
 export const toggleDialog = (dialog: WindowDialog): void =>
   useWindowState.setState(state => ({ dialog: state.dialog === dialog ? undefined : dialog }));
 
