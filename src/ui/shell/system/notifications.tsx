@@ -14,6 +14,7 @@ interface Notifications {
 
 const NotificationsContext = createContext<Notifications | null>(null);
 
+/** No screen reads these. */
 export function useNotifications(): Notifications {
   const notifications = useContext(NotificationsContext);
   if (!notifications) throw new Error('useNotifications must be used within NotificationsProvider');
