@@ -1,10 +1,9 @@
+import { joinFilled } from './text.ts';
 import { textOf } from './values.ts';
 
 type Settings = Readonly<Record<string, unknown>> | null | undefined;
 
 const setting = (settings: Settings, ...keys: string[]): string => keys.map(key => textOf(settings?.[key]).trim()).find(text => text) ?? '';
-
-const joined = (separator: string, ...parts: string[]): string => parts.filter(part => part).join(separator);
 
 /** The code of the company's province or state. */
 export const companyRegion = (settings: Settings): string =>
@@ -16,7 +15,7 @@ export const companyRegion = (settings: Settings): string =>
 export const companyCityLine = (settings: Settings): string =>
   // The default province alone is no address.
   setting(settings, 'company_city', 'company_postal', 'company_address', 'company_name') &&
-  joined('  ', joined(' ', setting(settings, 'company_city'), companyRegion(settings)), setting(settings, 'company_postal'));
+  joinFilled('  ', joinFilled(' ', setting(settings, 'company_city'), companyRegion(settings)), setting(settings, 'company_postal'));
 
 export const companyAddressLine = (settings: Settings): string =>
-  joined(', ', setting(settings, 'company_address').replace(/\s*[\r\n]\s*/g, ', '), companyCityLine(settings));
+  joinFilled(', ', setting(settings, 'company_address').replace(/\s*[\r\n]\s*/g, ', '), companyCityLine(settings));

@@ -3,6 +3,9 @@ import { normalized, textOf } from './values.ts';
 /** "1 row", "2 rows"; `plural(2, 'entry', 'entries')`. */
 export const plural = (n: number, singular: string, many = `${singular}s`): string => `${n} ${n === 1 ? singular : many}`;
 
+/** The parts that have a value, joined. */
+export const joinFilled = (separator: string, ...parts: unknown[]): string => parts.filter(Boolean).join(separator);
+
 /** "cost-control" reads "Cost Control". */
 export const idInWords = (id: string): string => id.replaceAll('-', ' ').replace(/(^| )\w/g, letter => letter.toUpperCase());
 

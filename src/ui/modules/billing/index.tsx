@@ -5,10 +5,10 @@ import { settlementFinder } from '../../../rules/billing/settlement.ts';
 import { claimPrintLines, type SovLine } from '../../../rules/billing/sov-lines.ts';
 import { sumMoney } from '../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../rules/values/statuses.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { companyMoney, deliver, type Figure, figure, type Project, register, type Settings, StatusBadge } from '../../kit/index.ts';
 import { buildClaimInvoiceHtml, type ProgressClaim } from '../../shared/billing/claim-invoice.ts';
-import { joinFilled } from '../../shared/billing/paper.ts';
 
 function billingFigures(claims: readonly ProgressClaim[], { payments = [], creditNotes = [] }: Partial<Settlements>): Figure[] {
   const live = claims.filter(isLiveClaim);

@@ -1,5 +1,6 @@
 import { FileType, Printer } from 'lucide-react';
 import { useState } from 'react';
+import { joinFilled } from '../../../rules/values/text.ts';
 import {
   ActionButton,
   appContext,
@@ -14,7 +15,6 @@ import {
   textToWordParagraphs,
   useUnsaved,
 } from '../../kit/index.ts';
-import { joinPresent } from '../../shared/proposals/parts.ts';
 import { PROVINCE_CODES } from '../../shared/proposals/terms.ts';
 import {
   type FillValues,
@@ -62,7 +62,7 @@ export function FillTemplateDialog({ template, close }: { template: Template; cl
     setDelivered(values);
   }
   async function saveForWord() {
-    const name = joinPresent(' - ', title, String(values['project_name']));
+    const name = joinFilled(' - ', title, String(values['project_name']));
     const saved = await deliver(barePage({ title }, textToWordParagraphs(merged)), 'word', name);
     if (saved.ok && saved.value) setDelivered(values);
   }

@@ -2,11 +2,12 @@ import { DATA_NAME } from '../../../data/product.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad } from '../../../rules/values/money.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
 import { html } from '../../kit/print/html.ts';
 import type { PrintDocument } from '../../kit/print/page.ts';
-import { columns, facts, formPage, joinFilled, signLine } from '../../shared/billing/paper.ts';
+import { columns, facts, formPage, signLine } from '../../shared/billing/paper.ts';
 
 export type LienWaiver = Row<'lien_waivers'>;
 

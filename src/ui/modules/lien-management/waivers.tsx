@@ -1,9 +1,9 @@
 import { FileSignature } from 'lucide-react';
 import { useId } from 'react';
 import { clientOf } from '../../../rules/projects/projects.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import { api } from '../../api.ts';
 import { date, FormPanel, Input, type OwnProps, own, register, StatusBadge, text, useAppContext } from '../../kit/index.ts';
-import { joinFilled } from '../../shared/billing/paper.ts';
 import { LIEN_WAIVER_TYPES, WAIVER_STATUSES } from './choices.ts';
 import { markWaiver, printWaiver, sendWaiver, signWaiver } from './waiver-actions.tsx';
 import { isConditional, type LienWaiver, waiverAmount } from './waiver-document.ts';

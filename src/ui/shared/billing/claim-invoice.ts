@@ -6,7 +6,7 @@ import { clientOf } from '../../../rules/projects/projects.ts';
 import { companyAddressLine } from '../../../rules/values/company-address.ts';
 import { todayIso } from '../../../rules/values/dates.ts';
 import { formatLedgerCad as money, subtractMoney } from '../../../rules/values/money.ts';
-import { sameText } from '../../../rules/values/text.ts';
+import { joinFilled, sameText } from '../../../rules/values/text.ts';
 import { num } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Project, Settings } from '../../kit/data/app-context.ts';
@@ -14,7 +14,7 @@ import { orDash } from '../../kit/data/formats.ts';
 import { block } from '../../kit/print/block.ts';
 import { html } from '../../kit/print/html.ts';
 import { logoImage, type PrintDocument } from '../../kit/print/page.ts';
-import { columns, deducted, formHead, formPage, joinFilled, phoneAndEmail, type SumRow, signedBy, sums, textLines } from './paper.ts';
+import { columns, deducted, formHead, formPage, phoneAndEmail, type SumRow, signedBy, sums, textLines } from './paper.ts';
 
 export type ProgressClaim = Row<'progress_claims'>;
 

@@ -1,3 +1,4 @@
+import { joinFilled } from '../../../rules/values/text.ts';
 import type { Settings } from '../../kit/data/app-context.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import { type Frame, type PrintDocument, page } from '../../kit/print/page.ts';
@@ -30,9 +31,6 @@ export const formPage = (
   frame: Pick<Frame, 'title' | 'landscape' | 'margins' | 'css'>,
   blocks: Parameters<typeof page>[1],
 ): PrintDocument => page({ ...frame, settings: {}, head: false, footer: false, css: FORM_CSS + (frame.css ?? '') }, blocks);
-
-/** The parts that have a value, joined. */
-export const joinFilled = (separator: string, ...parts: unknown[]): string => parts.filter(Boolean).join(separator);
 
 /** One line for each text that is set. */
 export const textLines = (...texts: unknown[]): Html => html`${texts.filter(Boolean).map(text => html`<div class="lines">${text}</div>`)}`;

@@ -1,5 +1,6 @@
 /** The general contractor's proposal to an owner. */
 import { provinceTermFacts } from '../../../rules/law/jurisdictions.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html, joined } from '../../kit/print/html.ts';
 import type { PrintDocument } from '../../kit/print/page.ts';
@@ -10,7 +11,6 @@ import {
   cell,
   formatCadCents,
   formatLongDate,
-  joinPresent,
   numberedList,
   renderDocHead,
   renderLabelGrid,
@@ -44,7 +44,7 @@ function letterBody({ company, project, projectAddress, options }: ProposalConte
 function signer({ company }: ProposalContext): Html {
   const lines = [
     html`<b>${company.contactName || company.name || '[Company Name]'}</b>`,
-    company.contactTitle && joinPresent(', ', company.contactTitle, company.contactName && company.name),
+    company.contactTitle && joinFilled(', ', company.contactTitle, company.contactName && company.name),
     company.contactEmail || company.email,
     company.contactPhone || company.phone,
   ];
@@ -88,7 +88,7 @@ function lumpSums({ groupedLines, estimate, price, tax, taxName, extraTax, total
 
 function costSummary(context: ProposalContext): Html {
   const alternates = context.options.alternates.map(({ name, description, addDeduct, amount }, index) => [
-    cell(joinPresent(' — ', `Alt ${index + 1}`, name)),
+    cell(joinFilled(' — ', `Alt ${index + 1}`, name)),
     cell(description),
     cell(addDeduct || 'Add'),
     amountCell(amount),

@@ -1,6 +1,7 @@
 /** The pieces that every proposal and contract sheet shares. They are laid out with tables, which a word processor keeps. */
 import { longDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad, roundCents } from '../../../rules/values/money.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import { Html, html, joined } from '../../kit/print/html.ts';
 import { amountInWords } from './amount-in-words.ts';
 import type { Company } from './company.ts';
@@ -10,9 +11,6 @@ export const formatCadCents = (amount: unknown): string => formatLedgerCad(round
 
 /** Empty without a date; other text is returned unchanged. */
 export const formatLongDate = (date: string | null | undefined): string => (date ? longDate(date) : '');
-
-export const joinPresent = (separator: string, ...texts: (string | false | null | undefined)[]): string =>
-  texts.filter(Boolean).join(separator);
 
 /** Text from a field of several lines. */
 export const withLineBreaks = (text: string): Html => joined(text.trim().split(/\r?\n/), html`<br>`);
@@ -42,7 +40,7 @@ interface DocHead {
 }
 
 export function renderDocHead({ company = {}, kicker, title, no, noLabel = 'No.' }: DocHead): Html {
-  const contact = joinPresent(' · ', company.phone, company.email);
+  const contact = joinFilled(' · ', company.phone, company.email);
   return html`<table class="bf-head" width="100%"><tr>
 <td class="co" valign="bottom">${company.logoUrl && html`<div><img src="${company.logoUrl}" alt="logo"></div>`}<b>${company.name || '[Company — set in Settings]'}</b><br><small>${company.address}${contact && html`<br>${contact}`}</small></td>
 <td class="ttl" align="right" valign="bottom"><div class="k">${kicker}</div><div class="t">${title}</div>${no && html`<div class="no">${noLabel} ${no}</div>`}</td>

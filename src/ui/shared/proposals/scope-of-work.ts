@@ -1,8 +1,9 @@
 import { formatQuantity } from '../../../rules/values/money.ts';
+import { joinFilled } from '../../../rules/values/text.ts';
 import { groupBy, isNothing } from '../../../rules/values/values.ts';
 import { type Html, html } from '../../kit/print/html.ts';
 import type { LineItem } from './input.ts';
-import { amountCell, cell, formatCadCents, joinPresent, renderTable, sumRow, type TableColumn } from './parts.ts';
+import { amountCell, cell, formatCadCents, renderTable, sumRow, type TableColumn } from './parts.ts';
 import { classifyDivision, lineTotal, priceLines } from './scopes.ts';
 
 const WORKING_NOTE = /\b(confirm|enter|leave \$?0|verify|tbd|if priced|per quote|placeholder)\b/i;
@@ -27,7 +28,7 @@ function assemblyEntry(items: readonly LineItem[]): Html[] {
   const listed = items.filter(item => (isNothing(item.total) || item.total > 0) && !SITE_OVERHEAD.test(nameOf(item)));
   const includes = [...new Set(listed.map(item => cleanScopeLabel(nameOf(item))))].filter(label => label && label !== name);
   const more = includes.length - MOST_INCLUDES;
-  const text = joinPresent(', ', ...includes.slice(0, MOST_INCLUDES), more > 0 && `+ ${more} more`);
+  const text = joinFilled(', ', ...includes.slice(0, MOST_INCLUDES), more > 0 && `+ ${more} more`);
   return [html`<b>${name}</b>${text && html` <span class="inc">Includes: ${text}</span>`}`];
 }
 

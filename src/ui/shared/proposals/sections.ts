@@ -1,10 +1,11 @@
 /** The frame of a proposal, and the sections that the general contractor's and the subcontractor's form share. */
+import { joinFilled } from '../../../rules/values/text.ts';
 import { strictNum } from '../../../rules/values/values.ts';
 import { block } from '../../kit/print/block.ts';
 import { type Html, html, joined } from '../../kit/print/html.ts';
 import { barePage, type PrintDocument } from '../../kit/print/page.ts';
 import type { ProposalContext } from './context.ts';
-import { cell, formatCadCents, formatLongDate, joinPresent, renderPriceBox, renderTable, sumRow } from './parts.ts';
+import { cell, formatCadCents, formatLongDate, renderPriceBox, renderTable, sumRow } from './parts.ts';
 import { renderScopeOfWork } from './scope-of-work.ts';
 import { lumpSumsByScope } from './scopes.ts';
 import { proposalPageCss } from './styles.ts';
@@ -116,7 +117,7 @@ export const registrationNumbers = ({ company }: ProposalContext): string[] =>
 /** The acceptance stays whole on one sheet, so that no signature stands apart from the price that it accepts. */
 export function acceptance(context: ProposalContext, role: string, content: readonly Html[]): Section {
   const { company } = context;
-  const contact = joinPresent(' · ', company.address, company.phone, company.email);
+  const contact = joinFilled(' · ', company.address, company.phone, company.email);
   const numbers = registrationNumbers(context).join(' · ');
   return {
     content: html`<div class="keep"><h1>Acceptance</h1>

@@ -1,10 +1,10 @@
 /** The builder's output actions. Each returns whether the document is now stored in the Proposals register. */
 import type { Saved } from '../../../../contract/operation.ts';
 import { clientOf } from '../../../../rules/projects/projects.ts';
-import { plural } from '../../../../rules/values/text.ts';
+import { joinFilled, plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, confirm, showDialog, toast, toastSent } from '../../../kit/index.ts';
-import { formatCadCents, joinPresent } from '../../../shared/proposals/parts.ts';
+import { formatCadCents } from '../../../shared/proposals/parts.ts';
 import { exportProposalPdf, proposalFileName, recordProposal } from '../../../shared/proposals/records.ts';
 import { EmailDialog, type SentProposal } from './email-dialog.tsx';
 import { coveringMail, type ProposalDraft, proposalRow } from './rules.ts';
@@ -19,7 +19,7 @@ export async function mayOffer({ totals, choices }: ProposalDraft, html: string,
   const text = new DOMParser().parseFromString(html, 'text/html').body.textContent.replace(/\s+/g, ' ');
   const price = formatCadCents(totals.summary.finalTotal);
   const days = choices.validityDays;
-  const missing = joinPresent(
+  const missing = joinFilled(
     ' or ',
     !text.includes(price) && `the price of ${price}`,
     byMail && !new RegExp(`\\b${days} (calendar )?days?\\b`).test(text) && `the validity of ${plural(days, 'day')}`,

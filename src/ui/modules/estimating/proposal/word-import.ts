@@ -1,6 +1,6 @@
+import { joinFilled } from '../../../../rules/values/text.ts';
 import { act, barePage, type Html, html, sanitizeDocument, sanitizeHtml, toast } from '../../../kit/index.ts';
 import type { Company } from '../../../shared/proposals/company.ts';
-import { joinPresent } from '../../../shared/proposals/parts.ts';
 import { AMBER, MUTED, RULE } from '../../../shared/proposals/styles.ts';
 
 export const WORD_FILES = '.docx,application/vnd.openxmlformats-officedocument.wordprocessingml.document';
@@ -33,7 +33,7 @@ blockquote { margin: 12px 0; padding: 4px 12px; color: ${MUTED}; background: #f8
 
 const signatureBlock = ({ signatureUrl, contactName, contactTitle, name }: Company, includeSignature: boolean): Html =>
   includeSignature && signatureUrl
-    ? html`<div class="sig-block"><img src="${signatureUrl}" alt="Signature"><div>${joinPresent(' · ', contactName, contactTitle)}</div><div>${name}</div></div>`
+    ? html`<div class="sig-block"><img src="${signatureUrl}" alt="Signature"><div>${joinFilled(' · ', contactName, contactTitle)}</div><div>${name}</div></div>`
     : html`<div class="sig-block"><div class="sig-line">${contactName || '_'.repeat(24)}<br><small>${contactTitle || 'Authorised signatory'}</small></div></div>`;
 
 /** The declared unpacked size of a zip file's entries, read from its central directory. */

@@ -1,3 +1,4 @@
+import { joinFilled } from '../../../../rules/values/text.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
 import { dateAs, iifText, twoDecimals } from './cells.ts';
 import { expenseAccountFor } from './expense-accounts.ts';
@@ -6,10 +7,9 @@ import { type Bill, billAmounts, type Claim, type Contact, claimAmounts } from '
 const file = (lines: Cell[][]) => iifText(lines, text => text.replace(/[\t\r\n"]/g, ' ').trim());
 const iifDate = dateAs((year, month, day) => `${Number(month)}/${Number(day)}/${year}`);
 
-const joined = (parts: Cell[], separator: string) => parts.filter(part => part).join(separator);
 const reachedAt = (contact: Contact) => [
   contact.address,
-  joined([contact.city, contact.province, contact.postal], ', '),
+  joinFilled(', ', contact.city, contact.province, contact.postal),
   contact.phone,
   contact.email,
 ];
@@ -24,7 +24,7 @@ export const quickBooksVendors = (vendors: readonly Contact[]): string =>
   file([
     ['!VEND', 'NAME', 'PRINTAS', 'BADDR1', 'BADDR2', 'PHONE1', 'EMAIL', 'TAXID', 'NOTE'],
     ...vendors.map(vendor => {
-      const note = joined([vendor.wsib_account && `WSIB#${vendor.wsib_account}`, vendor.notes], ' · ');
+      const note = joinFilled(' · ', vendor.wsib_account && `WSIB#${vendor.wsib_account}`, vendor.notes);
       return ['VEND', vendor.name, vendor.name, ...reachedAt(vendor), vendor.gst_number, note];
     }),
   ]);

@@ -7,12 +7,13 @@ import { clientOf, contractPriceOf, provinceOf } from '../../../../../rules/proj
 import { companyAddressLine } from '../../../../../rules/values/company-address.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { joinFilled } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { block } from '../../../../kit/print/block.ts';
 import { html } from '../../../../kit/print/html.ts';
 import type { PrintDocument } from '../../../../kit/print/page.ts';
 import type { PrintedClaim } from '../../../../shared/billing/claim-invoice.ts';
-import { columns, deducted, facts, formHead, formPage, joinFilled, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
+import { columns, deducted, facts, formHead, formPage, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
 
 /** A claim to print as an application for payment, which also needs the project's other claims and its change orders. */
 export interface PaymentApplication extends PrintedClaim {

@@ -6,10 +6,11 @@ import { clientOf, contractPriceOf, provinceOf } from '../../../../../rules/proj
 import { companyAddressLine } from '../../../../../rules/values/company-address.ts';
 import { todayIso } from '../../../../../rules/values/dates.ts';
 import { addMoney, formatLedgerCad as money, roundMoney, subtractMoney, sumMoney } from '../../../../../rules/values/money.ts';
+import { joinFilled } from '../../../../../rules/values/text.ts';
 import { num } from '../../../../../rules/values/values.ts';
 import { html } from '../../../../kit/print/html.ts';
 import type { PrintDocument } from '../../../../kit/print/page.ts';
-import { deducted, formPage, joinFilled, type SumRow, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
+import { deducted, formPage, type SumRow, signLine, sums, textLines } from '../../../../shared/billing/paper.ts';
 import { CERTIFICATION, type PaymentApplication } from './ccdc13.ts';
 
 const CSS = `

@@ -3,14 +3,14 @@ import { clientOf } from '../../../../../rules/projects/projects.ts';
 import { exactDateAndTime } from '../../../../../rules/values/dates.ts';
 import { sumMoney } from '../../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../../rules/values/statuses.ts';
-import { plural } from '../../../../../rules/values/text.ts';
+import { joinFilled, plural } from '../../../../../rules/values/text.ts';
 import type { Project } from '../../../../kit/data/app-context.ts';
 import { companyMoney } from '../../../../kit/data/formats.ts';
 import { block } from '../../../../kit/print/block.ts';
 import { html } from '../../../../kit/print/html.ts';
 import type { PrintDocument } from '../../../../kit/print/page.ts';
 import type { ProgressClaim } from '../../../../shared/billing/claim-invoice.ts';
-import { formPage, joinFilled } from '../../../../shared/billing/paper.ts';
+import { formPage } from '../../../../shared/billing/paper.ts';
 import { CLAIM_STATUSES } from '../choices.ts';
 import { type ReceivableTotals, receivableFigures } from '../rules.ts';
 
