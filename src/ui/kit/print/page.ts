@@ -37,9 +37,12 @@ function presentOnly(settings: Settings): Record<string, string> {
   return Object.fromEntries(Object.entries(settings).filter(([, value]) => isPresent(value))) as Record<string, string>;
 }
 
-/** The company's logo, kept as a data address; anything else would stay blank on paper. */
-export const logoOf = (settings: Settings): string | undefined =>
-  [settings['logo_data_url'], settings['logo_path']].map(logo => logo?.trim() ?? '').find(logo => /^data:image\//i.test(logo));
+/** The company's pictures are kept as data addresses; anything else would stay blank on paper. */
+const pictureOf = (settings: Settings, ...keys: string[]): string | undefined =>
+  keys.map(key => settings[key]?.trim() ?? '').find(picture => /^data:image\//i.test(picture));
+
+export const logoOf = (settings: Settings) => pictureOf(settings, 'logo_data_url', 'logo_path');
+export const signatureOf = (settings: Settings) => pictureOf(settings, 'signature_path');
 
 export function logoImage(settings: Settings): Html | undefined {
   const logo = logoOf(settings);

@@ -1,7 +1,7 @@
 import { joinFilled } from '../../../rules/values/text.ts';
 import type { Settings } from '../../kit/data/app-context.ts';
 import { type Html, html } from '../../kit/print/html.ts';
-import { type Frame, type PrintDocument, page } from '../../kit/print/page.ts';
+import { type Frame, type PrintDocument, page, signatureOf } from '../../kit/print/page.ts';
 
 /** Building blocks for printed claims, invoices and legal forms. These have their own headers and footers, not the report letterhead. */
 
@@ -59,10 +59,9 @@ export const deducted = (amount: number, format: (amount: number) => string): st
 
 export const phoneAndEmail = (settings: Settings): string => joinFilled(' · ', settings['company_phone'], settings['company_email']);
 
-/** The company's signature. Documents cannot load resources, so only a data URL can be shown. */
-export function signatureImage(settings: Settings, height: number): Html | false {
-  const source = settings['signature_path']?.trim() ?? '';
-  return /^data:image\//i.test(source) && html`<img src="${source}" alt="Signature" style="height:${height}px">`;
+export function signatureImage(settings: Settings, height: number): Html | undefined {
+  const signature = signatureOf(settings);
+  return signature ? html`<img src="${signature}" alt="Signature" style="height:${height}px">` : undefined;
 }
 
 /** The signature with the signatory's name under it; nothing where no signature is set. */

@@ -1,13 +1,12 @@
 import { companyAddressLine } from '../../../rules/values/company-address.ts';
 import type { Settings } from '../../kit/data/app-context.ts';
-import { logoOf } from '../../kit/print/page.ts';
+import { logoOf, signatureOf } from '../../kit/print/page.ts';
 
 export type Company = ReturnType<typeof companyOf>;
 
 /** The letterhead and signer of proposals and contracts. Missing settings are empty strings. */
 export function companyOf(settings: Settings) {
   const first = (...keys: string[]) => keys.map(key => settings[key]?.trim()).find(Boolean) ?? '';
-  const signature = first('signature_path');
   return {
     name: first('company_name'),
     address: companyAddressLine(settings) || first('address'),
@@ -17,8 +16,7 @@ export function companyOf(settings: Settings) {
     gstNumber: first('gst_number'),
     wsibNumber: first('wsib_number'),
     logoUrl: logoOf(settings) ?? '',
-    // A proposal leaves the computer, so only a picture that is embedded in it can be shown.
-    signatureUrl: /^data:image\//i.test(signature) ? signature : '',
+    signatureUrl: signatureOf(settings) ?? '',
     contactName: first('contact_name'),
     contactTitle: first('contact_title'),
     contactPhone: first('contact_phone'),
