@@ -18,7 +18,7 @@ import {
   useBusy,
   useUnsaved,
 } from '../../kit/index.ts';
-import { onLetterPaper } from '../../shared/proposals/records.ts';
+import { onLetterPaper } from '../../shared/proposals/delivery.ts';
 import { exportFileName } from './exports.tsx';
 import { quickProposal } from './proposal/quick-proposal.ts';
 import { defaultBidCoverLetter } from './rules.ts';

@@ -3,8 +3,8 @@ import { clientOf } from '../../../rules/projects/projects.ts';
 import { safeJsonParse } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { act, sanitizeDocument } from '../../kit/index.ts';
+import { exportProposalPdf } from '../../shared/proposals/delivery.ts';
 import { salutation } from '../../shared/proposals/parts.ts';
-import { exportProposalPdf } from '../../shared/proposals/records.ts';
 
 /** Replaces whole-word occurrences of a name in the text, leaving tags and styles alone. */
 function refreshClientName(html: string, oldName: string, newName: string): string {

@@ -8,9 +8,9 @@ import { api } from '../../../api.ts';
 import { act, appContext, Banner, Details, Modal, type Project, showDialog, toast } from '../../../kit/index.ts';
 import { openCcdcContract } from '../../../shared/proposals/ccdc-prefill.ts';
 import { companyOf } from '../../../shared/proposals/company.ts';
+import { exportProposalPdf, recordProposal } from '../../../shared/proposals/delivery.ts';
 import { generateProposal } from '../../../shared/proposals/generate.ts';
 import { formatCadCents } from '../../../shared/proposals/parts.ts';
-import { exportProposalPdf, recordProposal } from '../../../shared/proposals/records.ts';
 import { createProject, openModule, selectProject } from '../../../shell/index.ts';
 import { bidMoney } from '../choices.ts';
 

@@ -4,8 +4,8 @@ import { clientOf } from '../../../../rules/projects/projects.ts';
 import { joinFilled, plural } from '../../../../rules/values/text.ts';
 import { api } from '../../../api.ts';
 import { act, appContext, confirm, showDialog, toast, toastSent } from '../../../kit/index.ts';
+import { exportProposalPdf, proposalFileName, recordProposal } from '../../../shared/proposals/delivery.ts';
 import { formatCadCents } from '../../../shared/proposals/parts.ts';
-import { exportProposalPdf, proposalFileName, recordProposal } from '../../../shared/proposals/records.ts';
 import { EmailDialog, type SentProposal } from './email-dialog.tsx';
 import { coveringMail, type ProposalDraft, proposalRow } from './rules.ts';
 

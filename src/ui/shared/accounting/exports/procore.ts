@@ -2,7 +2,7 @@ import { isLiveCommitment } from '../../../../rules/values/statuses.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
-import { csvFormat, dateAs, twoDecimals } from './cells.ts';
+import { csvFormat, dateAs, twoDecimals } from './formats.ts';
 import type { Contact } from './records.ts';
 
 type Text = string | null | undefined;

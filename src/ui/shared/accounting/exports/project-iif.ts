@@ -4,7 +4,7 @@ import { clientOf } from '../../../../rules/projects/projects.ts';
 import { roundCents } from '../../../../rules/values/money.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
-import { dateAs, iifText, twoDecimals } from './cells.ts';
+import { dateAs, iifText, twoDecimals } from './formats.ts';
 import { type Bill, type Claim, type CostEntry, claimAmounts, exportedBills, exportedClaims, exportedCostEntries } from './records.ts';
 
 /** A whole project as one QuickBooks IIF file: its costs, claims, bills and journal entries, all before tax. */

@@ -1,7 +1,7 @@
 import { joinFilled } from '../../../../rules/values/text.ts';
 import type { Cell } from '../../../kit/data/cell.ts';
-import { dateAs, iifText, twoDecimals } from './cells.ts';
 import { expenseAccountFor } from './expense-accounts.ts';
+import { dateAs, iifText, twoDecimals } from './formats.ts';
 import { type Bill, billAmounts, type Claim, type Contact, claimAmounts } from './records.ts';
 
 const file = (lines: Cell[][]) => iifText(lines, text => text.replace(/[\t\r\n"]/g, ' ').trim());

@@ -1,5 +1,5 @@
 import { currencyCode } from '../../../kit/data/formats.ts';
-import { csvFormat, dateAs, twoDecimals } from './cells.ts';
+import { csvFormat, dateAs, twoDecimals } from './formats.ts';
 import { type Bill, billAmounts, type Claim, type Contact, claimAmounts } from './records.ts';
 
 const sageDate = dateAs((year, month, day) => `${year}-${month}-${day}`);
