@@ -1,5 +1,6 @@
 // Runs the benchmarks and prints each result beside its target: npm run bench, or npm run bench -- program.
 import { readdirSync } from 'node:fs';
+import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { openLoader } from './loader.mjs';
 import { root, run } from './prepare.mjs';
@@ -9,6 +10,7 @@ if (name) {
   const loader = await openLoader();
   await loader.ssrLoadModule(join(root, 'scripts', 'bench', `${name}.ts`));
   await loader.close();
+  console.log(`Load of the computer: ${loadavg()[0].toFixed(1)}`);
 } else {
   // One process each, so that no benchmark is slowed by the leftovers of another. `execArgv` passes on the flag in package.json that
   // keeps V8 from collecting the whole heap in the middle of a measured call.

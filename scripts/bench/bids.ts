@@ -2,15 +2,10 @@
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { levelBids } from '../../src/ui/modules/bid-management/leveling/rules.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { reportTimes, timesOf } from '../measure.ts';
 
 const ROWS = 5000;
 const ROUNDS = 5;
-
-function report(name: string, times: number[], limit: number): void {
-  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
-  console.log(`${name}: ${median.toFixed(1)} ms (slowest ${Math.max(...times).toFixed(1)} ms; at most ${limit} ms)`);
-  if (median > limit) process.exitCode = 1;
-}
 
 /** Every line shares words with most others, and each bidder words a third of its lines in its own way. */
 const quoteLine = (bidder: number, line: number) =>
@@ -20,12 +15,8 @@ const sheet = Array.from({ length: 10 }, (_, id) => ({
   name: '',
   rawText: Array.from({ length: 500 }, (_, line) => quoteLine(id, line)).join('\n'),
 }));
-const levellings = Array.from({ length: ROUNDS }, () => {
-  const start = performance.now();
-  levelBids(sheet);
-  return performance.now() - start;
-});
-report(`Levelling of 10 quotes of 500 lines into ${levelBids(sheet)!.rows.length} rows`, levellings, 100);
+const levellings = timesOf(ROUNDS, () => levelBids(sheet));
+reportTimes(`Levelling of 10 quotes of 500 lines into ${levelBids(sheet)!.rows.length} rows`, levellings, 100);
 
 const application = await startSampleApplication({
   fill() {
@@ -81,7 +72,7 @@ try {
       await showModule(page, module);
       times.push(await page.evaluate(() => (window as unknown as { shownAfter: Promise<number> }).shownAfter));
     }
-    report(`${ROWS} ${name} shown after the answer`, times, 250);
+    reportTimes(`${ROWS} ${name} shown after the answer`, times, 250);
   }
 } finally {
   await application.close();

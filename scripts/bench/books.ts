@@ -2,17 +2,12 @@
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { reportTimes } from '../measure.ts';
 
 /** Two lines for a cost entry; five for a paid bill with tax, one of them at the bank. */
 const COST_ENTRIES = 15_000;
 const PAID_BILLS = 4000;
 const ROUNDS = 5;
-
-function report(name: string, times: number[], limit: number): void {
-  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
-  console.log(`${name}: ${median.toFixed(1)} ms (slowest ${Math.max(...times).toFixed(1)} ms; at most ${limit} ms)`);
-  if (median > limit) process.exitCode = 1;
-}
 
 const application = await startSampleApplication({
   fill() {
@@ -62,7 +57,7 @@ try {
     await showModule(page, 'accounting');
     openings.push(await page.evaluate(() => (window as unknown as { shownAfter: Promise<number> }).shownAfter));
   }
-  report('Ledger of 50,000 lines on screen', openings, 600);
+  reportTimes('Ledger of 50,000 lines on screen', openings, 600);
 
   await page.getByRole('tab', { name: 'Bank Reconciliation' }).click();
   await page.getByLabel('Tick all').click();
@@ -77,7 +72,7 @@ try {
     }
     return times;
   });
-  report(`A tick among ${PAID_BILLS} uncleared items`, ticks, 30);
+  reportTimes(`A tick among ${PAID_BILLS} uncleared items`, ticks, 30);
 } finally {
   await application.close();
 }

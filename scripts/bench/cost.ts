@@ -3,14 +3,9 @@ import { computeCriticalPath } from '../../src/rules/schedule/critical-path.ts';
 import { addDaysIso } from '../../src/rules/values/dates.ts';
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { report, reportTimes, timesOf } from '../measure.ts';
 
 const ROUNDS = 5;
-
-function report(name: string, times: number[], limit: number): void {
-  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
-  console.log(`${name}: ${median.toFixed(1)} ms (slowest ${Math.max(...times).toFixed(1)} ms; at most ${limit} ms)`);
-  if (median > limit) process.exitCode = 1;
-}
 
 const tasks = Array.from({ length: 2000 }, (_, index) => ({
   id: index + 1,
@@ -19,12 +14,8 @@ const tasks = Array.from({ length: 2000 }, (_, index) => ({
   start_date: addDaysIso('2026-01-05', index / 3),
   end_date: addDaysIso('2026-01-05', index / 3 + (index % 20)),
 }));
-const paths = Array.from({ length: ROUNDS }, () => {
-  const start = performance.now();
-  computeCriticalPath(tasks);
-  return performance.now() - start;
-});
-report('Critical path of 2,000 tasks', paths, 20);
+const paths = timesOf(ROUNDS, () => computeCriticalPath(tasks));
+reportTimes('Critical path of 2,000 tasks', paths, 20);
 
 const application = await startSampleApplication({
   async fill({ api }) {
@@ -89,7 +80,7 @@ try {
     note('A saved cost in the figures', await timeClick('[role=dialog] .button.main', '.cost-control .figures'));
   }
   for (const [name, measured] of Object.entries(times))
-    report(name, measured, name.startsWith('Tab') ? 150 : name.includes('saved') ? 300 : 400);
+    reportTimes(name, measured, name.startsWith('Tab') ? 150 : name.includes('saved') ? 300 : 400);
 
   await showModule(page, 'schedule');
   await page.locator('.gantt li').first().waitFor();
@@ -104,7 +95,7 @@ try {
     }
     return lengths;
   });
-  report('Longest frame while the Gantt chart scrolls', [Math.max(...frames)], 50);
+  report('Longest frame while the Gantt chart scrolls', Math.max(...frames), 50);
 } finally {
   await application.close();
 }

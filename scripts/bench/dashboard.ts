@@ -2,6 +2,7 @@
 import { addDaysIso, todayIso } from '../../src/rules/values/dates.ts';
 import { inTransaction, statement } from '../../src/service/core/database.ts';
 import { startService } from '../../tests/support/service.ts';
+import { reportTimes } from '../measure.ts';
 
 const PROJECTS = 200;
 const LIMIT = 100;
@@ -89,10 +90,6 @@ for (let run = 0; run < 21; run++) {
   if (!answer.success) throw new Error(answer.error);
 }
 const [cold, ...warm] = times;
-warm.sort((a, b) => a - b);
 const total = PROJECTS * Object.values(records).reduce((sum, [perProject]) => sum + perProject, 0);
-console.log(
-  `Dashboard summary over ${total} records: ${warm[10]!.toFixed(1)} ms (slowest ${warm[19]!.toFixed(1)} ms, first ${cold!.toFixed(1)} ms; at most ${LIMIT} ms)`,
-);
-if (warm[10]! > LIMIT) process.exitCode = 1;
+reportTimes(`Dashboard summary over ${total} records, after a first call of ${cold!.toFixed(1)} ms`, warm, LIMIT);
 service.close();

@@ -3,7 +3,7 @@ import { fork, spawnSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { loadavg, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
@@ -17,14 +17,10 @@ import { buildPdfReader, pdfOf } from '../../tests/support/drawing.ts';
 import { scannedSheet, vectorSheet } from '../../tests/support/heavy-drawing.ts';
 import { callService, showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
 import { startService } from '../../tests/support/service.ts';
+import { report } from '../measure.ts';
 
 const MB = 2 ** 20;
 const folder = mkdtempSync(join(tmpdir(), 'hbk-bench-'));
-
-function report(name: string, value: number, limit: number, details = ''): void {
-  console.log(`${name}: ${Number(value.toFixed(2))} (at most ${limit}) ${details}`);
-  if (!(value <= limit)) process.exitCode = 1;
-}
 
 function write(name: string, content: Buffer): string {
   writeFileSync(join(folder, name), content);
@@ -108,9 +104,9 @@ async function compareImports(): Promise<void> {
       const peer = peerCost(pdf, dpi);
       console.log(`${kind} at ${dpi} dpi: ${costText(ours)}; pdftoppm and vips: ${peer ? costText(peer) : 'not installed'}`);
       if (!peer) continue;
-      report('  processor time ÷ theirs', ours.seconds / peer.seconds, 1);
-      report('  peak memory ÷ theirs', ours.megabytes / peer.megabytes, dpi === 300 ? 0.5 : 1);
-      report('  bytes of tiles ÷ theirs', ours.bytes / peer.bytes, 1.3);
+      report('  processor time', ours.seconds / peer.seconds, 1, 'times theirs');
+      report('  peak memory', ours.megabytes / peer.megabytes, dpi === 300 ? 0.5 : 1, 'times theirs');
+      report('  bytes of tiles', ours.bytes / peer.bytes, 1.3, 'times theirs');
     }
   }
 }
@@ -142,8 +138,8 @@ async function measureService(): Promise<void> {
       largest = Math.max(largest, process.memoryUsage.rss());
     }
     await work;
-    report(`Longest wait of a call during ${name}, ms`, longest, 50, `(it took ${((performance.now() - started) / 1000).toFixed(1)} s)`);
-    report(`Growth of the service during ${name}, MB`, (largest - before) / MB, 50);
+    report(`Longest wait of a call during the ${((performance.now() - started) / 1000).toFixed(1)} s of ${name}`, longest, 50);
+    report(`Growth of the service during ${name}`, (largest - before) / MB, 50, 'MB');
   }
 
   await whileRunning('the import of 8 sheets', () =>
@@ -248,15 +244,15 @@ async function measureWindow(): Promise<void> {
     await showModule(page, 'drawings');
     await page.evaluate(installCounters);
     const opening = await rest(() => page.getByRole('tab', { name: 'Takeoff' }).click());
-    report('Tiles fetched twice on opening a page', repeats(opening), 0, `of ${opening.fetched.length}`);
-    report('Frames of an idle view', (await rest(() => sleep(500))).frames.length, 0);
-    report('Frames with tiles while the pointer moves', (await rest(wiggle)).frames.filter(({ tiles }) => tiles > 0).length, 0);
+    report('Fetched twice on opening a page', repeats(opening), 0, `of ${opening.fetched.length} tiles`);
+    report('Drawn by an idle view', (await rest(() => sleep(500))).frames.length, 0, 'frames');
+    report('Drawn with tiles while the pointer moves', (await rest(wiggle)).frames.filter(({ tiles }) => tiles > 0).length, 0, 'frames');
 
     await rest(() => zoomTo(105));
     const panned = await rest(pan);
-    report('Script time of a frame, ms', medianTime(panned), 2, `with ${panned.frames.at(-2)?.tiles} tiles`);
+    report(`Script time of a frame with ${panned.frames.at(-2)?.tiles} tiles`, medianTime(panned), 2);
     await rest(() => page.getByLabel('Page', { exact: true }).selectOption('Page 2'));
-    report('Script time of a frame with 500 labelled areas, ms', medianTime(await rest(pan)), 8);
+    report('Script time of a frame with 500 labelled areas', medianTime(await rest(pan)), 8);
 
     await rest(() => page.getByLabel('Page', { exact: true }).selectOption('Page 1'));
     await page.setViewportSize({ width: 4200, height: 2480 });
@@ -274,4 +270,3 @@ const steps = { import: compareImports, service: measureService, window: measure
 // One of them alone: npm run bench -- drawings window
 for (const [name, step] of Object.entries(steps)) if ((process.argv[2] ?? name) === name) await step();
 rmSync(folder, { recursive: true, force: true });
-console.log(`Load of the machine: ${loadavg()[0]!.toFixed(1)}`);

@@ -1,5 +1,4 @@
 // An estimate of 5,000 lines as 20 scopes, as one scope and as one assembly. Window times are processor time of its main thread.
-import { loadavg } from 'node:os';
 import { build } from 'rolldown';
 import type { EstimateTree } from '../../src/contract/estimate-tree.ts';
 import { DEFAULT_PARTITION_COMPONENTS } from '../../src/data/estimating/default-partition.ts';
@@ -8,6 +7,7 @@ import { columns, insertRow } from '../../src/service/core/writer.ts';
 import { deleteChildren, estimateTrees, loadEstimateTree } from '../../src/service/estimating/tree.ts';
 import { type ScopeFields, treeWith } from '../../tests/support/estimate.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { median, report, reportTimes, timesOf } from '../measure.ts';
 
 const SHAPES: Record<string, [scopes: number, assemblies: number, lines: number]> = {
   '30 lines': [1, 3, 10],
@@ -22,21 +22,6 @@ const { output } = await build({ input: 'src/rules/estimating/calculation.ts', o
 const { calcEstimateTotals } = new Function(`${output[0].code}; return bundle`)() as { calcEstimateTotals(tree: EstimateTree): unknown };
 
 const times = <Item>(count: number, make: (index: number) => Item) => Array.from({ length: count }, (_, index) => make(index));
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
-
-function timed(runs: number, work: () => unknown): number {
-  const durations = times(runs, () => {
-    const started = performance.now();
-    work();
-    return performance.now() - started;
-  });
-  return median(durations);
-}
-
-function report(what: string, figure: number, limit: number, unit = 'ms'): void {
-  console.log(`${what.padEnd(56)} ${figure.toFixed(1).padStart(7)} ${unit} (at most ${limit})`);
-  if (figure > limit) process.exitCode = 1;
-}
 
 /** The same rows through bare SQLite: what no save can go below. */
 function rawSave(id: number): () => void {
@@ -60,13 +45,14 @@ function measureService(name: string, tree: EstimateTree): void {
   const save = () => estimateTrees.saveEstimateTree!(tree) as { id: number };
   tree.estimate.id = save().id;
   if (tree.components.length < 5000) return;
-  report(
+  reportTimes(
     `${name}: the whole calculation`,
-    timed(101, () => calcEstimateTotals(tree)),
+    timesOf(101, () => calcEstimateTotals(tree)),
     2,
   );
-  const [saving, raw] = [timed(9, save), timed(9, rawSave(tree.estimate.id))];
-  report(`${name}: save in the service, ${saving.toFixed(0)} ms against ${raw.toFixed(0)} raw`, saving / raw, 2, '× ');
+  const saving = median(timesOf(9, save));
+  const raw = median(timesOf(9, rawSave(tree.estimate.id)));
+  report(`${name}: save in the service, ${saving.toFixed(0)} ms against ${raw.toFixed(0)} raw`, saving / raw, 2, 'times');
 }
 
 let project = 0;
@@ -160,11 +146,10 @@ try {
     smallWallKey ||= wallKey;
     report(`${name}: opening, to the painted worksheet`, opening, 500);
     report(`${name}: a key in a rate, to the new bid (raw ${rawKey.toFixed(1)})`, rateKey, 16);
-    report(`${name}: a key in a wall's length, ${wallKey.toFixed(1)} ms`, wallKey / smallWallKey, 1.4, '× ');
+    report(`${name}: a key in a wall's length, ${wallKey.toFixed(1)} ms`, wallKey / smallWallKey, 1.4, 'times');
     report(`${name}: longest task during a save`, saving, 16);
     await page.getByRole('button', { name: 'Estimate History' }).click();
   }
-  console.log(`Load of the computer: ${loadavg()[0].toFixed(1)}`);
 } finally {
   await application.close();
 }

@@ -1,7 +1,7 @@
 // Every module in a company of 200 projects and a million rows: the time to show it, the longest call, memory, and when its code loads.
 import { EventEmitter, once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync } from 'node:fs';
-import { loadavg, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate, setTimeout } from 'node:timers/promises';
 import Socket from 'ws';
@@ -11,6 +11,7 @@ import { NO_SERVER, type RunningApplication, removeUserData } from '../../tests/
 import { fillEveryModule, fillLargeCompany } from '../../tests/support/large-company.ts';
 import { startSampleApplication } from '../../tests/support/sample-application.ts';
 import { startService } from '../../tests/support/service.ts';
+import { report } from '../measure.ts';
 
 const SHOW_MS = 1000;
 const CALL_MS = 250;
@@ -120,11 +121,6 @@ async function takeOverWindow({ page, userData }: RunningApplication) {
 
 const megabytes = (pid: number) => Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;
 
-function report(label: string, value: number, limit: number, unit: string): void {
-  console.log(`${label}: ${value.toFixed(0)} ${unit} (at most ${limit})${value <= limit ? '' : ' — TOO MUCH'}`);
-  if (!(value <= limit)) process.exitCode = 1;
-}
-
 const folderOf = (id: ModuleId) => moduleRegistry[id].entry?.[0] ?? id;
 
 /** Opens every module twice, the second time with its tabs. Returns the calls that the window made. */
@@ -153,7 +149,7 @@ async function measureModules(application: RunningApplication): Promise<Call[]> 
 
   const [slowest] = screens.sort((a, b) => b.time - a.time);
   const failed = new Set(screens.filter(screen => screen.failed).map(({ name }) => name));
-  report(`Slowest screen (${slowest.name})`, slowest.time, SHOW_MS, 'ms');
+  report(`Slowest screen (${slowest.name})`, slowest.time, SHOW_MS);
   report(`Screens that failed [${[...failed]}]`, failed.size, 0, 'screens');
   report(`Code loaded before it was opened or prefetched [${[...loadedEarly]}]`, loadedEarly.size, 0, 'modules');
   // The tour leaves the browser no idle moment in which it would collect the garbage by itself.
@@ -192,7 +188,7 @@ async function measureCalls(userData: string, calls: Call[]): Promise<void> {
   }
   service.close();
   console.log(`The longest of ${calls.length} calls:`);
-  for (const [method, time] of [...longest].sort((a, b) => b[1] - a[1]).slice(0, CALLS_LISTED)) report(`  ${method}`, time, CALL_MS, 'ms');
+  for (const [method, time] of [...longest].sort((a, b) => b[1] - a[1]).slice(0, CALLS_LISTED)) report(`  ${method}`, time, CALL_MS);
 }
 
 const copy = mkdtempSync(join(tmpdir(), 'hbk-bench-'));
@@ -206,7 +202,6 @@ try {
   });
   const calls = await measureModules(application).finally(application.close);
   await measureCalls(copy, calls);
-  console.log(`Load ${loadavg()[0].toFixed(1)}`);
 } finally {
   await removeUserData(copy);
 }

@@ -1,19 +1,13 @@
 // The formula sheet, an import of 5,000 rows and the rate library's search.
 import { readdirSync, statSync } from 'node:fs';
-import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import ExcelJS from 'exceljs';
 import { build } from 'rolldown';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { report, reportTimes, timesOf } from '../measure.ts';
 
 const SEARCH_PAUSE = 120;
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
-
-function report(what: string, figure: number, limit: number, unit = 'ms'): void {
-  console.log(`${what.padEnd(56)} ${figure.toFixed(1).padStart(7)} ${unit} (at most ${limit})`);
-  if (figure > limit) process.exitCode = 1;
-}
 
 interface Engine {
   getCellValue(address: { row: number; col: number }): unknown;
@@ -34,15 +28,13 @@ async function measureFormulas(): Promise<void> {
     `=VLOOKUP(MOD(A${row},5)+1,$A$1:$C$5,3,FALSE)+E${row}`,
   ];
   const engine = new SheetEngine(Array.from({ length: 1000 }, (_, index) => lineOf(index + 1)));
-  const durations = Array.from({ length: 21 }, () => {
-    const started = performance.now();
+  const durations = timesOf(21, () => {
     engine.setCellContent({ row: 0, col: 0 }, 1);
     for (let row = 0; row < 1000; row++) {
       for (let col = 1; col < 6; col++) if (typeof engine.getCellValue({ row, col }) !== 'number') throw new Error('A formula failed');
     }
-    return performance.now() - started;
   });
-  report('5,000 formulas worked out again', median(durations), 50);
+  reportTimes('5,000 formulas worked out again', durations, 50);
 }
 
 await measureFormulas();
@@ -105,8 +97,7 @@ try {
       field.select(); field.focus(); document.execCommand('insertText', false, '${text}')`;
     durations.push((await timeUntil(type, "!document.querySelector('.price-library .count svg')")) - SEARCH_PAUSE);
   }
-  report("A key in the library's search, after the pause", median(durations), 30);
-  console.log(`Load of the computer: ${loadavg()[0].toFixed(1)}`);
+  reportTimes("A key in the library's search, after the pause", durations, 30);
 } finally {
   await application.close();
 }

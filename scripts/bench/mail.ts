@@ -8,6 +8,7 @@ import { data } from '../../tests/support/answer.ts';
 import makeCertificate, { testCertificate } from '../../tests/support/certificate.ts';
 import { startImapServer, whyNoImapServer } from '../../tests/support/imap.ts';
 import { startService } from '../../tests/support/service.ts';
+import { timed } from '../measure.ts';
 
 const MESSAGES = 10_000;
 const LISTED = 50;
@@ -15,12 +16,6 @@ const RATIO_LIMIT = 1.3;
 const WAIT_LIMIT_MS = 50;
 /** Other programs on the machine only add to a time: the best run counts. */
 const RUNS = 15;
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
 
 async function measureListing(): Promise<void> {
   const [service, server] = await Promise.all([startService(), startImapServer()]);

@@ -6,6 +6,7 @@ import { generateProposal } from '../../src/ui/shared/proposals/generate.ts';
 import { type ScopeFields, treeWith } from '../../tests/support/estimate.ts';
 import { proposalDraft } from '../../tests/support/proposal.ts';
 import { showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { reportTimes, timesOf } from '../measure.ts';
 
 const ROUNDS = 21;
 const TRADES = ['Concrete', 'Masonry', 'Steel', 'Roofing', 'Drywall'];
@@ -22,12 +23,6 @@ const scopes = many(
   ],
 );
 
-function report(name: string, times: number[], limit?: number): void {
-  const median = times.toSorted((a, b) => a - b)[times.length >> 1]!;
-  console.log(`${name}: ${median.toFixed(1)} ms${limit ? ` (at most ${limit})` : ''}`);
-  if (limit && median > limit) process.exitCode = 1;
-}
-
 const tree = treeWith({ name: 'Tower' }, scopes);
 const totals = calcEstimateTotals(tree);
 for (const [name, choices] of Object.entries({
@@ -36,12 +31,8 @@ for (const [name, choices] of Object.entries({
   subcontract: { proposalType: 'sub' },
   tender: { proposalType: 'tender' },
 } as const)) {
-  const times = many(ROUNDS, () => {
-    const start = performance.now();
-    generateProposal(proposalInput(proposalDraft(tree.estimate, totals, choices), {}));
-    return performance.now() - start;
-  });
-  report(`5,000 lines, ${name}`, times, 100);
+  const times = timesOf(ROUNDS, () => generateProposal(proposalInput(proposalDraft(tree.estimate, totals, choices), {})));
+  reportTimes(`5,000 lines, ${name}`, times, 100);
 }
 
 let project = 0;
@@ -69,9 +60,9 @@ try {
     return times;
   }
   await page.getByLabel('Letter body').click();
-  report('a key in the settings panel, until the new document is drawn', await timeKeys());
+  reportTimes('a key in the settings panel, until the new document is drawn', await timeKeys());
   await page.frameLocator('.proposal-document iframe').getByText('Respectfully submitted,').click();
-  report('a key in the document, until it is drawn', await timeKeys(), 50);
+  reportTimes('a key in the document, until it is drawn', await timeKeys(), 50);
 } finally {
   await application.close();
 }

@@ -1,7 +1,6 @@
 // Every report in a company of 200 projects and a million rows, in a real browser, while a second window keeps asking.
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { loadavg } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright-core';
@@ -10,6 +9,7 @@ import { findBrowser } from '../../src/platform/browser.ts';
 import { withPaperFont } from '../../src/service/printing/printable-html.ts';
 import { fillLargeCompany } from '../../tests/support/large-company.ts';
 import { callService, settled, showModule, startSampleApplication } from '../../tests/support/sample-application.ts';
+import { median, report, timed } from '../measure.ts';
 
 const ONE_PROJECT = 500;
 const PORTFOLIO = 1500;
@@ -18,19 +18,6 @@ const PDF_OVERHEAD = 1.3;
 const ROUNDS = 3;
 /** More, since the first also starts the browser that prints. */
 const PDF_ROUNDS = 7;
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1];
-
-function report(label: string, value: number, limit: number): void {
-  console.log(`${label}: ${value.toFixed(0)} ms (at most ${limit.toFixed(0)} ms; load ${loadavg()[0].toFixed(1)})`);
-  if (!(value <= limit)) process.exitCode = 1;
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const started = performance.now();
-  await work();
-  return performance.now() - started;
-}
 
 async function until(what: string, isThere: () => boolean | Promise<boolean>): Promise<void> {
   const deadline = Date.now() + 30_000;

@@ -1,7 +1,7 @@
 // The financial model and the ledger of a large project: 1,000 budget lines, 20,000 cost entries, 500 change orders.
-
 import { buildProjectLedger } from '../../src/rules/accounting/ledger.ts';
 import { computeFinancials } from '../../src/rules/cost/earned-value.ts';
+import { reportTimes, timesOf } from '../measure.ts';
 
 const many = <Item>(count: number, make: (index: number) => Item): Item[] => Array.from({ length: count }, (_, index) => make(index));
 const scope = (index: number) => `Scope ${index % 200}`;
@@ -56,18 +56,10 @@ const arClaims = many(60, index => ({
   submitted_date: day(index),
 }));
 
-/** The median and the slowest of 30 runs; the first, cold one is told by itself, since a screen may need only one. */
+/** The first, cold run is told by itself, since a screen may need only one. */
 function measure(name: string, limit: number, work: () => unknown): void {
-  const times = many(31, () => {
-    const started = performance.now();
-    work();
-    return performance.now() - started;
-  });
-  const [cold, ...warm] = times;
-  warm.sort((a, b) => a - b);
-  const ms = (time: number) => `${time.toFixed(1)} ms`;
-  console.log(`${name}: ${ms(warm[15]!)} (slowest ${ms(warm[29]!)}, first ${ms(cold!)}; at most ${limit} ms)`);
-  if (warm[15]! > limit) process.exitCode = 1;
+  const [cold, ...warm] = timesOf(31, work);
+  reportTimes(`${name}, after a first run of ${cold!.toFixed(1)} ms`, warm, limit);
 }
 
 measure('Financial model', 30, () =>

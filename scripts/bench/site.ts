@@ -1,6 +1,5 @@
 // In a real browser: the exports of a time clock with a year of punches of 200 workers, and the gallery of 200 photos of 3 MB.
 import { readFileSync } from 'node:fs';
-import { loadavg } from 'node:os';
 import type { Browser } from 'playwright-core';
 import sharp from 'sharp';
 import type { Punch } from '../../src/contract/labour.ts';
@@ -10,16 +9,10 @@ import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../../tests/support/answer.ts';
 import { connect, type RunningApplication } from '../../tests/support/application.ts';
 import { startSampleApplication } from '../../tests/support/sample-application.ts';
+import { report } from '../measure.ts';
 
 const WORKERS = 200;
 const PHOTOS = 200;
-
-function report(label: string, value: number, unit: string, limit?: number): void {
-  console.log(
-    `${label}: ${value.toFixed(0)} ${unit} (${limit ? `at most ${limit} ${unit}` : 'no limit'}; load ${loadavg()[0].toFixed(1)})`,
-  );
-  if (limit && !(value <= limit)) process.exitCode = 1;
-}
 
 /** The largest page process. The browser's program files are mapped into every one of its processes, and are in memory once. */
 async function windowMemory(driver: Browser): Promise<{ own: number; shared: number }> {
@@ -146,9 +139,9 @@ const timeClock = await startSampleApplication({
 try {
   const { result } = await inWindow(timeClock, exportHours, WORKERS);
   if (result.detailRows < WORKERS * 5 || result.yearRows !== punches.length) throw new Error('An export is incomplete');
-  report(`Time clock of ${punches.length} punches shown`, result.opened, 'ms');
-  report(`Payroll export of ${result.detailRows} of them, from the click to both files, slowest of 5`, result.payroll, 'ms', 300);
-  report('CSV of the whole year', result.year, 'ms');
+  report(`Time clock of ${punches.length} punches shown`, result.opened);
+  report(`Payroll export of ${result.detailRows} of them, from the click to both files, slowest of 5`, result.payroll, 300);
+  report('CSV of the whole year', result.year);
 } finally {
   await timeClock.close();
 }
@@ -201,13 +194,13 @@ async function showGallery(show: typeof navigate, count: number): Promise<number
 try {
   const before = await windowMemory(gallery.page.context().browser()!);
   const { result, memory } = await inWindow(gallery, showGallery, PHOTOS);
-  report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, result, 'ms', 500);
-  report('Memory of the window before the gallery', before.own + before.shared, 'MB');
+  report(`Gallery of ${PHOTOS} photos of ${(picture.length / 2 ** 20).toFixed(1)} MB shown`, result, 500);
+  report('Memory of the window before the gallery', before.own + before.shared, undefined, 'MB');
   report(
     `Memory after scrolling through it, ${memory.own.toFixed(0)} MB of its own and ${memory.shared.toFixed(0)} MB of shared program files`,
     memory.own + memory.shared,
-    'MB',
     400,
+    'MB',
   );
 } finally {
   await gallery.close();
