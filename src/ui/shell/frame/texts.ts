@@ -1,4 +1,4 @@
-/** The shell's translations: key, English, Canadian French. */
+/** The shell's translations: key, English, Canadian French. Most are not in use: all but a few texts of the interface are in English. */
 const TEXTS = {
   'common.save': ['Save', 'Enregistrer'],
   'common.cancel': ['Cancel', 'Annuler'],

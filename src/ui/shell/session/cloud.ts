@@ -148,6 +148,8 @@ export const usersApi = {
   modules: (token: Token) => get<{ modules?: string[] }>('/v1/users/modules', token),
   activityReport: (token: Token, { days = 30 }: { days?: number } = {}) =>
     get<{ users?: MemberActivity[] }>(`/v1/analytics/activity?days=${days}`, token),
+
+  // No screen calls these.
   syncCustomRoles: (token: Token, roles: unknown[]) => post('/v1/org/custom-roles', { roles }, token),
   getOrgCustomRoles: (token: Token) => get('/v1/org/custom-roles', token),
   updateSecuritySettings: (token: Token, settings: Record<string, unknown>) => patch('/v1/org/security', settings, token),
@@ -167,11 +169,13 @@ interface EventsWanted {
 }
 
 export const complianceApi = {
-  requestExport: (token: Token, exportType = 'all') => post('/v1/compliance/export-request', { exportType }, token),
   getSecurityEvents: (token: Token, { limit = 200, offset = 0, ...only }: EventsWanted = {}) => {
     const query = new URLSearchParams({ limit: String(limit), offset: String(offset) });
     for (const name of ['eventType', 'from', 'to'] as const) if (only[name]) query.set(name, only[name]);
     return get(`/v1/compliance/security-events?${query}`, token);
   },
+
+  // No screen calls these.
+  requestExport: (token: Token, exportType = 'all') => post('/v1/compliance/export-request', { exportType }, token),
   getSecuritySummary: (token: Token) => get('/v1/compliance/security-summary', token),
 };
