@@ -1,5 +1,5 @@
 import { accounting } from './accounting.ts';
-import { accounts, auth, localAuth, projectLock, storage } from './accounts.ts';
+import { accounts, auth, localAuth } from './accounts.ts';
 import { audit } from './audit.ts';
 import { backup } from './backup.ts';
 import { bids } from './bids.ts';
@@ -31,6 +31,7 @@ import { safety } from './safety.ts';
 import { schedule } from './schedule.ts';
 import { type Settings, settings } from './settings.ts';
 import { site } from './site.ts';
+import { projectLock, storage } from './storage.ts';
 import { sustainability } from './sustainability.ts';
 import { tile } from './tile.ts';
 import { vendors } from './vendors.ts';

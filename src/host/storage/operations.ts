@@ -1,6 +1,6 @@
 import { isAbsolute, resolve } from 'node:path';
-import type { storage } from '../../contract/accounts.ts';
 import type { Handlers } from '../../contract/operation.ts';
+import type { storage } from '../../contract/storage.ts';
 import { caller } from '../../service/core/caller.ts';
 import { versionOfOthers } from '../../service/core/database.ts';
 import { desktop } from '../../service/core/desktop.ts';

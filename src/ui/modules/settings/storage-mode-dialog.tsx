@@ -1,6 +1,6 @@
 import { Check, FolderOpen, Info, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { FolderCheck, StorageMode } from '../../../contract/accounts.ts';
+import type { FolderCheck, StorageMode } from '../../../contract/storage.ts';
 import { api } from '../../api.ts';
 import { ActionButton, Banner, FormField, Input, Modal, outcomeOf, toast, useBusy } from '../../kit/index.ts';
 import './storage-mode.css';
