@@ -35,6 +35,7 @@ import { projectLock, storage } from './storage.ts';
 import { sustainability } from './sustainability.ts';
 import { tile } from './tile.ts';
 import { vendors } from './vendors.ts';
+import { webServices } from './web-services.ts';
 import { windows } from './windows.ts';
 import { wiring } from './wiring.ts';
 
@@ -43,6 +44,7 @@ export type Groups = typeof groups;
 
 export const contract = {
   ...projects,
+  ...webServices,
   ...settings,
   ...files,
   ...windows,

@@ -1,5 +1,5 @@
 import type { Row } from '../schema/tables.ts';
-import { alias, type Id, open, type Page, read, records, type Saved, write } from './operation.ts';
+import { alias, type Id, type Page, read, records, type Saved, write } from './operation.ts';
 
 export type Project = Row<'projects'>;
 export type ProjectFields = Saved<'projects'> & { code?: string };
@@ -105,49 +105,6 @@ export interface DashboardSummary {
   trend: { revenue: TrendPoint[]; costs: TrendPoint[] };
 }
 
-/** Where to get the weather for: coordinates, else a city, else the location of the IP address. */
-export interface WeatherPlace {
-  lat?: number | string | null;
-  lng?: number | string | null;
-  city?: string | null;
-}
-
-export interface WeatherReading {
-  tempC: number | null;
-  /** The World Meteorological Organization's code of present weather. */
-  code: number | null;
-  windKmh: number | null;
-  /** In percent. */
-  humidity: number | null;
-  city: string;
-  source: 'override' | 'geocoded-city' | 'ip-geolocation';
-  /** Milliseconds since 1970. */
-  fetchedAt: number;
-  /** A cached reading, returned because no location could be found. */
-  stale?: true;
-}
-
-/** `province` is a code; results in it come first. `countryCode` is a comma-separated list of lower-case codes. */
-export type AddressQuery = string | { query: string; province?: string | null; countryCode?: string | null };
-
-export interface AddressSuggestion {
-  displayName: string;
-  lat: number;
-  lng: number;
-  houseNumber: string;
-  street: string;
-  city: string;
-  /** Its name in full. */
-  province: string;
-  postalCode: string;
-  country: string;
-  countryCode: string;
-  _importance: number;
-  _type: string;
-  _class: string;
-  _score: number;
-}
-
 const notifications = {
   getNotifications: read<(project?: Id | null) => Row<'notifications'>[]>(),
   markNotificationRead: write<(id: Id) => { id: Id }>(),
@@ -177,11 +134,6 @@ export const projects = {
   ...notifications,
   getAlerts: alias('getNotifications', notifications.getNotifications),
 
-  getWeather: read<(place?: WeatherPlace) => WeatherReading>({ channel: 'weather:current' }),
-  geocodeSearch: read<(query: AddressQuery) => AddressSuggestion[]>({ channel: 'geocode:search' }),
-  checkCloudHealth: open<() => { ok: boolean; status?: number; error?: 'unreachable' | 'timeout' }>({
-    channel: 'cloud:health-check',
-  }),
   globalSearch: read<(query: string) => SearchHit[]>({ channel: 'search:global' }),
 
   // No screen calls these.

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Handlers } from '../../contract/operation.ts';
-import type { AddressQuery, AddressSuggestion, projects } from '../../contract/projects.ts';
+import type { AddressQuery, AddressSuggestion, webServices } from '../../contract/web-services.ts';
 import { DISPLAY_NAME, productIdentity } from '../../data/product.ts';
 import { normalized, strictNum } from '../../rules/values/values.ts';
 import { fetchJson, requestTo } from './services.ts';
@@ -110,4 +110,4 @@ async function geocodeSearch(input: AddressQuery): Promise<AddressSuggestion[]> 
   return suggestions;
 }
 
-export const addressSearch: Handlers<typeof projects, 'geocodeSearch'> = { geocodeSearch };
+export const addressSearch: Handlers<typeof webServices, 'geocodeSearch'> = { geocodeSearch };

@@ -1,9 +1,9 @@
 import type { Handlers } from '../../contract/operation.ts';
-import type { projects } from '../../contract/projects.ts';
+import type { webServices } from '../../contract/web-services.ts';
 
 const TIMEOUT_MS = 6000;
 
-export const cloudHealth: Handlers<typeof projects, 'checkCloudHealth'> = {
+export const cloudHealth: Handlers<typeof webServices, 'checkCloudHealth'> = {
   async checkCloudHealth() {
     const signal = AbortSignal.timeout(TIMEOUT_MS);
     try {

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
-import type { projects, WeatherPlace, WeatherReading } from '../../contract/projects.ts';
+import type { WeatherPlace, WeatherReading, webServices } from '../../contract/web-services.ts';
 import { safeJsonParse } from '../../rules/values/values.ts';
 import { atomicWriteSync } from '../core/atomic-write.ts';
 import { desktop } from '../core/desktop.ts';
@@ -160,4 +160,4 @@ async function getWeather(place?: WeatherPlace): Promise<WeatherReading> {
   return data;
 }
 
-export const weather: Handlers<typeof projects, 'getWeather'> = { getWeather };
+export const weather: Handlers<typeof webServices, 'getWeather'> = { getWeather };

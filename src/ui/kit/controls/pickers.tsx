@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { Id } from '../../../contract/operation.ts';
-import type { AddressSuggestion } from '../../../contract/projects.ts';
+import type { AddressSuggestion } from '../../../contract/web-services.ts';
 import { ALL_SCOPES } from '../../../rules/estimating/catalogues.ts';
 import { getAllProvinces, getAllUSStates } from '../../../rules/law/tax.ts';
 import { api } from '../../api.ts';

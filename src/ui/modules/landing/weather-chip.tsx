@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { WeatherPlace, WeatherReading } from '../../../contract/projects.ts';
+import type { WeatherPlace, WeatherReading } from '../../../contract/web-services.ts';
 import { api } from '../../api.ts';
 import { outcomeOf, stored } from '../../kit/index.ts';
 import { useApp } from '../../shell/index.ts';

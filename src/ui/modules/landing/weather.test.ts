@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WeatherReading } from '../../../contract/projects.ts';
+import type { WeatherReading } from '../../../contract/web-services.ts';
 import { condition, weatherDetails, weatherPlace } from './weather.ts';
 
 const reading: WeatherReading = {

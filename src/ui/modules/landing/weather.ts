@@ -1,5 +1,5 @@
 import { Cloud, CloudDrizzle, CloudFog, CloudLightning, CloudRain, CloudSnow, type LucideIcon, Sun } from 'lucide-react';
-import type { WeatherPlace, WeatherReading } from '../../../contract/projects.ts';
+import type { WeatherPlace, WeatherReading } from '../../../contract/web-services.ts';
 import type { Settings } from '../../kit/index.ts';
 
 const kinds: [icon: LucideIcon, words: Record<string, string>][] = [
