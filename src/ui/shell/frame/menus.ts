@@ -3,15 +3,15 @@ import { toast } from '../../kit/dialogs/toast.tsx';
 import { backUp, exportBackup, newProject, printView, savePdf } from '../navigation/commands.ts';
 import { openDialog, openSearch } from '../navigation/state.ts';
 import { reloadApp } from '../system/reload.ts';
-import type { MenuItem, MenuItems } from './command-menu.tsx';
+import type { MenuCommand, MenuCommands } from './command-menu.tsx';
 
 export interface Menu {
   label: string;
-  items: MenuItems;
+  items: MenuCommands;
 }
 
-const print: MenuItem = { label: 'Print Current Page', hint: 'Ctrl+P', run: printView };
-const hintItem = (label: string, text: string): MenuItem => ({ label, run: () => toast(text) });
+const print: MenuCommand = { label: 'Print Current Page', hint: 'Ctrl+P', run: printView };
+const hintItem = (label: string, text: string): MenuCommand => ({ label, run: () => toast(text) });
 
 export const appMenus: Menu[] = [
   {
