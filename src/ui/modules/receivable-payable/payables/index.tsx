@@ -26,7 +26,7 @@ import {
   text,
   vendorIdOf,
 } from '../../../kit/index.ts';
-import { openSettlement } from '../settlement-modal.tsx';
+import { openSettlement } from '../settlement-dialog.tsx';
 import { StatusSelect } from '../status-select.tsx';
 import { AgingReport } from './aging.tsx';
 import { AmountEntry, UsualTaxEntry } from './amount-entry.tsx';

@@ -17,7 +17,7 @@ import {
 } from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 import { useCompanyRole } from '../../../shell/index.ts';
-import { openSettlement } from '../settlement-modal.tsx';
+import { openSettlement } from '../settlement-dialog.tsx';
 import { StatusSelect } from '../status-select.tsx';
 import { printCcdc13Application, printDocument } from './actions.ts';
 import { CLAIM_STATUSES } from './choices.ts';

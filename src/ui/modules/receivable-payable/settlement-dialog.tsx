@@ -264,7 +264,7 @@ function Settlement({ kind, doc, settlements }: { kind: DocumentKind; doc: Settl
   );
 }
 
-function SettlementModal({ kind, chosen, close }: { kind: DocumentKind; chosen: Settled; close: () => void }) {
+function SettlementDialog({ kind, chosen, close }: { kind: DocumentKind; chosen: Settled; close: () => void }) {
   const { project } = useAppContext();
   const projectId = chosen.project_id ?? undefined;
   const { data: settlements, error } = useRead(api.getSettlements, projectId);
@@ -297,4 +297,4 @@ function SettlementModal({ kind, chosen, close }: { kind: DocumentKind; chosen: 
 
 /** The dialog in which a claim or a bill is settled by payments and credit notes. */
 export const openSettlement = (kind: DocumentKind, chosen: Settled): void =>
-  void showDialog(close => <SettlementModal kind={kind} chosen={chosen} close={close} />);
+  void showDialog(close => <SettlementDialog kind={kind} chosen={chosen} close={close} />);
