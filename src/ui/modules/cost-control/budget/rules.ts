@@ -1,5 +1,6 @@
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import { coValue } from '../../../../rules/changes/change-orders.ts';
+import { revisedBudgetOf } from '../../../../rules/cost/budget.ts';
 import { linePercent, scopeProgress } from '../../../../rules/cost/earned-value.ts';
 import { eacForMethod } from '../../../../rules/cost/forecast.ts';
 import { type EstimateTotals, preTaxBid } from '../../../../rules/estimating/calculation.ts';
@@ -16,9 +17,6 @@ export const lineName = (line: BudgetLine): string | null => line.description ||
 export const budgetLineLabel = (line: Partial<BudgetLine>): string =>
   [line.scope, line.division_id && `Div ${line.division_id}`, line.description || line.division_name].filter(Boolean).join(' · ') ||
   `Line ${line.id}`;
-
-export const lineRevisedBudget = (line: BudgetLine): number =>
-  num(line.revised_budget ?? num(line.original_budget) + num(line.transfer_adj));
 
 function rollUp(scope: string, lines: BudgetLine[], changeOrders: ChangeOrder[], entries: CostEntry[]) {
   const original = sumOf(lines, line => num(line.original_budget));
@@ -65,7 +63,7 @@ export function budgetByScope(
 export function explainPercent({ lines, revised, percent, ev }: ScopeBudget): string {
   const thousands = (amount: number) => `$${(amount / 1000).toFixed(1)}K`;
   const parts = lines.map(line => {
-    const [done, budget] = [linePercent(line), lineRevisedBudget(line)];
+    const [done, budget] = [linePercent(line), revisedBudgetOf(line)];
     const weight = revised === 0 ? 0 : budget / revised;
     return `  ${lineName(line) || 'Line'} · ${done.toFixed(0)}% × ${thousands(budget)} (${(weight * 100).toFixed(0)}% weight) → +${(done * weight).toFixed(1)}%`;
   });

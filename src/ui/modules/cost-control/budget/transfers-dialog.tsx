@@ -2,6 +2,7 @@ import { ArrowLeftRight, Undo2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { BudgetLine } from '../../../../contract/cost.ts';
 import type { Id } from '../../../../contract/operation.ts';
+import { availableToTransfer } from '../../../../rules/cost/budget.ts';
 import { todayIso } from '../../../../rules/values/dates.ts';
 import { num } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
@@ -29,7 +30,7 @@ import {
 } from '../../../kit/index.ts';
 import type { DialogProps } from '../commands.ts';
 import { isFilled } from '../fields.tsx';
-import { budgetLineLabel, lineRevisedBudget } from './rules.ts';
+import { budgetLineLabel } from './rules.ts';
 
 type Transfer = Row<'budget_transfers'>;
 
@@ -41,12 +42,12 @@ const CHECKS: Check<Transfer, unknown>[] = [
 ];
 
 function transferFields(budget: readonly BudgetLine[], from: BudgetLine | undefined): Field<Transfer>[] {
-  const withAmount = (line: BudgetLine) => option(line.id, `${budgetLineLabel(line)} — ${companyMoney(lineRevisedBudget(line))}`);
+  const withAmount = (line: BudgetLine) => option(line.id, `${budgetLineLabel(line)} — ${companyMoney(availableToTransfer(line))}`);
   const targets = budget.filter(line => line !== from).map(line => option(line.id, budgetLineLabel(line)));
   return [
     choice('from_line_id', 'From line', () => budget.map(withAmount), { placeholder: 'Select…' }),
     choice('to_line_id', 'To line', () => targets, { placeholder: 'Select…', write: id => (id === from?.id ? '' : String(id ?? '')) }),
-    money('amount', 'Amount', { hint: from && `${companyMoney(lineRevisedBudget(from))} available` }),
+    money('amount', 'Amount', { hint: from && `${companyMoney(availableToTransfer(from))} available` }),
     date('transfer_date', 'Date'),
     text('reason', 'Reason', { wide: true, placeholder: 'e.g. roofing bid came in over, funded from contingency' }),
   ];
