@@ -21,6 +21,7 @@ import {
   type Question,
   Table,
   text,
+  unlessZero,
   useForm,
   useMayWrite,
 } from '../../kit/index.ts';
@@ -104,7 +105,7 @@ async function deletePeriod({ period, stored }: CashflowPeriodRow): Promise<void
   }
 }
 
-const amountOrDash = (amount: unknown) => (amount ? formatAmount(amount) : '—');
+const amountOrDash = unlessZero(formatAmount);
 
 function variance({ forecast, actual }: CashflowPeriodRow) {
   if (!forecast || !actual) return '—';

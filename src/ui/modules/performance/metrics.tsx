@@ -2,7 +2,7 @@ import { Layers } from 'lucide-react';
 import type { Id } from '../../../contract/operation.ts';
 import type { ProjectFinancials } from '../../../rules/cost/earned-value.ts';
 import { scopeColour } from '../../../rules/estimating/catalogues.ts';
-import { type Column, EmptyState, Figures, figure, Table, type Tone } from '../../kit/index.ts';
+import { type Column, EmptyState, Figures, figure, Table, type Tone, unlessZero } from '../../kit/index.ts';
 import { PercentBar, ScopeChip } from '../../shared/cost/cells.tsx';
 import { budgetNote, formatAmount, formatIndex, indexTone, isHardToRecover, varianceTone } from '../../shared/cost/formats.ts';
 import { isOver, underOrOver } from './formats.ts';
@@ -65,7 +65,7 @@ const AMOUNT = { align: 'right', as: formatAmount } as const;
 const SCOPE_COLUMNS: Column<Scope>[] = [
   { key: 'scope', label: 'Scope', least: '170px', show: row => <ScopeChip scope={row.scope} /> },
   { ...AMOUNT, key: 'originalBudget', label: 'Budget (BAC)' },
-  { key: 'coAmount', label: 'Change Orders', align: 'right', as: amount => (amount ? formatAmount(amount) : '—') },
+  { key: 'coAmount', label: 'Change Orders', align: 'right', as: unlessZero(formatAmount) },
   { ...AMOUNT, key: 'bac', label: 'Revised' },
   { label: '% Done', align: 'right', show: row => <PercentBar percent={row.pctComplete * 100} colour={scopeColour(row.scope)} /> },
   { ...AMOUNT, key: 'ac', label: 'Actual (AC)' },

@@ -54,7 +54,7 @@ export const renderCostControlBudget: Section = report => {
       { key: 'scope', label: 'Scope', strong: true },
       amountColumn('original', 'Original', money),
       {
-        ...amountColumn('approvedCO', 'Approved COs', amount => (amount ? money(amount) : '—')),
+        ...amountColumn('approvedCO', 'Approved COs', unlessZero(money)),
         tone: row => (row.approvedCO > 0 ? 'yellow' : 'gray'),
         total: uncoloured,
       },

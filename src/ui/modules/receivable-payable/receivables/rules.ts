@@ -14,7 +14,7 @@ import { sumMoney } from '../../../../rules/values/money.ts';
 import { isLiveClaim } from '../../../../rules/values/statuses.ts';
 import { normalized, num } from '../../../../rules/values/values.ts';
 import { type Figure, figure } from '../../../kit/data/figure.ts';
-import { companyMoney } from '../../../kit/data/formats.ts';
+import { companyMoney, unlessZero } from '../../../kit/data/formats.ts';
 import type { Project, Question } from '../../../kit/index.ts';
 import type { ProgressClaim } from '../../../shared/billing/claim-invoice.ts';
 
@@ -102,4 +102,4 @@ export function overBillingQuestion(lines: readonly SovLine[]): Question | undef
 }
 
 /** Also shows the negative holdback of a credit. */
-export const holdbackOrDash = (holdback: unknown): string => (num(holdback) ? companyMoney(holdback) : '—');
+export const holdbackOrDash = unlessZero(companyMoney);
