@@ -13,13 +13,13 @@ import {
   EmptyState,
   Input,
   NumberInput,
+  ReadFailure,
   Table,
   toast,
   useAppContext,
   useWithOthers,
 } from '../../../kit/index.ts';
 import { type BidRecord, useActiveBid, useBidRecord } from '../active-bid.tsx';
-import { NotLoaded } from '../not-loaded.tsx';
 import { savePdf } from '../save-pdf.ts';
 import { comparisonDocument } from './print.ts';
 import { bidderTotal, COMPARISON_DIVISIONS, type Comparison, cellKey, hasPrices, isLowCell, isLowTotal, withoutBidder } from './rules.ts';
@@ -141,7 +141,7 @@ export function BidComparisonMatrix() {
         )}
         <ActionButton label="Print" icon={<Printer />} run={print} />
       </header>
-      <NotLoaded what="the comparison" error={error} />
+      <ReadFailure error={error} text="Could not load the comparison" />
       {draft?.bidders.length === 0 && <EmptyState title="Add bidder names above to start the comparison." />}
       {draft && draft.bidders.length > 0 && (
         <Matrix

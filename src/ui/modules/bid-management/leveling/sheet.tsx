@@ -3,9 +3,8 @@ import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { BidLeveling, LevelingBidder } from '../../../../contract/bids.ts';
 import { api } from '../../../api.ts';
-import { ActionButton, Banner, confirm, Input, Textarea, toast, useMayWrite } from '../../../kit/index.ts';
+import { ActionButton, Banner, confirm, Input, ReadFailure, Textarea, toast, useMayWrite } from '../../../kit/index.ts';
 import { type BidRecord, useBidRecord } from '../active-bid.tsx';
-import { NotLoaded } from '../not-loaded.tsx';
 import { LeveledComparison } from './results.tsx';
 import { levelBids } from './rules.ts';
 
@@ -61,7 +60,7 @@ export function BidLevelingSheet() {
   const mayWrite = useMayWrite();
   const [byLowBid, setByLowBid] = useState(false);
   const actions = useRef<HTMLDivElement>(null);
-  if (!draft) return <NotLoaded what="the leveling sheet" error={error} />;
+  if (!draft) return <ReadFailure error={error} text="Could not load the leveling sheet" />;
   const { bidders, leveled } = draft;
 
   function level() {

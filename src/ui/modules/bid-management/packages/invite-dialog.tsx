@@ -4,8 +4,7 @@ import { plural } from '../../../../rules/values/text.ts';
 import { searchable } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
-import { act, FormField, Input, Modal, toast, useBusy, useRead } from '../../../kit/index.ts';
-import { NotLoaded } from '../not-loaded.tsx';
+import { act, FormField, Input, Modal, ReadFailure, toast, useBusy, useRead } from '../../../kit/index.ts';
 import { PickList, toggled } from '../pick-list.tsx';
 
 /** Records an invitation for each picked firm of the registry. It sends no mail. */
@@ -37,7 +36,7 @@ export function InviteBiddersDialog({ pkg, onClose }: { pkg: Row<'bid_packages'>
         <FormField label="Filter by trade (matches against bidder's listed trades)">
           <Input placeholder="e.g. concrete" value={filter} onChange={event => setFilter(event.target.value)} />
         </FormField>
-        <NotLoaded what="bidder registry" error={error} />
+        <ReadFailure error={error} text="Could not load bidder registry" />
         <PickList
           firms={shown}
           contactLabel="Contact"
