@@ -76,9 +76,12 @@ it('charts each trade, and a variance only for a pushed budget', () => {
 it('counts the cost of a division once, and takes spending for progress that nobody reported', () => {
   const budget = [1000, 3000].map(original_budget => ({ scope: 'Walls', division_id: '09', original_budget }));
   const costEntries = [{ division_id: '09', status: 'paid', amount: 400 }];
-  const model = computeFinancials({ budget, costEntries, changeOrders: [], invoices: [] }, {}, new Date());
-  expect(scopeViews(model.divisionSummary)).toMatchObject({ comparison: [{ original: 4000, actual: 400 }], progress: [{ value: 10 }] });
-  expect(radarScores(calcEVM(model), model.pctComplete).map(({ score }) => score)).toEqual([0, 0, 0, 1.8]);
+  const financials = computeFinancials({ budget, costEntries, changeOrders: [], invoices: [] }, {}, new Date());
+  expect(scopeViews(financials.divisionSummary)).toMatchObject({
+    comparison: [{ original: 4000, actual: 400 }],
+    progress: [{ value: 10 }],
+  });
+  expect(radarScores(calcEVM(financials), financials.pctComplete).map(({ score }) => score)).toEqual([0, 0, 0, 1.8]);
 });
 
 it.each(['07', ''])('gives each scope its own cost and changes when their division is "%s"', division_id => {

@@ -39,9 +39,9 @@ function PipelineRisk({ openCount, pendingCostImpact: cost, pendingScheduleDays:
   );
 }
 
-export function HelpPanel({ projectId, model, view }: { projectId: Id; model: ProjectFinancials; view: View }) {
+export function HelpPanel({ projectId, financials, view }: { projectId: Id; financials: ProjectFinancials; view: View }) {
   const { data: rfis } = useRead(api.getRFIImpactRollup, projectId);
-  const { approvedCOCount, pvSource, pvDiagnostics } = model;
+  const { approvedCOCount, pvSource, pvDiagnostics } = financials;
   return (
     <Collapsible className="no-print" summary={<b>How to read this dashboard</b>}>
       <dl className="definitions">

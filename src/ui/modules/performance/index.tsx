@@ -57,13 +57,13 @@ function ViewBar({ scopes, scope = '', onChange }: { scopes: readonly string[]; 
 
 function Dashboard({ project }: { project: Project }) {
   const { settings, mayWrite } = useAppContext();
-  const model = useProjectFinancials();
+  const financials = useProjectFinancials();
   const history = useReads(READS, project.id);
   const { snapshots = NONE } = history;
   const cashFlow = useMemo(() => periodRows(history.cashFlow), [history.cashFlow]);
-  const scopes = useMemo(() => model.scopeEVM.map(row => row.scope).sort((a, b) => a.localeCompare(b)), [model.scopeEVM]);
+  const scopes = useMemo(() => financials.scopeEVM.map(row => row.scope).sort((a, b) => a.localeCompare(b)), [financials.scopeEVM]);
   const [scope, setScope] = useState('');
-  const view = viewOf(model, scope);
+  const view = viewOf(financials, scope);
   // One flag for both buttons: either may write today's snapshot.
   const [run, busy] = useBusy((action: () => Promise<void>) => action());
   const screen = useRef<HTMLDivElement>(null);
@@ -71,11 +71,11 @@ function Dashboard({ project }: { project: Project }) {
   const print = () => {
     const picture = (panel: string) => svgToDataURL(screen.current?.querySelector<SVGElement>(`${panel} .drawing svg`));
     const charts = { sCurve: picture('.s-curve'), cashFlow: picture('.cash-flow-chart') };
-    return deliver(evmReport({ project, settings, model, view, cashFlow, charts }), 'preview');
+    return deliver(evmReport({ project, settings, financials, view, cashFlow, charts }), 'preview');
   };
-  const error = model.error ?? history.error;
-  const loading = model.loading || history.loading;
-  const hasFigures = !loading && !model.error;
+  const error = financials.error ?? history.error;
+  const loading = financials.loading || history.loading;
+  const hasFigures = !loading && !financials.error;
   return (
     <div ref={screen} className="screen performance" data-print-area>
       <Heading title="Performance — EVM Dashboard">
@@ -85,8 +85,8 @@ function Dashboard({ project }: { project: Project }) {
               tone="main"
               icon={<Camera />}
               label={busy ? 'Saving…' : 'Record Snapshot'}
-              disabled={busy || !hasFigures || model.bac === 0}
-              run={() => run(() => recordSnapshot(project.id, model, snapshots))}
+              disabled={busy || !hasFigures || financials.bac === 0}
+              run={() => run(() => recordSnapshot(project.id, financials, snapshots))}
             />
             <ActionButton
               icon={<RefreshCw />}
@@ -103,16 +103,16 @@ function Dashboard({ project }: { project: Project }) {
       {loading && <Skeleton />}
       {hasFigures && (
         <>
-          <HelpPanel projectId={project.id} model={model} view={view} />
+          <HelpPanel projectId={project.id} financials={financials} view={view} />
           <ViewBar scopes={scopes} scope={view.scope} onChange={setScope} />
-          <HeadlineCards model={model} view={view} />
+          <HeadlineCards financials={financials} view={view} />
           <IndexTiles view={view} />
           <PredictiveForecast snapshots={snapshots} view={view} />
           <div className="thirds">
-            <LiveMetrics model={model} view={view} />
-            <SCurvePanel project={project} budget={model.budget} snapshots={snapshots} view={view} />
+            <LiveMetrics financials={financials} view={view} />
+            <SCurvePanel project={project} budget={financials.budget} snapshots={snapshots} view={view} />
           </div>
-          <ScopePerformance scopes={model.scopeEVM} />
+          <ScopePerformance scopes={financials.scopeEVM} />
         </>
       )}
       {!loading && <CashFlowPanel project={project} rows={cashFlow} />}

@@ -14,10 +14,14 @@ const OVERWRITE = {
 };
 
 /** Stores the figures of the whole project, whatever the view; one snapshot a day. */
-export async function recordSnapshot(project_id: Id, model: ProjectFinancials, snapshots: readonly Row<'evm_snapshots'>[]): Promise<void> {
+export async function recordSnapshot(
+  project_id: Id,
+  financials: ProjectFinancials,
+  snapshots: readonly Row<'evm_snapshots'>[],
+): Promise<void> {
   const snapshot_date = todayIso();
   const existing = snapshots.find(snapshot => snapshot.snapshot_date === snapshot_date);
-  const { bac, pv, ev, ac, cpi, spi } = calcEVM(model);
+  const { bac, pv, ev, ac, cpi, spi } = calcEVM(financials);
   await act(() => api.saveEvmSnapshot({ id: existing?.id, project_id, snapshot_date, bac, pv, ev, ac, cpi, spi }), {
     ask: existing && OVERWRITE,
   });

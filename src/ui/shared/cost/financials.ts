@@ -22,12 +22,12 @@ export function useProjectFinancials() {
   const { activeProject } = useProjects();
   const { loading, error, ...read } = useReads(reads, activeProject?.id);
   const { budget = NONE, costEntries = NONE, changeOrders = NONE, invoices = NONE, scheduleTasks = NONE } = read;
-  const model = useMemo(
+  const financials = useMemo(
     () => computeFinancials({ budget, costEntries, changeOrders, invoices, scheduleTasks }, activeProject, new Date()),
     [budget, costEntries, changeOrders, invoices, scheduleTasks, activeProject],
   );
   return {
-    ...model,
+    ...financials,
     budget,
     costEntries,
     changeOrders,

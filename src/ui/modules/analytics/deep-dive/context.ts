@@ -15,7 +15,11 @@ export function deepDiveOf(bundle: ReportBundle, now: Date) {
   const budget = rollUpBudget(bundle.budget, bundle.changeOrders, [], [], []);
   return {
     ...bundle,
-    model: computeFinancials({ ...bundle, budget, costEntries: bundle.actualCostsByLine, invoices: bundle.uncostedBills }, project, now),
+    financials: computeFinancials(
+      { ...bundle, budget, costEntries: bundle.actualCostsByLine, invoices: bundle.uncostedBills },
+      project,
+      now,
+    ),
     currency,
     money: moneyIn(currency),
     company: settings['company_name'] || DATA_NAME,

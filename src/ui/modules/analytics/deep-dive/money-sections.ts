@@ -99,14 +99,14 @@ const WIP_METHOD =
 const MARGIN_COLOURS: Partial<Record<Tone, Colours>> = { green: COLOURS.green, yellow: COLOURS.amber };
 
 /** The cost comes from the financial model, which includes vendor bills without a cost entry. */
-export const renderWipSchedule: Section = ({ project, model, progressClaims, payments, creditNotes, holdbackReleases, money }) => {
+export const renderWipSchedule: Section = ({ project, financials, progressClaims, payments, creditNotes, holdbackReleases, money }) => {
   const figures = wip({
     project,
-    approvedCOs: model.totalCOAmount,
-    lineBudget: model.originalBudget,
-    costToDate: model.actualCost,
-    reportedProgress: model.pctComplete,
-    progress: model.pctComplete,
+    approvedCOs: financials.totalCOAmount,
+    lineBudget: financials.originalBudget,
+    costToDate: financials.actualCost,
+    reportedProgress: financials.pctComplete,
+    progress: financials.pctComplete,
     claims: progressClaims,
     settlements: { payments, creditNotes },
     releases: holdbackReleases,

@@ -21,21 +21,21 @@ const CONTENTS = [
 ];
 
 /** Without a budget the contract stands in for it. */
-function headlineFigures({ project, model }: DeepDive) {
+function headlineFigures({ project, financials }: DeepDive) {
   const contract = num(project.contract_value);
-  const budget = projectBudget(project, model.originalBudget);
+  const budget = projectBudget(project, financials.originalBudget);
   const hasBudget = budget > 0;
   const bac = hasBudget ? budget : contract;
-  const { cpi } = calcEVM(model);
+  const { cpi } = calcEVM(financials);
   return {
     contract,
     hasBudget,
     bac,
-    revised: hasBudget ? budget + model.totalCOAmount : contract,
-    forecast: model.forecastCost > 0 ? model.forecastCost : bac,
+    revised: hasBudget ? budget + financials.totalCOAmount : contract,
+    forecast: financials.forecastCost > 0 ? financials.forecastCost : bac,
     cpi,
     cpiText: cpi?.toFixed(2) ?? '—',
-    complete: percentText(model.pctComplete * 100),
+    complete: percentText(financials.pctComplete * 100),
   };
 }
 
@@ -56,7 +56,7 @@ ${cardRow(tile('Contract Value', money(contract)), tile('% Complete', complete),
 };
 
 export const renderExecutiveSummary: Section = report => {
-  const { model, money } = report;
+  const { financials, money } = report;
   const { contract, hasBudget, bac, revised, forecast, cpi, cpiText, complete } = headlineFigures(report);
   // The forecast includes change orders, so it is compared with the revised budget.
   const vac = revised - forecast;
@@ -66,19 +66,19 @@ export const renderExecutiveSummary: Section = report => {
   ]
     .filter(Boolean)
     .join(' ');
-  const source = model.originalBudget > 0 ? 'budget lines' : hasBudget ? 'project record' : 'contract value';
-  const changes = `${isGain(model.totalCOAmount) ? '+' : ''}${money(model.totalCOAmount)} from ${plural(model.approvedCOCount, 'approved CO')}`;
+  const source = financials.originalBudget > 0 ? 'budget lines' : hasBudget ? 'project record' : 'contract value';
+  const changes = `${isGain(financials.totalCOAmount) ? '+' : ''}${money(financials.totalCOAmount)} from ${plural(financials.approvedCOCount, 'approved CO')}`;
   return html`${[
     reportSectionHeading('Executive Summary', 'Status as of report date'),
     missing && html`<p class="missing">${missing}</p>`,
     cardRow(
       reportKpiCard('Contract Value', money(contract), 'Signed contract amount', COLOURS.blue),
       reportKpiCard('Original Budget (BAC)', money(bac), `From ${source}`),
-      reportKpiCard('Revised Budget', money(revised), model.approvedCOCount > 0 ? changes : 'No approved COs'),
+      reportKpiCard('Revised Budget', money(revised), financials.approvedCOCount > 0 ? changes : 'No approved COs'),
       reportKpiCard(
         'Actual Cost (AC)',
-        money(model.actualCost),
-        model.actualCost === 0 ? 'No approved cost entries yet' : 'From approved cost entries + invoices',
+        money(financials.actualCost),
+        financials.actualCost === 0 ? 'No approved cost entries yet' : 'From approved cost entries + invoices',
       ),
     ),
     cardRow(
@@ -92,15 +92,15 @@ export const renderExecutiveSummary: Section = report => {
   ]}`;
 };
 
-export const renderEvmDashboard: Section = ({ project, model, currency }) => {
-  const budget = projectBudget(project, model.originalBudget);
+export const renderEvmDashboard: Section = ({ project, financials, currency }) => {
+  const budget = projectBudget(project, financials.originalBudget);
   const bars: [label: string, value: number, color: string][] = [
     ['Original', budget, '#3b82f6'],
-    ['Revised', budget + model.totalCOAmount, '#0ea5e9'],
-    ['PV', model.pv, '#7c3aed'],
-    ['EV', model.ev, '#16a34a'],
-    ['AC', model.actualCost, '#dc2626'],
-    ['EAC', model.forecastCost, '#d97706'],
+    ['Revised', budget + financials.totalCOAmount, '#0ea5e9'],
+    ['PV', financials.pv, '#7c3aed'],
+    ['EV', financials.ev, '#16a34a'],
+    ['AC', financials.actualCost, '#dc2626'],
+    ['EAC', financials.forecastCost, '#d97706'],
   ];
   if (bars.every(([, value]) => value === 0)) return false;
   const groups = bars.map(([label, value, color]) => ({ label, values: [{ value, color }] }));

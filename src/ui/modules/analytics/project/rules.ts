@@ -13,31 +13,31 @@ import { gainTone, isGain } from '../../../shared/reports/tones.ts';
 import { largestFirst, type Slice, tally, toTenths } from '../breakdown.ts';
 import { capitalised, costCategoryColours, paletteColour, signedMoney } from '../formats.ts';
 
-type Model = Pick<
+type Financials = Pick<
   ProjectFinancials,
   'originalBudget' | 'revisedBudget' | 'bac' | 'budgetSource' | 'actualCost' | 'forecastCost' | 'totalCOAmount' | 'approvedCOCount'
 >;
 
-function linesNote({ originalBudget, approvedCOCount, totalCOAmount }: Model): string {
+function linesNote({ originalBudget, approvedCOCount, totalCOAmount }: Financials): string {
   if (originalBudget <= 0) return 'No budget — push from Estimating or add lines';
   return approvedCOCount > 0 ? `${signedMoney(totalCOAmount)} from ${plural(approvedCOCount, 'CO')}` : 'From budget lines';
 }
 
-export function budgetCards(model: Model): Figure[] {
-  const { budgetSource, bac } = model;
+export function budgetCards(financials: Financials): Figure[] {
+  const { budgetSource, bac } = financials;
   const isPushed = budgetSource === 'lines';
-  const original = isPushed ? model.originalBudget : bac;
+  const original = isPushed ? financials.originalBudget : bac;
   const noForecast = original > 0 ? 'No CPI data — defaults to BAC' : 'Needs budget + cost data';
   return [
-    figure('Original Budget (BAC)', formatAmount(original), { sub: budgetNote(budgetSource, linesNote(model)) }),
-    figure('Revised Budget', formatAmount(isPushed ? model.revisedBudget : bac), {
+    figure('Original Budget (BAC)', formatAmount(original), { sub: budgetNote(budgetSource, linesNote(financials)) }),
+    figure('Revised Budget', formatAmount(isPushed ? financials.revisedBudget : bac), {
       sub: budgetSource === 'contract' ? 'Same as contract' : undefined,
     }),
-    figure('Actual Cost (AC)', formatAmount(model.actualCost), {
-      sub: model.actualCost === 0 ? 'No approved cost entries yet' : undefined,
+    figure('Actual Cost (AC)', formatAmount(financials.actualCost), {
+      sub: financials.actualCost === 0 ? 'No approved cost entries yet' : undefined,
     }),
-    figure('Forecast at Completion', formatAmount(model.forecastCost || original), {
-      sub: model.forecastCost === 0 ? noForecast : undefined,
+    figure('Forecast at Completion', formatAmount(financials.forecastCost || original), {
+      sub: financials.forecastCost === 0 ? noForecast : undefined,
     }),
   ];
 }

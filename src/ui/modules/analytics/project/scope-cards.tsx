@@ -88,17 +88,17 @@ const varianceColumns: ReportColumn<ScopeTotals>[] = [
   },
 ];
 
-type ModelTotals = Pick<ProjectFinancials, 'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost'>;
+type Financials = Pick<ProjectFinancials, 'originalBudget' | 'revisedBudget' | 'actualCost' | 'forecastCost'>;
 
 /** The total is the project's, not the columns' sum: it also holds the costs and change orders that match no budget line. */
-export function VarianceSummary({ rows, model }: { rows: ScopeTotals[]; model: ModelTotals }) {
+export function VarianceSummary({ rows, financials }: { rows: ScopeTotals[]; financials: Financials }) {
   const total = {
     lines: sumOf(rows, row => row.lines),
-    original: model.originalBudget,
-    revised: model.revisedBudget,
-    actual: model.actualCost,
-    forecast: model.forecastCost,
-    variance: model.revisedBudget - model.forecastCost,
+    original: financials.originalBudget,
+    revised: financials.revisedBudget,
+    actual: financials.actualCost,
+    forecast: financials.forecastCost,
+    variance: financials.revisedBudget - financials.forecastCost,
     variancePct: 0,
   };
   return (
