@@ -1,8 +1,8 @@
+import { hasPoorHealth } from '../../../../rules/projects/health.ts';
 import { daysBetween, plainDate } from '../../../../rules/values/dates.ts';
 import { plural } from '../../../../rules/values/text.ts';
 import { countOf, normalized, num, type Stored, sumOf, wholePercent } from '../../../../rules/values/values.ts';
 import { band } from '../../../kit/data/choices.ts';
-import { needsAttention } from '../health.ts';
 import type { BudgetVarianceItem } from './budget-variance.ts';
 
 interface RatedProject {
@@ -114,7 +114,7 @@ function healthSentence(projects: readonly RatedProject[]): string {
   );
   if (share >= 80) return `Portfolio is in good shape — ${share}% of projects are on track.`;
   return share >= 60
-    ? `Portfolio health is moderate — ${share}% of projects are on track, with ${countOf(projects, needsAttention)} requiring attention.`
+    ? `Portfolio health is moderate — ${share}% of projects are on track, with ${countOf(projects, hasPoorHealth)} requiring attention.`
     : `Portfolio health needs attention — only ${share}% of projects are on track.`;
 }
 
