@@ -1,10 +1,9 @@
+/** The pieces of the executive summary and the deep dive. `html` escapes every text that goes into them. */
 import { toIsoDate } from '../../../rules/values/dates.ts';
 import { formatCurrency, formatPct1, roundMoney } from '../../../rules/values/money.ts';
 import { isNothing, normalized, num } from '../../../rules/values/values.ts';
 import { type Html, html, PRINTED_TABLE_CSS, type Settings } from '../../kit/index.ts';
 import { isGain } from '../../shared/reports/tones.ts';
-
-/** The pieces of the executive summary and the deep dive. `html` escapes every text that goes into them. */
 
 export const NAVY = '#1e3a5f';
 

@@ -1,3 +1,4 @@
+/** Components shared by the three tabs. */
 import { RefreshCw, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { ActionButton, Chart, EmptyState, type Key, type ReportColumn, ReportNote, readAgain } from '../../kit/index.ts';
@@ -5,8 +6,6 @@ import { formatAmount } from '../../shared/cost/formats.ts';
 import { gainTone } from '../../shared/reports/tones.ts';
 import type { Slice } from './breakdown.ts';
 import { progressColour, signedMoney } from './formats.ts';
-
-/** Components shared by the three tabs. */
 
 export const AnalyticsCard = ({ title, subtitle, children }: { title: string; subtitle?: string; children: ReactNode }) => (
   <section className="card padded analytics-card" aria-label={title}>
