@@ -97,7 +97,7 @@ async function mailRequest({ client_email, client_name, token }: Request, change
     });
 }
 
-export const approvals = register(
+export const Approvals = register(
   { list: api.getClientCoApprovals, save: api.saveClientCoApproval, also: { changeOrders: api.getChangeOrders } },
   {
     title: 'CO Approval',

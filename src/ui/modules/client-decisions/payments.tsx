@@ -42,7 +42,7 @@ async function copyReference({ stripe_session_id: reference }: Payment): Promise
   } else toast.error(`Payment request recorded — manual ref: ${reference}`, { duration: TIME_TO_COPY });
 }
 
-export const payments = register(
+export const Payments = register(
   {
     list: api.getClientPayments,
     save: api.saveClientPayment,

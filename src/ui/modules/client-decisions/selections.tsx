@@ -72,7 +72,7 @@ async function saveSelectionWithCoBridge(selection: Saved<'client_selections'>) 
   return saved;
 }
 
-export const selections = register(
+export const Selections = register(
   { list: api.getClientSelections, save: saveSelectionWithCoBridge, remove: api.deleteClientSelection },
   {
     title: 'Selections',

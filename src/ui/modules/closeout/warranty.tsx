@@ -54,7 +54,7 @@ const Claims = register(
   },
 );
 
-export const warranties = register(
+export const Warranties = register(
   { list: api.getWarranties, save: api.saveWarranty, remove: api.deleteWarranty, also: { claims: api.getWarrantyClaims } },
   {
     title: 'Warranty',

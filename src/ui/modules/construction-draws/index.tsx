@@ -29,7 +29,7 @@ const DRAW_STATUSES = choices({
 const wholeDollars = (amount: unknown) => dollars(amount, 0);
 const TEXTS = { added: 'Saved', updated: 'Saved', notSaved: 'Save failed', deleted: '' };
 
-const schedule = register(
+const Schedule = register(
   { list: api.getDrawSchedules, save: api.saveDrawSchedule, remove: api.deleteDrawSchedule },
   {
     title: 'Draw Schedule',
@@ -56,7 +56,7 @@ const schedule = register(
   },
 );
 
-const requests = register(
+const Requests = register(
   { list: api.getDrawRequests, save: api.saveDrawRequest, remove: api.deleteDrawRequest },
   {
     title: 'Draw Requests',
@@ -124,5 +124,5 @@ export default recordScreen({
   title: 'Construction Draws',
   line: 'Lender draw schedule · Draw requests · Inspection log',
   Above: DrawFigures,
-  tabs: [schedule, requests],
+  tabs: [Schedule, Requests],
 });

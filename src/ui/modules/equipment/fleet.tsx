@@ -5,7 +5,7 @@ import { EQUIPMENT_STATUSES } from './choices.ts';
 
 const reading = (value: unknown) => (Number(value) ? String(value) : '—');
 
-export const vehicleInspections = register(
+export const VehicleInspections = register(
   { list: api.getDvir, save: api.saveDvir, also: { units: api.getEquipment } },
   {
     title: 'DVIR (Daily Vehicle Inspection)',
@@ -44,7 +44,7 @@ export const vehicleInspections = register(
   },
 );
 
-export const telematics = register(
+export const Telematics = register(
   { list: api.getEquipment },
   {
     title: 'Telematics',

@@ -2,12 +2,12 @@ import { countOf, num, sumOf } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { choice, companyMoney, date, FormPanel, figure, money, number, option, recordScreen, register, text } from '../../kit/index.ts';
 import { EQUIPMENT_STATUSES, EQUIPMENT_TYPES } from './choices.ts';
-import { telematics, vehicleInspections } from './fleet.tsx';
+import { Telematics, VehicleInspections } from './fleet.tsx';
 import { needsService } from './rules.ts';
 import { UnitCards } from './unit-cards.tsx';
 import './equipment.css';
 
-const units = register(
+const Units = register(
   {
     list: api.getEquipment,
     save: api.saveEquipment,
@@ -74,5 +74,5 @@ const units = register(
 export default recordScreen({
   title: 'Equipment Register',
   line: 'Asset tracking, PM scheduling, cost allocation',
-  tabs: [units, vehicleInspections, telematics],
+  tabs: [Units, VehicleInspections, Telematics],
 });

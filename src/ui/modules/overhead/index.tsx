@@ -51,7 +51,7 @@ function rateText(pool: Pool): string {
   return isHourly(pool) ? `$${num(pool.rate)}` : `${num(pool.rate)}%`;
 }
 
-const pools = register(
+const Pools = register(
   { list: api.getOverheadPools, save: api.saveOverheadPool, remove: api.deleteOverheadPool },
   {
     title: 'Pools',
@@ -97,7 +97,7 @@ function baseLabel(pool: Pool | undefined): string {
   return isFixed(pool) ? '— (fixed pool)' : 'Direct Cost Base $';
 }
 
-const allocations = register(
+const Allocations = register(
   {
     list: listAllocations,
     save: api.saveOverheadAllocation,
@@ -170,7 +170,7 @@ async function listByProject() {
   return answer.success ? { ...answer, data: overheadByProject(answer.data) } : answer;
 }
 
-const byProject = register(
+const ByProject = register(
   { list: listByProject, also: { projects: api.getProjects } },
   {
     title: 'By Project',
@@ -202,5 +202,5 @@ export default recordScreen({
   title: 'Overhead Allocation',
   line: 'Indirect cost pools · per-project allocation · auto-post to Job Cost',
   Above: OverheadFigures,
-  tabs: [pools, allocations, byProject],
+  tabs: [Pools, Allocations, ByProject],
 });

@@ -12,7 +12,7 @@ const TEXTS = {
   remove: { title: 'Delete this regulatory record?', message: 'This cannot be undone.', danger: true },
 };
 
-const permits = register(
+const Permits = register(
   { list: api.getPermits, save: api.savePermit, remove: api.deletePermit },
   {
     title: 'Permits',
@@ -62,7 +62,7 @@ const permits = register(
   },
 );
 
-const inspections = register(
+const Inspections = register(
   {
     list: api.getRegulatoryInspections,
     save: api.saveRegulatoryInspection,
@@ -111,5 +111,5 @@ export default recordScreen({
   title: 'Permits & Inspections',
   line: 'Regulatory compliance tracking — Ontario',
   Above: AskedTab,
-  tabs: [permits, inspections],
+  tabs: [Permits, Inspections],
 });

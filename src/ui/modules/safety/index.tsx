@@ -12,7 +12,7 @@ const texts = (emptyTitle: string) => ({
   empty: { icon: <HardHat />, title: emptyTitle, message: 'Add a record using the button above.' },
 });
 
-const incidents = register(
+const Incidents = register(
   { list: api.getIncidents, save: api.saveIncident, remove: api.deleteIncident },
   {
     title: 'Incidents',
@@ -43,7 +43,7 @@ const incidents = register(
   },
 );
 
-const inspections = register(
+const Inspections = register(
   { list: api.getInspections, save: api.saveInspection, remove: api.deleteInspection },
   {
     title: 'Inspections',
@@ -67,7 +67,7 @@ const inspections = register(
   },
 );
 
-const talks = register(
+const Talks = register(
   { list: api.getToolboxTalks, save: api.saveToolboxTalk, remove: api.deleteToolboxTalk },
   {
     title: 'Toolbox Talks',
@@ -102,6 +102,6 @@ const talks = register(
 
 export default recordScreen({
   title: 'Safety Management',
-  tabs: [incidents, inspections, talks],
+  tabs: [Incidents, Inspections, Talks],
   stack: [() => <FieldEntries kind="safety" />],
 });

@@ -21,7 +21,7 @@ const ACCEPTED = {
 /** A stored zero shows as an empty field. */
 const measure = { write: (value: unknown) => String(value || '') };
 
-const pours = register(
+const Pours = register(
   { list: api.getConcretePours, save: api.saveConcretePour, remove: api.deleteConcretePour },
   {
     title: 'Concrete Pours',
@@ -62,7 +62,7 @@ const pours = register(
   },
 );
 
-const welds = register(
+const Welds = register(
   { list: api.getWeldLogs, save: api.saveWeldLog, remove: api.deleteWeldLog },
   {
     title: 'Weld Log',
@@ -100,7 +100,7 @@ const welds = register(
   },
 );
 
-const embeds = register(
+const Embeds = register(
   { list: api.getEmbedLogs, save: api.saveEmbedLog, remove: api.deleteEmbedLog },
   {
     title: 'Embed Survey',
@@ -141,6 +141,6 @@ const embeds = register(
 export default recordScreen({
   title: 'Specialty Logs',
   line: 'Concrete pour records · Weld traceability · Embed survey log — self-perform contractor compliance',
-  tabs: [pours, welds, embeds],
+  tabs: [Pours, Welds, Embeds],
   counts: true,
 });

@@ -4,7 +4,7 @@ import { byNumber, deleteQuestion, SUBMITTAL_STATUSES, SUBMITTAL_TYPES, TEXTS } 
 
 const REQUIRED = 'Submittal # and Description are required';
 
-export const submittals = register(
+export const Submittals = register(
   { list: api.getSubmittals, save: api.saveSubmittal, remove: api.deleteSubmittal },
   {
     title: 'Submittals',

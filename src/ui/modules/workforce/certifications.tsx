@@ -95,7 +95,7 @@ function CertificateField({ form: { draft, set } }: OwnProps<Certification>) {
   );
 }
 
-export const certifications = register(
+export const Certifications = register(
   {
     list: api.getWorkerCertifications,
     save: api.saveWorkerCertification,

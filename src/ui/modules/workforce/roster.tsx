@@ -5,7 +5,7 @@ import { tradesOf } from './workers.ts';
 
 const WORKER_STATUSES = choices({ active: ['active', 'green'], inactive: ['inactive', 'gray'], on_leave: ['on leave', 'gray'] });
 
-export const roster = register(
+export const Roster = register(
   { list: api.getWorkers, save: api.saveWorker, remove: api.deleteWorker },
   {
     title: 'Workers',

@@ -65,7 +65,7 @@ function shiftFigures(shifts: readonly Shift[], shown: readonly Shift[]): Figure
   ];
 }
 
-export const shifts = register(
+export const Shifts = register(
   {
     list: api.getWorkforceSchedules,
     save: api.saveWorkforceSchedule,

@@ -54,7 +54,7 @@ function DueDate({ rfi }: { rfi: Rfi }) {
   );
 }
 
-export const rfis = register(
+export const Rfis = register(
   { list: api.getRFIs, save: api.saveRFI, remove: api.deleteRFI },
   {
     title: 'RFIs',
