@@ -1,7 +1,7 @@
 import { CloudOff, Lock } from 'lucide-react';
 import { EmptyState, recordScreen } from '../../../kit/index.ts';
 import { useAuth } from '../../../shell/index.ts';
-import { TeamActivityTab } from './activity-dialog.tsx';
+import { TeamActivityTab } from './activity-tab.tsx';
 import { CustomRolesTab } from './custom-roles.tsx';
 import { TeamMembersTab } from './members.tsx';
 import { TEAM_ROLES } from './roles.ts';
