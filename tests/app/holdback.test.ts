@@ -151,7 +151,7 @@ test('a tracked release drafts a waiver of its own amount, which is mailed, sign
   await waiver.getByText('RECEIVED', { exact: true }).waitFor();
   const [stored] = (await call<Row<'lien_waivers'>[]>('getLienWaivers', project_id)).filter(one => one.status === 'received');
   expect(stored!.signature_data).toMatch(/^Sam Sample\|\|\d{4}-/);
-}, 60_000);
+});
 
 test('a new waiver excepts the holdback, on paper and in the mail', async () => {
   await press('New Waiver');

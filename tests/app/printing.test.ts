@@ -26,29 +26,25 @@ const phones = (text: string) => text.match(/416-555-01\d\d/g)?.length;
 test.each([
   ['the list', () => page.locator('.heading').getByRole('button', { name: 'Print', exact: true }).click()],
   ['the screen', () => page.getByRole('button', { name: 'Print Current View' }).click()],
-])(
-  '%s leaves the window as a PDF with every row, also those that were out of sight',
-  async (what, print) => {
-    const path = join(application.userData, `${what} 1.2`);
-    const file = `${path}.pdf`;
-    writeFileSync(file, 'old');
-    await print();
-    await preview().getByRole('button', { name: 'Save PDF' }).click();
-    const name = page.getByLabel('File name');
-    await expect.poll(() => name.inputValue()).toMatch(/^Vendor.*\.pdf$/);
-    await name.fill(path);
-    await page.getByRole('button', { name: 'Save', exact: true }).click();
-    await page.getByRole('button', { name: 'Replace' }).click();
-    await expect.poll(() => readFileSync(file, 'latin1'), { timeout: 25_000 }).toMatch(/^%PDF/);
+])('%s leaves the window as a PDF with every row, also those that were out of sight', async (what, print) => {
+  const path = join(application.userData, `${what} 1.2`);
+  const file = `${path}.pdf`;
+  writeFileSync(file, 'old');
+  await print();
+  await preview().getByRole('button', { name: 'Save PDF' }).click();
+  const name = page.getByLabel('File name');
+  await expect.poll(() => name.inputValue()).toMatch(/^Vendor.*\.pdf$/);
+  await name.fill(path);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page.getByRole('button', { name: 'Replace' }).click();
+  await expect.poll(() => readFileSync(file, 'latin1'), { timeout: 25_000 }).toMatch(/^%PDF/);
 
-    const pages = await pdfPages(readFileSync(file));
-    expect(phones(pages.join(' '))).toBe(200);
-    for (const text of pages) expect(text).toMatch(/Contact\s+Phone\s+Email/i);
-    expect(await preview().getByText(`Page ${pages.length} of ${pages.length}`).count()).toBe(1);
-    await closePreview();
-  },
-  60_000,
-);
+  const pages = await pdfPages(readFileSync(file));
+  expect(phones(pages.join(' '))).toBe(200);
+  for (const text of pages) expect(text).toMatch(/Contact\s+Phone\s+Email/i);
+  expect(await preview().getByText(`Page ${pages.length} of ${pages.length}`).count()).toBe(1);
+  await closePreview();
+});
 
 test('Print hands the document to a window of its own', async () => {
   await page.getByRole('button', { name: 'Print Current View' }).click();

@@ -26,7 +26,7 @@ test('a program killed in the middle of writes loses no acknowledged write', asy
       setInterval(() => (window as unknown as { answered(ids: number[]): void }).answered(told.splice(0)), 20);
     })
     .catch(() => {});
-  await expect.poll(() => answered.length, { timeout: 20_000 }).toBeGreaterThan(300);
+  await expect.poll(() => answered.length).toBeGreaterThan(300);
   program.kill('SIGKILL');
   await close();
 

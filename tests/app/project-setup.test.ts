@@ -127,7 +127,7 @@ it('sets up a project in Québec from its address, finds it on the first screen,
   await dialog('Delete Project').getByRole('button', { name: 'Yes, Delete' }).press('Enter');
   await row('Guy Street Lofts (Copy)').waitFor({ state: 'hidden' });
   expect(await stored('Guy Street Lofts (Copy)')).toBeUndefined();
-}, 60_000);
+});
 
 it('keeps the holdback that another window has set while the project was edited', async () => {
   await pressInRow('Guy Street Lofts', 'Edit');

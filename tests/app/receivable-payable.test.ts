@@ -229,7 +229,7 @@ test('in the United States a vendor bill is not split; in British Columbia its P
   await screen().getByText('Aging Report').click();
   await figure('90+ d', '$112.00');
   await press('Receivable');
-}, 60_000);
+});
 
 test('a bill without tax stays so when its amount is corrected, and the next one bears tax again', async () => {
   await press('Payable');
@@ -257,7 +257,7 @@ test('a bill without tax stays so when its amount is corrected, and the next one
   await dialog('New Invoice').getByLabel('Net Amount ($)').waitFor();
   await press('Cancel', dialog('New Invoice'));
   await press('Receivable');
-}, 60_000);
+});
 
 test('a failed read or write of the schedule neither loses the schedule nor duplicates the claim', async () => {
   await switchProject('School in BC');
@@ -314,7 +314,7 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   await line('Footings').waitFor({ state: 'detached' });
   await press('Cancel');
   await press('Discard changes', dialog('Discard your changes?'));
-}, 60_000);
+});
 
 test('a claim left open never moves to another project', async () => {
   await press('Edit', claimRow(1));
@@ -370,7 +370,7 @@ test('an earlier claim prints its own lines, opened or not; closed books keep it
   await press('Cancel', dialog('Change what counts in closed books?'));
   await expect.poll(() => status.inputValue()).toBe('paid');
   await call('setBooksLock', '');
-}, 60_000);
+});
 
 test('a unit-price claim document is stored once, and prints under the statute of its province', async () => {
   await switchProject('School in BC');

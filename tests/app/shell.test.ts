@@ -340,4 +340,4 @@ it('can be worked with the keyboard alone, from the first account to the end of 
   } finally {
     await fresh.close();
   }
-}, 60_000);
+});

@@ -36,22 +36,22 @@ test('changing the storage mode shuts the program down cleanly and restarts it',
   expect(await ended).toBe(0);
   expect(readdirSync(join(userData, 'backups'))).toEqual([expect.stringMatching(/^backup-.*\.zip$/)]);
 
-  await expect.poll(() => existsSync(portFile), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(portFile)).toBe(true);
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(portFile, 'utf8').split('\n')[0]}`);
   const main = () =>
     browser
       .contexts()[0]!
       .pages()
       .find(one => new URL(one.url()).pathname === '/');
-  await expect.poll(main, { timeout: 20_000 }).toBeDefined();
+  await expect.poll(main).toBeDefined();
   const anew = main()!;
   expect(await callService(anew, 'storage.getMode')).toMatchObject({ data: { mode: 'shared', dataRoot: share } });
   expect(existsSync(join(share, 'data.db'))).toBe(true);
   await anew.close();
   // Nobody tells when the second program has ended: until then, its browser still writes.
-  await expect.poll(() => readdirSync(join(userData, 'browser')), { timeout: 20_000 }).not.toContain('SingletonLock');
+  await expect.poll(() => readdirSync(join(userData, 'browser'))).not.toContain('SingletonLock');
   await removeUserData(userData);
-}, 60_000);
+});
 
 test('on a shared folder a screen shows what another computer has saved, and numbers follow', async () => {
   const there = mkdtempSync(join(tmpdir(), 'hbk-there-'));
@@ -200,4 +200,4 @@ test('on a shared folder a screen shows what another computer has saved, and num
     await application.close();
     rmSync(there, { recursive: true, force: true });
   }
-}, 60_000);
+});
