@@ -6,11 +6,11 @@ import { type TableName, tables } from '../../src/schema/tables.ts';
 import { database, inTransaction, run, value } from '../../src/service/core/database.ts';
 import { rowInserter } from '../../src/service/estimating/row-inserter.ts';
 import { data } from './answer.ts';
+import { LEFT, sampleOf } from './every-table.ts';
 import fillDrawings from './sample/drawings.ts';
 import fillEstimates from './sample/estimating.ts';
 import fillProposals from './sample/proposals.ts';
 import type { Sample } from './sample.ts';
-import { LEFT, sampleOf } from './sample-company.ts';
 
 const PROJECTS = 200;
 const LARGE = { lines: 500, entries: 20_000, bills: 5_000, changeOrders: 300, claims: 60, orders: 400, tasks: 500, rfis: 400 };

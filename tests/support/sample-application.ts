@@ -6,12 +6,12 @@ import { todayIso } from '../../src/rules/values/dates.ts';
 import { isPlainRecord, mapMembers, unpacked } from '../../src/rules/values/packed-rows.ts';
 import { database } from '../../src/service/core/database.ts';
 import { type RunningApplication, removeUserData, startApplication } from './application.ts';
+import { fillEveryTable } from './every-table.ts';
 import { FIRST_USE_DONE } from './sample/settings.ts';
-import { fillSampleCompany } from './sample-company.ts';
 import { startService, type TestService } from './service.ts';
 
 export interface SampleOptions {
-  /** Fills the company instead of the default sample records. */
+  /** Fills the company. Without it, every table gets rows. */
   fill?(service: TestService): unknown;
   /** Rows per table. */
   rows?: number;
@@ -32,7 +32,7 @@ export async function startSampleApplication(options: SampleOptions = {}): Promi
   const userData = mkdtempSync(join(tmpdir(), 'hbk-sample-'));
   const service = await startService({ userData });
   if (options.fill) await options.fill(service);
-  else fillSampleCompany(database(), options);
+  else fillEveryTable(database(), options);
   if (!options.firstUse) await service.api.saveSettings(FIRST_USE_DONE);
   const { token } = service.window.connection;
   service.close();

@@ -2,7 +2,7 @@ import type Database from 'better-sqlite3';
 import type { Column } from '../../src/schema/columns.ts';
 import { type TableName, tables } from '../../src/schema/tables.ts';
 
-/** Fills every table with plausible rows, so that each screen has something to show: for pictures and for measuring. */
+/** Fills every table with plausible rows, so that each screen has something to show. The company of `sample/` is made by hand instead. */
 
 const FIRMS = ['Northwind Glazing', 'Acme Builders', 'Birchmount Steel', 'Lakeshore Electric', 'Maple Mechanical', 'Harbour Roofing'];
 const PEOPLE = ['Dana Okafor', 'Luc Tremblay', 'Priya Singh', 'Tom Becker', 'Mei Chen', 'Ana Silva'];
@@ -89,7 +89,7 @@ export interface Filling {
 }
 
 /** Tables that hold rows already are left alone. */
-export function fillSampleCompany(database: Database.Database, { rows = 9, project = 1 }: Filling = {}): void {
+export function fillEveryTable(database: Database.Database, { rows = 9, project = 1 }: Filling = {}): void {
   const ownerOf = (row: number) => (row % 4 === 3 ? 2 : project);
   const filled = new Set<TableName>();
   database.pragma('foreign_keys = OFF');
