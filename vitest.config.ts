@@ -26,8 +26,8 @@ export default defineConfig({
     // Each test of the application keeps a browser busy beside itself.
     maxWorkers: Math.max(2, availableParallelism() >> 1),
     // Only a failure takes as long: a busy computer needs its time for what a window does.
-    testTimeout: 60_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 20_000 } },
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 });

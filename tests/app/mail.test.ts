@@ -235,5 +235,5 @@ it('a mail still goes out when the program is closed while the server is slow', 
   callService(page, 'sendEmail', { to: 'karen@architect.example', subject: 'Notice of claim', text: 'See attached' }).catch(() => {});
   await expect.poll(() => isConnected).toBe(true);
   application.process.kill('SIGTERM');
-  await expect.poll(() => slow.received, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(() => slow.received).toHaveLength(1);
 });

@@ -37,7 +37,7 @@ test.each([
   await name.fill(path);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await page.getByRole('button', { name: 'Replace' }).click();
-  await expect.poll(() => readFileSync(file, 'latin1'), { timeout: 25_000 }).toMatch(/^%PDF/);
+  await expect.poll(() => readFileSync(file, 'latin1')).toMatch(/^%PDF/);
 
   const pages = await pdfPages(readFileSync(file));
   expect(phones(pages.join(' '))).toBe(200);

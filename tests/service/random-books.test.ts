@@ -320,7 +320,7 @@ const billedAgain = (lastBill: number) =>
     lastBill,
   );
 
-test.each([1, 2])('the books stay sound through random steps (seed %d)', { timeout: 120_000 }, async seed => {
+test.each([1, 2])('the books stay sound through random steps (seed %d)', async seed => {
   for (const scope of SCOPES) {
     books.add('masterformat_budget', { scope, original_budget: 20_000 });
     books.add('schedule_of_values', { scope, scheduled_value: 20_000 });

@@ -71,24 +71,20 @@ async function answerOf(path: string, token: string | undefined): Promise<string
   return error && REFUSALS.includes(error) ? 'refused' : 'answered';
 }
 
-it.each(['nobody', 'viewer', 'admin'])(
-  'answers each operation to %s as its mark says, and destroys nothing',
-  async who => {
-    signIn();
-    const before = rowCounts();
-    const wrong: string[] = [];
-    for (const [path, { right }] of operationsOf(contract)) {
-      const expected = MAY[who]!.includes(right) ? 'answered' : 'refused';
-      const answer = await answerOf(path, who === 'nobody' ? undefined : signIn(who));
-      if (answer !== expected) wrong.push(`${path} (${right}): ${answer}`);
-    }
-    expect(wrong).toEqual([]);
-    const after = new Map(rowCounts());
-    expect(before.filter(([table, count]) => after.get(table)! < count)).toEqual([]);
-    expect(FILES.filter(file => !existsSync(join(service.userData, file)))).toEqual([]);
-  },
-  120_000,
-);
+it.each(['nobody', 'viewer', 'admin'])('answers each operation to %s as its mark says, and destroys nothing', async who => {
+  signIn();
+  const before = rowCounts();
+  const wrong: string[] = [];
+  for (const [path, { right }] of operationsOf(contract)) {
+    const expected = MAY[who]!.includes(right) ? 'answered' : 'refused';
+    const answer = await answerOf(path, who === 'nobody' ? undefined : signIn(who));
+    if (answer !== expected) wrong.push(`${path} (${right}): ${answer}`);
+  }
+  expect(wrong).toEqual([]);
+  const after = new Map(rowCounts());
+  expect(before.filter(([table, count]) => after.get(table)! < count)).toEqual([]);
+  expect(FILES.filter(file => !existsSync(join(service.userData, file)))).toEqual([]);
+});
 
 it('lets only a role that may set projects up delete one', async () => {
   const { id } = run("insert into projects (name) values ('Depot')");

@@ -16,7 +16,7 @@ export interface RunningApplication {
 }
 
 /** Generous, because other tests keep the machine busy. */
-const UI_TIMEOUT = 20_000;
+const UI_TIMEOUT = 60_000;
 
 /** Stands in for the weather and address services: nothing listens on this port, and no test leaves the computer. */
 export const NO_SERVER = 'http://127.0.0.1:9';
@@ -63,7 +63,7 @@ export async function startApplication(options: { userData?: string; arguments?:
     .contexts()[0]!
     .pages()
     .find(candidate => new URL(candidate.url()).pathname === '/')!;
-  page.setDefaultTimeout(UI_TIMEOUT);
+  page.context().setDefaultTimeout(UI_TIMEOUT);
   return {
     page,
     userData,

@@ -26,7 +26,7 @@ export function stepsOn(application: () => RunningApplication) {
     const file = join(application().userData, name);
     await page().getByLabel('File name').fill(file);
     await page().keyboard.press('Enter');
-    await expect.poll(() => existsSync(file), { timeout: 25_000 }).toBe(true);
+    await expect.poll(() => existsSync(file)).toBe(true);
     return readFileSync(file);
   }
 
