@@ -32,7 +32,7 @@ test('errors are sent only with consent, and logged locally otherwise', async ()
   for (const [name, settings, leaves] of cases) {
     await api.saveSettings(settings);
     recordFailure('IPC', new Error(`${name} in ${homedir()}/Plans`));
-    if (leaves) await vi.waitFor(() => expect(received.some(text => text.includes(name))).toBe(true));
+    if (leaves) await expect.poll(() => received.some(text => text.includes(name))).toBe(true);
     expect([name, (await logged()).includes(name)]).toEqual([name, !leaves]);
   }
   expect(received).toHaveLength(2);

@@ -144,7 +144,7 @@ test('a second start hands its arguments to the first', async () => {
   const start = (given: string[]) => acquireInstanceLock(root, given, again => heard.push(again));
   expect(await start([])).toBe(true);
   expect(await start(['--open-project=7'])).toBe(false);
-  await vi.waitFor(() => expect(heard).toEqual([['--open-project=7']]));
+  await expect.poll(() => heard).toEqual([['--open-project=7']]);
   releaseInstance();
   expect(await start([])).toBe(true);
   releaseInstance();

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../src/platform/browser.ts';
 import { type OwnDesktop, startDesktop } from '../../src/platform/start.ts';
 import { userFolders } from '../../src/platform/user-folders.ts';
@@ -66,7 +66,7 @@ test('a page can neither navigate nor open windows, and the attempt is reported'
   for (const [name, act, heard] of cases) {
     addresses.length = 0;
     await act();
-    if (heard) await vi.waitFor(() => expect([name, ...addresses]).toEqual([name, heard]));
+    if (heard) await expect.poll(() => [name, ...addresses]).toEqual([name, heard]);
   }
   expect(page.url()).toBe(`${home}#part`);
   expect(desktop.windows()).toHaveLength(1);
@@ -80,16 +80,16 @@ test('windows opened together are told apart, also when one waits for another', 
       .context()
       .pages()
       .map(one => new URL(one.url()).searchParams.get('window'));
-  await vi.waitFor(() => expect(new Set(shown())).toEqual(new Set(desktop.windows().map(({ id }) => id))));
+  await expect.poll(() => new Set(shown())).toEqual(new Set(desktop.windows().map(({ id }) => id)));
   for (const window of opened) await window.close();
-  await vi.waitFor(() => expect(desktop.windows()).toHaveLength(1));
+  await expect.poll(() => desktop.windows()).toHaveLength(1);
 });
 
 test('a printed document is isolated from our storage and our service', async () => {
   const opened = page.context().waitForEvent('page');
   await desktop.showDocument({ html: '<title>Invoice 12</title><script>document.title = isSecureContext + origin</script>' });
   const document = await opened;
-  expect(await document.title()).toMatch(/null$/);
+  await expect.poll(() => document.title()).toMatch(/null$/);
   await expect(document.evaluate(() => localStorage.length)).rejects.toThrow('sandboxed');
   const refused = document.evaluate(
     () => new Promise(resolve => Object.assign(new WebSocket('ws://localhost/socket'), { onerror: () => resolve(true) })),

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { database, rows, run } from '../../src/service/core/database.ts';
 import { insertRow } from '../../src/service/core/writer.ts';
 import { data } from '../support/answer.ts';
@@ -59,7 +59,7 @@ it('an upload that is refused or interrupted leaves no set, one that fails later
     expect(await drawings.uploadSet(project, path)).toMatchObject({ ok: false, error: expect.stringContaining(error) });
   }
   const unfinished = drawings.uploadSet(7, file('a.pdf'));
-  await vi.waitFor(() => expect(uploadNotices().at(-1)).toMatchObject({ payload: { phase: 'indexing' } }));
+  await expect.poll(() => uploadNotices().at(-1)).toMatchObject({ payload: { phase: 'indexing' } });
   expect(rows('select id from drawing_sets')).toEqual([]);
   expect(await unfinished).toMatchObject({ ok: true });
   run('delete from drawing_sets');

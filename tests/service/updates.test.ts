@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import tlsOptions from 'smtp-server/lib/tls-options.js';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { isNewer, signedMessage } from '../../src/host/updates/feed.ts';
 import { get } from '../../src/host/updates/get.ts';
 import { createFeedUpdater } from '../../src/host/updates/updater.ts';
@@ -80,7 +80,7 @@ it('fetches a signed release once, though asked twice, and starts its installer 
 
   chmodSync(path, 0o755);
   await updater.install('/opt/tessaline');
-  await vi.waitFor(() => expect(readFileSync(`${path}.started`, 'utf8')).toBe('--tsl-update --target=/opt/tessaline '));
+  await expect.poll(() => readFileSync(`${path}.started`, 'utf8')).toBe('--tsl-update --target=/opt/tessaline ');
   writeFileSync(path, `${INSTALLER}# and more`);
   await expect(updater.install('/opt/tessaline')).rejects.toThrow('Downloaded update changed on disk — not installed');
 });
