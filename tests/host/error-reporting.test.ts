@@ -1,22 +1,20 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { homedir } from 'node:os';
 import { expect, test, vi } from 'vitest';
 import { startErrorReporting } from '../../src/host/error-reporting.ts';
 import { recordFailure, reportErrorsTo } from '../../src/service/core/errors.ts';
 import { startService } from '../support/service.ts';
+import { startWebServer } from '../support/web-server.ts';
 
 test('errors are sent only with consent, and logged locally otherwise', async () => {
   const received: string[] = [];
   const service = await startService();
-  const server = createServer(async (request, response) => {
+  const server = await startWebServer(async (request, response) => {
     let text = '';
     for await (const part of request) text += part;
     received.push(`${request.url} ${text}`);
     response.end();
   });
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  vi.stubEnv('SENTRY_DSN', `http://key@127.0.0.1:${(server.address() as AddressInfo).port}/7`);
+  vi.stubEnv('SENTRY_DSN', `${server.address.replace('//', '//key@')}/7`);
   startErrorReporting();
 
   const { api } = service;
@@ -39,7 +37,7 @@ test('errors are sent only with consent, and logged locally otherwise', async ()
   expect(received[0]).toMatch(/^\/api\/7\/envelope\/ /);
   expect(received.join()).not.toContain(homedir());
   reportErrorsTo(() => false);
-  server.close();
+  await server.close();
   service.close();
   vi.unstubAllEnvs();
 });

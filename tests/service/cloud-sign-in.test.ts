@@ -1,9 +1,8 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { row, run, value } from '../../src/service/core/database.ts';
 import { setSetting, setting } from '../../src/service/settings/store.ts';
 import { signIn, startService, type TestService } from '../support/service.ts';
+import { startWebServer, type WebServer } from '../support/web-server.ts';
 
 const KEY = 'public-key';
 /** People with a live session at the hosted backend, by the first letters of their token. */
@@ -16,11 +15,11 @@ interface Person {
 }
 let people: Record<string, Person>;
 let asked: string[];
-let backend: Server;
+let backend: WebServer;
 const tokenOf = (name: string) => `${name}-${'t'.repeat(30)}`;
 
 beforeAll(async () => {
-  backend = createServer((request, response) => {
+  backend = await startWebServer((request, response) => {
     const { pathname, searchParams: query } = new URL(request.url!, 'http://backend');
     const { apikey, authorization = '' } = request.headers;
     const person = people[authorization.replace('Bearer ', '').split('-')[0]!];
@@ -36,13 +35,12 @@ beforeAll(async () => {
     if (request.method !== 'POST') return answer(404, {});
     return person.company === 'unreachable' ? answer(503, {}) : answer(200, person.company ? [{ org_id: person.company }] : []);
   });
-  await new Promise<void>(resolve => backend.listen(0, '127.0.0.1', resolve));
-  vi.stubEnv('TESSALINE_ID_URL', `http://127.0.0.1:${(backend.address() as AddressInfo).port}`);
+  vi.stubEnv('TESSALINE_ID_URL', backend.address);
   vi.stubEnv('TESSALINE_ID_KEY', KEY);
 });
 afterAll(() => {
   vi.unstubAllEnvs();
-  backend.close();
+  return backend.close();
 });
 
 let service: TestService;

@@ -1,8 +1,5 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { simpleParser } from 'mailparser';
@@ -10,6 +7,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { changesSince } from '../../src/service/mail/gmail/index.ts';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
+import { startWebServer, type WebServer } from '../support/web-server.ts';
 
 const API = '/gmail/gmail/v1/users/me';
 const TOKEN = '/googleTokens/token';
@@ -17,7 +15,7 @@ const USER = '/googleUsers/oauth2/v2/userinfo';
 
 let service: TestService;
 let gmail: TestService['api']['gmail'];
-let google: Server;
+let google: WebServer;
 /** What the stand-in for Google answers, by path; any other path is a 404. */
 let replies: Record<string, object>;
 let requests: { url: string; body: string; authorization?: string }[];
@@ -25,22 +23,21 @@ let requests: { url: string; body: string; authorization?: string }[];
 beforeEach(async () => {
   requests = [];
   replies = { [TOKEN]: { access_token: 'access', refresh_token: 'refresh', expires_in: 3600 }, [USER]: { email: 'me@x.example' } };
-  google = createServer(async (request, response) => {
+  google = await startWebServer(async (request, response) => {
     const { url = '', headers } = request;
     requests.push({ url, body: await text(request), authorization: headers.authorization });
     const reply = replies[url.split('?')[0]!];
     response.writeHead(reply ? 200 : 404).end(JSON.stringify(reply ?? {}));
   });
-  await once(google.listen(0, '127.0.0.1'), 'listening');
-  vi.stubEnv('TESSALINE_OUTSIDE_URL', `http://127.0.0.1:${(google.address() as AddressInfo).port}`);
+  vi.stubEnv('TESSALINE_OUTSIDE_URL', google.address);
   service = await startService();
   gmail = service.api.gmail;
   await gmail.setConfig({ clientId: ' client ', clientSecret: 'secret' });
 });
 afterEach(() => {
   vi.useRealTimers();
-  google.close();
   service.close();
+  return google.close();
 });
 
 /** Plays the browser, which comes back from the consent page with a code, or with these parameters. */

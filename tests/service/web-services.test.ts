@@ -1,32 +1,30 @@
 import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { data } from '../support/answer.ts';
 import { startService, type TestService } from '../support/service.ts';
+import { startWebServer, type WebServer } from '../support/web-server.ts';
 
 /** Replies by path; a number is a status without a reply. */
 let replies: Record<string, unknown>;
 let asked: { path: string; query: URLSearchParams; agent?: string; at: number }[];
-let server: Server;
+let server: WebServer;
 
 beforeAll(async () => {
-  server = createServer((request, response) => {
+  server = await startWebServer((request, response) => {
     const { pathname: path, searchParams: query } = new URL(request.url!, 'http://outside');
     asked.push({ path, query, agent: request.headers['user-agent'], at: performance.now() });
     const reply = replies[path] ?? 404;
     response.writeHead(typeof reply === 'number' ? reply : 200).end(JSON.stringify(reply));
   });
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  vi.stubEnv('TESSALINE_OUTSIDE_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  vi.stubEnv('TESSALINE_OUTSIDE_URL', server.address);
   vi.spyOn(console, 'error').mockReturnValue();
 });
 afterAll(() => {
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
-  server.close();
+  return server.close();
 });
 
 let service: TestService;

@@ -1,5 +1,4 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { startWebServer, type WebServer } from './web-server.ts';
 
 interface Member {
   id: string;
@@ -12,8 +11,7 @@ interface Member {
   permissions_json: Record<string, boolean>;
 }
 
-export interface MakersService {
-  address: string;
+export interface MakersService extends WebServer {
   /** Requests in their order, as "POST /v1/auth/login". */
   asked: string[];
   /** The bodies of the requests, by the same names. */
@@ -23,7 +21,6 @@ export interface MakersService {
   members: Member[];
   /** Expires all access tokens issued so far; refresh tokens stay valid. */
   expire(): void;
-  close(): Promise<void>;
 }
 
 const MODULES = ['cost-control', 'estimating', 'feedback', 'landing', 'schedule', 'settings', 'user-management', 'vendors'];
@@ -122,7 +119,7 @@ export async function startMakersService(): Promise<MakersService> {
     return [200, {}];
   };
 
-  const server = createServer(async (request, response) => {
+  const server = await startWebServer(async (request, response) => {
     const headers = {
       'access-control-allow-origin': request.headers.origin ?? '*',
       'access-control-allow-headers': 'content-type, authorization',
@@ -140,9 +137,8 @@ export async function startMakersService(): Promise<MakersService> {
     const [status, body] = replies[name] ?? answer(request.method!, pathname, text ? JSON.parse(text) : {}, token);
     response.writeHead(status, headers).end(Buffer.isBuffer(body) ? body : JSON.stringify(body));
   });
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    ...server,
     asked,
     bodies,
     replies,
@@ -150,6 +146,5 @@ export async function startMakersService(): Promise<MakersService> {
     expire() {
       for (const token of [...pairs.keys()]) if (token.startsWith('access')) pairs.delete(token);
     },
-    close: () => new Promise(resolve => server.close(() => resolve())),
   };
 }
