@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fillText, html } from './html.ts';
+import { html } from './html.ts';
 import { textToWordParagraphs } from './word.ts';
 
 test('only output of the html tag is treated as markup', () => {
@@ -8,12 +8,6 @@ test('only output of the html tag is treated as markup', () => {
     '<p title="&quot;&#39;"><b>a&lt;b</b>1<b>a&lt;b</b>0</p>',
   );
   expect(String(html`${{ toString: () => '<i>' }}`)).toBe('&lt;i&gt;');
-});
-
-test('merge fields are replaced literally; those without a value stay', () => {
-  const values = { name: '$& Co', amount: 0, none: '' };
-  expect(fillText('{{name}} {{amount}} {{none}} {{toString}} {{na me}}', values)).toBe('$& Co 0 {{none}} {{toString}} {{na me}}');
-  expect(fillText('Dear [name]', values, '[]')).toBe('Dear $& Co');
 });
 
 test('plain text becomes paragraphs, with headings in bold and indents kept', () => {

@@ -1,6 +1,5 @@
 import DOMPurify from 'dompurify';
 import { escapeHtml } from '../../../rules/values/text.ts';
-import { isNothing } from '../../../rules/values/values.ts';
 
 export { escapeHtml };
 
@@ -62,14 +61,4 @@ export function sanitizeDocument(foreign: string): string {
     .querySelector('head')
     ?.insertAdjacentHTML('afterbegin', `<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${LOADS_NOTHING}">`);
   return `<!DOCTYPE html>\n${root.outerHTML}`;
-}
-
-/** Fills placeholders such as `{{name}}`; the delimiters can be changed. A placeholder without a value is left unchanged. */
-export function fillText(template: string, values: Readonly<Record<string, unknown>>, mark = '{{}}'): string {
-  const half = mark.length / 2;
-  const [open, close] = [mark.slice(0, half), mark.slice(half)].map(sign => sign.replace(/[^\w\s]/g, '\\$&'));
-  return template.replace(new RegExp(`${open}(\\w+)${close}`, 'g'), (field, name: string) => {
-    const value = Object.hasOwn(values, name) ? values[name] : undefined;
-    return isNothing(value) ? field : String(value);
-  });
 }
