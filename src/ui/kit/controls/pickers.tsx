@@ -3,6 +3,7 @@ import type { Id } from '../../../contract/operation.ts';
 import type { AddressSuggestion } from '../../../contract/web-services.ts';
 import { ALL_SCOPES } from '../../../rules/estimating/catalogues.ts';
 import { getAllProvinces, getAllUSStates } from '../../../rules/law/tax.ts';
+import { searchable } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { type CompanyRecord, knownCompanies } from '../data/companies.ts';
 import { mergeCustomOptions } from '../data/match.ts';
@@ -59,7 +60,7 @@ export interface Address {
 }
 
 /** "Québec" and "Quebec" are one name, and the map writes some names in two languages: "New Brunswick / Nouveau-Brunswick". */
-const plainName = (name: string) => name.split(' / ')[0]!.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+const plainName = (name: string) => searchable(name.split(' / ')[0]);
 const regionCodes = new Map([...getAllProvinces(), ...getAllUSStates()].map(({ code, label }) => [plainName(label), code]));
 
 const placeOf = (found: AddressSuggestion): Address => ({
