@@ -9,6 +9,9 @@ const FOCUSABLE = `a[href], button:not(:disabled), ${FIELDS}, [tabindex]:not([ta
 
 const visible = (element: HTMLElement) => element.getClientRects().length > 0;
 
+/** The dialog on top, else the page. */
+export const topmostPart = (): ParentNode => [...document.querySelectorAll('.overlay:not([hidden])')].at(-1) ?? document;
+
 export function focusFirstField(panel: HTMLElement): void {
   const first =
     panel.querySelector<HTMLElement>(`[autofocus], [data-autofocus] :is(${FIELDS})`) ??

@@ -6,6 +6,7 @@ import { refuseIncompleteDate } from '../controls/inputs.tsx';
 import type { Key } from '../data/cell.ts';
 import type { Outcome } from '../data/outcome.ts';
 import { confirm, type Question } from '../dialogs/confirm.tsx';
+import { topmostPart } from '../dialogs/overlay.tsx';
 import { toast } from '../dialogs/toast.tsx';
 import { DISCARD, useUnsaved } from '../dialogs/unsaved.ts';
 import type { Field } from './fields.ts';
@@ -142,8 +143,7 @@ function problemsOf<Row, F>(rules: FormRules<Row, F>, draft: Partial<Row>): stri
 /** Once the wrong fields are marked, the first of them gets the focus. */
 function focusFirstInvalid(): void {
   setTimeout(() => {
-    const top = [...document.querySelectorAll('.overlay:not([hidden])')].at(-1) ?? document;
-    const field = [...top.querySelectorAll<HTMLElement>('[aria-invalid=true]')].find(element => element.checkVisibility());
+    const field = [...topmostPart().querySelectorAll<HTMLElement>('[aria-invalid=true]')].find(element => element.checkVisibility());
     field?.focus({ preventScroll: true });
     field?.scrollIntoView({ block: 'center', behavior: 'smooth' });
   }, 50);
