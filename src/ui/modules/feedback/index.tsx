@@ -1,8 +1,8 @@
 import { Activity, CloudOff, Lock, MessageSquareHeart, RefreshCw, Star, TriangleAlert, Users } from 'lucide-react';
 import { type ComponentProps, useCallback, useEffect, useState } from 'react';
 import { ActionButton, Card, choices, EmptyState, Figures, figure, Heading, StatusBadge } from '../../kit/index.ts';
-import { ApiError, cloud, cloudErrorText, useAuth } from '../../shell/index.ts';
-import { type FeedbackEntry, npsTone, readFeedback, textOf } from './rules.ts';
+import { ApiError, cloud, cloudErrorText, cloudText, useAuth } from '../../shell/index.ts';
+import { type FeedbackEntry, npsTone, readFeedback } from './rules.ts';
 import './feedback.css';
 
 const CATEGORIES = choices({
@@ -69,10 +69,10 @@ function useTeamFeedback(accessToken: string | null) {
 }
 
 const usageFigures = (summary: UsageSummary) => [
-  figure('Active 7d', textOf(summary.active_users_7d) || '—', { icon: <Users />, tone: 'gray' }),
-  figure('Active 30d', textOf(summary.active_users_30d) || '—', { icon: <Users />, tone: 'gray' }),
-  figure('Events 7d', textOf(summary.events_7d) || '—', { icon: <Activity />, tone: 'gray' }),
-  figure('NPS avg (90d)', textOf(summary.nps_avg_90d) || '—', { icon: <Star />, tone: npsTone(summary.nps_avg_90d) }),
+  figure('Active 7d', cloudText(summary.active_users_7d) || '—', { icon: <Users />, tone: 'gray' }),
+  figure('Active 30d', cloudText(summary.active_users_30d) || '—', { icon: <Users />, tone: 'gray' }),
+  figure('Events 7d', cloudText(summary.events_7d) || '—', { icon: <Activity />, tone: 'gray' }),
+  figure('NPS avg (90d)', cloudText(summary.nps_avg_90d) || '—', { icon: <Star />, tone: npsTone(summary.nps_avg_90d) }),
 ];
 
 function TeamFeedbackViewer({ accessToken }: { accessToken: string | null }) {

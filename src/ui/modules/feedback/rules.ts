@@ -1,5 +1,6 @@
 import { parseDateLoose, shortDateAndTime } from '../../../rules/values/dates.ts';
 import { safeJsonParse } from '../../../rules/values/values.ts';
+import { cloudText } from '../../shell/session/cloud.ts';
 
 export interface FeedbackEntry {
   category: string;
@@ -9,19 +10,17 @@ export interface FeedbackEntry {
   footer: string[];
 }
 
-/** Turns anything but text and numbers into "": the answer of the cloud service is not validated. */
-export const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
-
 function readEntry(entry: unknown): FeedbackEntry {
   const { created_at, details } = Object(entry);
   const { category, message, module, appVersion, platform, nps } = Object(
     typeof details === 'string' ? safeJsonParse(details, {}) : details,
   );
+  const footer = [cloudText(module), cloudText(appVersion) && `v${appVersion}`, cloudText(platform), cloudText(nps) && `NPS: ${nps}/10`];
   return {
-    category: textOf(category) || 'other',
-    time: shortDateAndTime(parseDateLoose(textOf(created_at))),
-    message: textOf(message),
-    footer: [textOf(module), textOf(appVersion) && `v${appVersion}`, textOf(platform), textOf(nps) && `NPS: ${nps}/10`].filter(Boolean),
+    category: cloudText(category) || 'other',
+    time: shortDateAndTime(parseDateLoose(cloudText(created_at))),
+    message: cloudText(message),
+    footer: footer.filter(Boolean),
   };
 }
 
@@ -31,6 +30,6 @@ export function readFeedback(answer: unknown): FeedbackEntry[] {
 }
 
 export function npsTone(average: unknown) {
-  if (textOf(average) === '') return 'gray';
+  if (cloudText(average) === '') return 'gray';
   return Number(average) >= 8 ? 'green' : Number(average) >= 6 ? 'yellow' : 'red';
 }

@@ -1,4 +1,5 @@
 import { shortDate } from '../../../rules/values/dates.ts';
+import { cloudText } from '../../shell/session/cloud.ts';
 
 export type EntryKind = 'daily' | 'fieldlog' | 'safety' | 'deficiency';
 
@@ -11,8 +12,6 @@ export interface CloudEntry {
   payload?: Record<string, unknown> | null;
 }
 
-export const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
-
 export function entriesOf(answer: unknown): CloudEntry[] {
   const entries = answer && typeof answer === 'object' ? ((answer as { entries?: unknown }).entries ?? []) : undefined;
   if (!Array.isArray(entries)) throw new Error('The service sent an answer that cannot be read');
@@ -20,7 +19,7 @@ export function entriesOf(answer: unknown): CloudEntry[] {
 }
 
 export function describeCloudEntry(kind: EntryKind, payload: Record<string, unknown>): string {
-  const field = (name: string) => textOf(payload[name]);
+  const field = (name: string) => cloudText(payload[name]);
   switch (kind) {
     case 'fieldlog':
       return field('notes').slice(0, 80) || `Field log · ${field('weather')}`;
@@ -41,7 +40,7 @@ export const deviceLabel = (source: string): string => DEVICES.get(source) ?? (s
 
 /** "Jan 5 14:07" */
 export function captureTime({ captured_at, created_at }: CloudEntry): string {
-  const time = new Date(textOf(captured_at) || textOf(created_at));
+  const time = new Date(cloudText(captured_at) || cloudText(created_at));
   return Number.isNaN(time.getTime()) ? '' : `${shortDate(time)} ${time.toTimeString().slice(0, 5)}`;
 }
 

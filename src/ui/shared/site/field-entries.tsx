@@ -1,7 +1,7 @@
 import { Camera, MapPin, Monitor, RefreshCw, Smartphone } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { ActionButton, Badge, Banner, Collapsible, useAppContext } from '../../kit/index.ts';
-import { cloud, cloudErrorText, cloudFile, useAuth } from '../../shell/index.ts';
+import { cloud, cloudErrorText, cloudFile, cloudText, useAuth } from '../../shell/index.ts';
 import {
   type CloudEntry,
   captureTime,
@@ -11,7 +11,6 @@ import {
   entriesOf,
   photoPath,
   positionText,
-  textOf,
 } from './cloud-entries.ts';
 import './field-entries.css';
 
@@ -70,7 +69,7 @@ function EntriesPanel({ kind, project, accessToken }: { kind: EntryKind; project
           loaded?.entries.length === 0 && <p className="quiet">No mobile entries yet for this project + module.</p>
         )}
         {loaded?.entries.map((entry, index) => (
-          <EntryRow key={textOf(entry.id) || index} entry={entry} kind={kind} accessToken={accessToken} />
+          <EntryRow key={cloudText(entry.id) || index} entry={entry} kind={kind} accessToken={accessToken} />
         ))}
       </Collapsible>
     </div>
@@ -79,10 +78,10 @@ function EntriesPanel({ kind, project, accessToken }: { kind: EntryKind; project
 
 function EntryRow({ entry, kind, accessToken }: { entry: CloudEntry; kind: EntryKind; accessToken: string }) {
   const payload = entry.payload ?? {};
-  const source = textOf(entry.source);
+  const source = cloudText(entry.source);
   const position = positionText(payload.gps);
-  const photos = Array.isArray(payload.photoIds) ? payload.photoIds.map(textOf) : [];
-  const paragraphs = [payload.notes, payload.description, payload.workPerformed].map(textOf).filter(Boolean);
+  const photos = Array.isArray(payload.photoIds) ? payload.photoIds.map(cloudText) : [];
+  const paragraphs = [payload.notes, payload.description, payload.workPerformed].map(cloudText).filter(Boolean);
   return (
     <Collapsible
       summary={

@@ -38,6 +38,9 @@ export class ApiError extends Error {
   }
 }
 
+/** A text or number in an answer, which nothing has checked; empty for anything else. */
+export const cloudText = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+
 /** What to show of a failed request: the service's own code for a refusal, else why it could not be reached. */
 export function cloudErrorText(error: unknown): string {
   if (error instanceof ApiError) return typeof error.code === 'string' ? error.code : '';
