@@ -108,7 +108,7 @@ export const auth = {
   clearTokens: open.unwrapped<() => { ok: true }>(),
 };
 
-export interface CustomRole {
+interface CustomRole {
   id?: Id;
   name?: string;
   description?: string;

@@ -9,18 +9,18 @@ export interface BackupFile {
   date: string;
 }
 
-export interface BackupFolder {
+interface BackupFolder {
   folder: string;
   isDefault: boolean;
   exists: boolean;
   writable: boolean;
 }
 
-export type BundleCheck =
+type BundleCheck =
   | { ok: true; needsFullImport: true; bundlePath: string; manifest: { name: string } }
   | { ok: false; error: 'FILE_NOT_FOUND' | 'NOT_A_VALID_PROJECT_BUNDLE' | 'IMPORT_FAILED'; message?: string };
 
-export type BundleExport =
+type BundleExport =
   /** `files_missing`: how many files of the project's records are on another computer or in another folder. */
   | { success: true; path: string; size: number; file_count: number; file_bytes: number; files_missing?: number }
   | { success: false; error: string };
@@ -49,7 +49,7 @@ export interface BundleFile {
   modifiedAt: number | null;
 }
 
-export type BundleFolder =
+type BundleFolder =
   | { ok: true; folder: string; projects: BundleFile[]; total: number }
   | { ok: false; error: 'PATH_REQUIRED' | 'PATH_NOT_FOUND' | 'NOT_A_DIRECTORY' | 'READ_FAILED'; message?: string };
 

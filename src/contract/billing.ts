@@ -96,7 +96,7 @@ const invoices = records('invoices', {
   order: '-invoice_date',
 });
 
-export interface EditedLines {
+interface EditedLines {
   rows: readonly Saved<'schedule_of_values'>[];
   /** The lines as they were before the edit. The line of a change order is removed only when it is among them. */
   loaded?: readonly Saved<'schedule_of_values'>[];

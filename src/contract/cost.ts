@@ -24,7 +24,7 @@ export interface ScopeCounts {
   total: number;
 }
 
-export type CostEntryOfProject = Row<'cost_entries'> & {
+type CostEntryOfProject = Row<'cost_entries'> & {
   project_name: string | null;
   project_status: string | null;
   project_province: string | null;
@@ -44,7 +44,7 @@ export type ActualCashflow = Omit<Partial<Row<'cashflow_actual'>>, 'id'> & {
   _from_loan_draws?: true;
 };
 
-export type CashflowSave = Omit<Saved<'cashflow_forecast'>, 'id'> & {
+type CashflowSave = Omit<Saved<'cashflow_forecast'>, 'id'> & {
   id?: Id | null;
   type?: CashflowType;
   /** The list that the edited row was loaded from, since the same id can exist in both. By default `type`. */
@@ -52,7 +52,7 @@ export type CashflowSave = Omit<Saved<'cashflow_forecast'>, 'id'> & {
 };
 
 /** Earned value as billed so far, worked out at the time of the call. */
-export interface LiveEarnedValue {
+interface LiveEarnedValue {
   ev: number;
   ac: number;
   holdbackHeld: number;

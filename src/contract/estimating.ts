@@ -5,7 +5,7 @@ import { type Id, read, records, type Saved, write } from './operation.ts';
 type InEstimate = { id: Id; estimate_id: Id };
 type Exported = { success: true; data: { filePath: string } } | { success: false; error: string };
 
-export type ListedEstimate = Pick<
+type ListedEstimate = Pick<
   Row<'estimates'>,
   | 'id'
   | 'project_id'
@@ -81,7 +81,7 @@ export interface BuyoutRow {
   status: 'open' | 'awarded' | 'partial' | 'unmatched';
 }
 
-export interface BuyoutStatus {
+interface BuyoutStatus {
   rows: BuyoutRow[];
   summary: Record<
     'totalBudget' | 'totalCommitted' | 'variance' | 'variancePct' | 'tradesOpen' | 'tradesAwarded' | 'tradesPartial',

@@ -2,9 +2,9 @@ import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
 /** A stored summary under the project's live figures. */
-export type HoldbackPosition = Row<'holdback_summary'> & { below_statutory_min: 0 | 1 };
+type HoldbackPosition = Row<'holdback_summary'> & { below_statutory_min: 0 | 1 };
 
-export interface LienSafety {
+interface LienSafety {
   safe: boolean;
   reason: string;
   waiver_through?: number;

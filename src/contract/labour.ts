@@ -58,7 +58,7 @@ export interface ClockedOut {
 export type TimeClockList = 'entries' | 'geofences';
 type PunchId = number | string;
 /** Either the whole list or only its changes, so that two computers can punch at the same time. */
-export type TimeClockSave =
+type TimeClockSave =
   | { key?: TimeClockList; data: unknown }
   | { key?: 'entries'; put?: { id: PunchId }[]; remove?: PunchId[] }
   /** By project id. */

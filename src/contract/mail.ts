@@ -35,7 +35,7 @@ export interface SmtpAccount {
   pass: string;
 }
 
-export interface ReportSchedule {
+interface ReportSchedule {
   /** "none", "weekly" or "monthly". */
   schedule: string;
   email: string;
@@ -101,7 +101,7 @@ export interface ImapMessage {
   attachments: { filename?: string; size: number; contentType: string }[];
 }
 
-export interface ImapListing {
+interface ImapListing {
   ok: true;
   folder: string;
   total: number;
@@ -109,7 +109,7 @@ export interface ImapListing {
 }
 
 /** A UID names a message only within its folder, which is "INBOX" unless given. */
-export interface ImapMessageRef {
+interface ImapMessageRef {
   folder?: string;
   uid: number;
 }
@@ -126,7 +126,7 @@ export const imap = {
   delete: write<(message: ImapMessageRef) => { ok: true; trashed: boolean }>(),
 };
 
-export interface GmailStatus {
+interface GmailStatus {
   ok: true;
   configured: boolean;
   connected: boolean;

@@ -1,6 +1,6 @@
 import { alias, read } from './operation.ts';
 
-export interface HtmlPrint {
+interface HtmlPrint {
   html: string;
   defaultName?: string;
   landscape?: boolean;

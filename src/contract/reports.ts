@@ -102,7 +102,7 @@ export interface ProjectInHand {
   asOf: string;
 }
 
-export interface JobCostSummary {
+interface JobCostSummary {
   budget: Row<'masterformat_budget'>[];
   pos: Row<'purchase_orders'>[];
   cos: Row<'change_orders'>[];

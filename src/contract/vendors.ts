@@ -3,11 +3,11 @@ import { type Id, type Page, read, records, type Saved, write } from './operatio
 
 type Invitations = Id | { bidId?: Id; bidPackageId?: Id };
 
-export interface DiversitySpend {
+interface DiversitySpend {
   total: number;
   byClass: { classification: string; amount: number; pct: number; vendor_count: number }[];
 }
-export interface IndigenousSpend {
+interface IndigenousSpend {
   total: number;
   indigSpend: number;
   pct: number;

@@ -3,13 +3,13 @@ import type { ChangeOrderPosting } from './changes.ts';
 import { type Id, records, write } from './operation.ts';
 
 /** Counted by `amount`, else by quantity and unit price. */
-export type Delivery = Partial<Omit<Row<'goods_receipts'>, 'id' | 'project_id' | 'po_id' | 'created_at'>>;
+type Delivery = Partial<Omit<Row<'goods_receipts'>, 'id' | 'project_id' | 'po_id' | 'created_at'>>;
 
-export type Consumption = { project_id: Id } & Partial<
+type Consumption = { project_id: Id } & Partial<
   Pick<Row<'material_consumption'>, 'inventory_item_id' | 'cost_code' | 'qty' | 'unit' | 'unit_cost' | 'notes'>
 >;
 
-export interface ReconciledEarnedValue {
+interface ReconciledEarnedValue {
   snapshot_id: Id;
   bac: number;
   pv: number;
@@ -35,7 +35,7 @@ export interface LienWaiverOptions {
   invoice_number?: string;
 }
 
-export interface SyncedQuotes {
+interface SyncedQuotes {
   bid_id: Id;
   submissions_count: number;
   bidders_count: number;

@@ -7,7 +7,7 @@ export interface Bounds {
   height: number;
 }
 
-export interface FileFilter {
+interface FileFilter {
   name: string;
   extensions: string[];
 }

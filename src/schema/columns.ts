@@ -57,7 +57,7 @@ export const real = (preset?: number) => new Column<number | null>('REAL', prese
 
 export type Columns = Record<string, Column<unknown>>;
 
-export interface Rules<Name extends string> {
+interface Rules<Name extends string> {
   /** Written only by operations of its own, never by the generic row writer. */
   closed?: true;
   /** An index on `project_id`. */

@@ -60,7 +60,7 @@ export function rebuildTable(name: string, table: Table<Columns>, storedTypes: M
   ].join(';\n');
 }
 
-export interface Index {
+interface Index {
   name: string;
   table: string;
   on: string;

@@ -81,7 +81,7 @@ export const LEFT =
 
 const NAMED: Partial<Record<TableName, string[]>> = { projects: JOBS, vendors: FIRMS };
 
-export interface Filling {
+interface Filling {
   /** Rows per table. */
   rows?: number;
   /** The project that most rows belong to. */

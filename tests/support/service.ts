@@ -14,7 +14,7 @@ import { setErrorLogFolder } from '../../src/service/core/errors.ts';
 import { handlers } from '../../src/service/handlers.ts';
 import { apiOver } from '../../src/ui/api.ts';
 
-export interface TestWindow {
+interface TestWindow {
   /** Answers the next chooser that an operation opens; null closes it. */
   choose(...paths: (string | null)[]): void;
   /** Answers the next message box with this button. */
@@ -41,7 +41,7 @@ const apiOf = (connection: Connection): Api =>
     return JSON.parse(await dispatch(connection, method, sent));
   });
 
-export interface ServiceOptions {
+interface ServiceOptions {
   userData?: string;
   signedIn?: boolean;
   /** Answers message boxes, those of the start included. */

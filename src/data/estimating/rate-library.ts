@@ -3,7 +3,7 @@ import { envelopeAndFinishes } from './rate-library/envelope-and-finishes.ts';
 import { servicesAndSiteCosts } from './rate-library/services-and-site-costs.ts';
 import { siteAndStructure } from './rate-library/site-and-structure.ts';
 
-export interface LibraryRate extends Omit<PricedLine, 'remarks'> {
+interface LibraryRate extends Omit<PricedLine, 'remarks'> {
   category: string;
   scope: string;
   /** Search keywords, separated by commas. */

@@ -117,7 +117,7 @@ export function entriesOf<Entry extends SettlementEntry>(
   return entries.filter(entry => entry[link] && String(entry[link]) === String(document.id));
 }
 
-export interface Balance {
+interface Balance {
   due: number;
   paid: number;
   /** Credit notes settle their amount and their tax. */

@@ -1,5 +1,5 @@
 /** The sales taxes as quotes and invoices name them, in English and French. */
-export const TAXES = ['HST|TVH', 'GST|TPS', 'PST|RST', 'QST|TVQ'];
+const TAXES = ['HST|TVH', 'GST|TPS', 'PST|RST', 'QST|TVQ'];
 export const TAX_NAME = TAXES.join('|');
 
 /** "T.P.S." is TPS, and "Harmonized Sales Tax" is HST. */

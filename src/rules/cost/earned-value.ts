@@ -138,7 +138,7 @@ export function scopeEVM<Entry extends CostFields, Change extends ChangeOrderFie
     .map(([scope, scopeLines]) => scopeRow(scope, scopeLines, entriesOf.get(scope), changesOf.get(scope)));
 }
 
-export interface ProjectRecords<
+interface ProjectRecords<
   Line extends PlannedLine = PlannedLine,
   Entry extends CostFields = CostFields,
   Change extends ChangeOrderFields = ChangeOrderFields,

@@ -10,7 +10,7 @@ import { calcSummary, type Summary } from './markup.ts';
 import { type Assembly, type Component, type Estimate, type EstimateTree, inSortOrder, type OhComponent, type Trade } from './tree.ts';
 
 /** Unrounded. Allowances are included in `labour`, `material` and `total`, and also listed separately. */
-export interface Amounts {
+interface Amounts {
   labour: number;
   material: number;
   total: number;

@@ -2,7 +2,7 @@ import { type Band, dueBand } from '../../../rules/law/deadlines.ts';
 import { type DateLike, daysUntil } from '../../../rules/values/dates.ts';
 import type { Tone } from './choices.ts';
 
-export interface Expiry {
+interface Expiry {
   /** Calendar days left: 0 today, negative when past. */
   days: number;
   state: 'past' | 'soon' | 'later';

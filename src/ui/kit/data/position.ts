@@ -1,4 +1,4 @@
-export interface Position {
+interface Position {
   lat: number;
   lng: number;
   /** Metres. */

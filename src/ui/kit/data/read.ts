@@ -78,7 +78,7 @@ interface Result {
 export const NOT_LOADED = 'Could not load the data';
 const errorOf = ({ error }: Result): string | undefined => (error ? error.message || NOT_LOADED : undefined);
 
-export interface Read<Value> {
+interface Read<Value> {
   /** The last good answer: it stays when a later read fails. */
   data?: Value;
   loading: boolean;

@@ -75,7 +75,7 @@ async function chooseFiles(): Promise<string[]> {
   return chosen.ok && chosen.value ? [chosen.value].flat() : [];
 }
 
-export interface AttachmentsProps {
+interface AttachmentsProps {
   kind?: AttachmentKind;
   /** Undefined while the record is new. */
   parentId: Id | undefined;

@@ -3,7 +3,7 @@ import type { Outcome } from '../data/outcome.ts';
 import { confirm } from '../dialogs/confirm.tsx';
 import { DISCARD, useUnsaved } from '../dialogs/unsaved.ts';
 
-export type SaveState = 'saved' | 'waiting' | 'saving' | 'failed';
+type SaveState = 'saved' | 'waiting' | 'saving' | 'failed';
 
 export interface Autosaved<Value> {
   /** Undefined before the first successful read. */

@@ -52,7 +52,7 @@ async function pageCss(): Promise<string> {
   return css.replace(/@media ?\((?:max-)?(?:width|height)[^)]*\)/g, '@media all');
 }
 
-export interface View {
+interface View {
   root: Element;
   settings: Settings;
   projectName: string;

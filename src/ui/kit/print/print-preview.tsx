@@ -10,7 +10,7 @@ import type { PrintDocument } from './page.ts';
 import { canPaginate, isLongList, loadPaperFont, type Pages, paginatePreview } from './pagination.ts';
 import { type PaperSize, papersToChoose, sheetOf } from './paper.ts';
 
-export interface Previewed {
+interface Previewed {
   document: PrintDocument;
   /** The file name, if it differs from the title. */
   name?: string;

@@ -6,7 +6,7 @@ import type { Key } from '../data/cell.ts';
 import { type Offered, type Option, option, optionFor, optionsIn } from '../data/choices.ts';
 import type { Field } from '../form/fields.ts';
 
-export interface Filter<Row, F = unknown> {
+interface Filter<Row, F = unknown> {
   /** The label of the option that turns the filter off. */
   all: string;
   options?: (context: F) => readonly Offered[];
@@ -20,7 +20,7 @@ export interface Filter<Row, F = unknown> {
 
 export type FilterTable<Row, F> = { [K in Key<Row>]?: string | Filter<Row, F> };
 
-export interface FilterState {
+interface FilterState {
   typed: string;
   picked: Record<string, string>;
   on: readonly string[];

@@ -16,7 +16,7 @@ interface GroupOrder {
 }
 
 /** A part of a group under a small heading of its own. */
-export interface Section<Row> {
+interface Section<Row> {
   label?: ReactNode;
   rows: readonly Row[];
   /** A last line: the button that adds a row, or a text for an empty section. */
