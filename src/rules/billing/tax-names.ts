@@ -1,6 +1,5 @@
 /** The sales taxes as quotes and invoices name them, in English and French. */
-const TAXES = ['HST|TVH', 'GST|TPS', 'PST|RST', 'QST|TVQ'];
-export const TAX_NAME = TAXES.join('|');
+export const TAX_NAME = 'HST|TVH|GST|TPS|PST|RST|QST|TVQ';
 
 /** "T.P.S." is TPS, and "Harmonized Sales Tax" is HST. */
 export const withPlainTaxNames = (text: string): string =>
