@@ -1,5 +1,5 @@
 import { parseIsoDate } from '../values/dates.ts';
-import { groupBy, num, type Stored, sumOf, textOf, wholePercent } from '../values/values.ts';
+import { groupBy, num, type Stored, sumOf, trimmed, wholePercent } from '../values/values.ts';
 
 /** Bid statistics for the tracker, its workbook, the reports and the alerts. Statuses are compared exactly. */
 export interface BidFields {
@@ -50,10 +50,8 @@ export function averageBidGap(bids: readonly BidFields[]): number | null {
   return gaps.length > 0 ? oneDecimal(gaps.reduce((total, gap) => total + gap, 0) / gaps.length) : null;
 }
 
-const name = (value: Stored): string => textOf(value).trim();
-
 const reasonsOf = (lost: readonly BidFields[]) =>
-  [...groupBy(lost, bid => name(bid.loss_reason))]
+  [...groupBy(lost, bid => trimmed(bid.loss_reason))]
     .map(([reason, bids]) => ({ reason, count: bids.length }))
     .sort((a, b) => b.count - a.count);
 
@@ -83,7 +81,7 @@ export type BidBucket = ReturnType<typeof bidBucketStats>;
 
 /** Figures of each group, the largest group first. */
 const groupBids = <Bid extends BidFields>(bids: readonly Bid[], keyOf: (bid: Bid) => Stored): BidBucket[] =>
-  [...groupBy(bids, bid => name(keyOf(bid)) || '—')]
+  [...groupBy(bids, bid => trimmed(keyOf(bid)) || '—')]
     .map(([key, group]) => bidBucketStats(key, group))
     .sort((a, b) => b.bids - a.bids || a.key.localeCompare(b.key));
 
@@ -93,14 +91,14 @@ export function bidWinLossReport(bids: readonly BidFields[]) {
     totals: bidBucketStats('All bids', bids),
     byTrade: groupBids(bids, bid => bid.project_type),
     byClient: groupBids(bids, bid => bid.client),
-    byMonth: groupBids(bids, bid => name(bid.bid_due_date).slice(0, 7)).sort((a, b) => (a.key < b.key ? -1 : 1)),
+    byMonth: groupBids(bids, bid => trimmed(bid.bid_due_date).slice(0, 7)).sort((a, b) => (a.key < b.key ? -1 : 1)),
     lossReasons: reasonsOf(lost).map(({ reason, count }) => ({
       reason: reason || 'Not recorded',
       count,
       pct: wholePercent(count, lost.length),
     })),
     lostTo: groupBids(
-      lost.filter(bid => name(bid.winning_bidder)),
+      lost.filter(bid => trimmed(bid.winning_bidder)),
       bid => bid.winning_bidder,
     ),
   };
@@ -108,7 +106,7 @@ export function bidWinLossReport(bids: readonly BidFields[]) {
 
 /** The bids due on each day; those without a date are left out. */
 export function bidsByDueDate<Bid extends BidFields>(bids: readonly Bid[]): Map<string, Bid[]> {
-  const day = (bid: Bid) => name(bid.bid_due_date).slice(0, 10);
+  const day = (bid: Bid) => trimmed(bid.bid_due_date).slice(0, 10);
   return groupBy(
     bids.filter(bid => parseIsoDate(day(bid))),
     day,

@@ -1,7 +1,7 @@
 import { getTaxRate, provinceOfTax } from '../law/tax.ts';
 import { formatLedgerCad, roundMoney, subtractMoney, sumMoney } from '../values/money.ts';
 import { cellNumber } from '../values/read-number.ts';
-import { sumOf, textOf } from '../values/values.ts';
+import { sumOf, trimmed } from '../values/values.ts';
 import { chargesIn, type ExtractedInvoice, emptyInvoice, type InvoiceLine, normaliseInvoiceDate } from './invoice-reading.ts';
 import { type ListedRow, leftOutText, namedBy, type RowKind, readList } from './sums-and-taxes.ts';
 import { TAX_NAME, withPlainTaxNames } from './tax-names.ts';
@@ -102,7 +102,7 @@ function rowReader(headers: readonly string[]) {
     header => NAMES_TAX.test(withPlainTaxNames(header)) && (matchInvoiceHeader(header) ?? 'tax') === 'tax',
   );
   return (row: SheetRow) => {
-    const cell = (header = '') => textOf(row[header]).trim();
+    const cell = (header = '') => trimmed(row[header]);
     const text = (column: InvoiceColumn) => cell(columns.get(column));
     const figure = (column: InvoiceColumn) => numberIn(text(column));
     const texts = [text('description'), ...headers.map(cell)].filter(isText);

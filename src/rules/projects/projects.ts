@@ -1,6 +1,6 @@
 import { isChangeOrderLine } from '../changes/change-orders.ts';
 import { subtractMoney, sumMoney } from '../values/money.ts';
-import { num, type Stored, textOf } from '../values/values.ts';
+import { num, type Stored, trimmed } from '../values/values.ts';
 
 interface ProjectFields {
   client?: Stored;
@@ -18,7 +18,7 @@ type Project = ProjectFields | null | undefined;
 
 type ScheduleLine = Parameters<typeof isChangeOrderLine>[0] & { scheduled_value?: Stored };
 
-const first = (...values: Stored[]): string => values.map(value => textOf(value).trim()).find(value => value) ?? '';
+const first = (...values: Stored[]): string => values.map(trimmed).find(value => value) ?? '';
 
 /**
  * The price that was signed. The contract value has grown by the approved change orders since. Without any price it is what the

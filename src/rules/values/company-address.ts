@@ -1,9 +1,9 @@
 import { joinFilled } from './text.ts';
-import { textOf } from './values.ts';
+import { trimmed } from './values.ts';
 
 type Settings = Readonly<Record<string, unknown>> | null | undefined;
 
-const setting = (settings: Settings, ...keys: string[]): string => keys.map(key => textOf(settings?.[key]).trim()).find(text => text) ?? '';
+const setting = (settings: Settings, ...keys: string[]): string => keys.map(key => trimmed(settings?.[key])).find(text => text) ?? '';
 
 /** The code of the company's province or state. */
 export const companyRegion = (settings: Settings): string =>

@@ -1,5 +1,5 @@
 import { shortMonth } from './dates.ts';
-import { textOf } from './values.ts';
+import { trimmed } from './values.ts';
 
 export interface Series {
   /** The prefix of the next number. */
@@ -16,7 +16,7 @@ export interface Series {
 export function nextInSeries(existing: Iterable<unknown>, { prefix, pad = 3, pattern, start = 1 }: Series): string {
   let next = start;
   for (const number of existing) {
-    const text = textOf(number).trim();
+    const text = trimmed(number);
     const place = pattern ? pattern.exec(text)?.[1] : text.startsWith(prefix) ? /^\d+/.exec(text.slice(prefix.length))?.[0] : undefined;
     if (place) next = Math.max(next, Number(place) + 1);
   }
@@ -46,7 +46,7 @@ export const dailyReportNumbers: Series = { prefix: '' };
  * those numbered by year (PO-2026-012), and skips numbers in use.
  */
 export function nextOrderNumber(existing: readonly unknown[]): string {
-  const numbers = existing.map(number => textOf(number).trim());
+  const numbers = existing.map(trimmed);
   const latest = numbers.findLast(number => /^PO-/i.test(number) && !/^PO-\d{4}-/i.test(number));
   const taken = new Set(numbers.map(number => number.toUpperCase()));
   let next = Number(/^PO-(\d+)/.exec(latest ?? '')?.[1] ?? 0);

@@ -3,7 +3,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import { bankRecDifference, clearedItems } from '../../rules/accounting/bank-reconciliation.ts';
 import { beginsWithDate } from '../../rules/values/dates.ts';
 import { roundCents } from '../../rules/values/money.ts';
-import { isNothing } from '../../rules/values/values.ts';
+import { isNothing, trimmed } from '../../rules/values/values.ts';
 import type { Row } from '../../schema/tables.ts';
 import { booksLockedThrough } from '../core/books-lock.ts';
 import { callerName } from '../core/caller.ts';
@@ -44,7 +44,7 @@ export const bankReconciliation: Handlers<typeof accounting, 'saveBankRec' | 'de
     const project = Number(request.project_id);
     const status = request.status === 'completed' ? 'completed' : 'draft';
     const date = String(request.statement_date ?? '').slice(0, 10);
-    const balance = String(request.statement_balance ?? '').trim();
+    const balance = trimmed(request.statement_balance);
     if (!project) throw new Error('Reconciliation needs a project');
     if (!beginsWithDate(date)) throw new Error('Enter the statement date');
     if (!balance || !Number.isFinite(Number(balance))) throw new Error('Enter the statement ending balance');

@@ -2,7 +2,7 @@ import type { Handlers } from '../../contract/operation.ts';
 import type { vendors } from '../../contract/vendors.ts';
 import { isSameBill } from '../../rules/cost/costs.ts';
 import { plural } from '../../rules/values/text.ts';
-import { docNumber, groupBy } from '../../rules/values/values.ts';
+import { docNumber, groupBy, trimmed } from '../../rules/values/values.ts';
 import type { Row, TableName } from '../../schema/tables.ts';
 import { inTransaction, rows, run, value } from '../core/database.ts';
 import { errorText } from '../core/errors.ts';
@@ -82,7 +82,7 @@ export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor
 
   saveVendor(vendor) {
     const oldName = vendor.id ? nameOf(vendor.id) : '';
-    const newName = String(vendor.name ?? '').trim();
+    const newName = trimmed(vendor.name);
     const saved = upsert('vendors', wrapped(vendor, 'sin'), vendor.id);
     if (oldName && newName && oldName !== newName) {
       try {
@@ -101,7 +101,7 @@ export const vendorRegister: Handlers<typeof vendors, 'getVendors' | 'saveVendor
       const known = new Set(rows<{ name: string }>('select name from vendors').map(({ name }) => String(name).trim()));
       let inserted = 0;
       for (const vendor of read) {
-        const name = String(vendor?.name ?? '').trim();
+        const name = trimmed(vendor?.name);
         if (!name || known.has(name)) continue;
         insertRow('vendors', knownFields('vendors', wrapped(vendor, 'sin')));
         known.add(name);

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Handlers } from '../../contract/operation.ts';
 import type { WeatherPlace, WeatherReading, webServices } from '../../contract/web-services.ts';
-import { safeJsonParse } from '../../rules/values/values.ts';
+import { safeJsonParse, trimmed } from '../../rules/values/values.ts';
 import { atomicWriteSync } from '../core/atomic-write.ts';
 import { desktop } from '../core/desktop.ts';
 import { errorText } from '../core/errors.ts';
@@ -129,7 +129,7 @@ async function getWeather(place?: WeatherPlace): Promise<WeatherReading> {
   const cacheKey = JSON.stringify({ lat: asked.lat ?? null, lng: asked.lng ?? null, city: asked.city ?? null });
   if (last?.cacheKey === cacheKey && Date.now() - last.savedAt < CACHE_TTL_MS) return { ...last.data, fetchedAt: last.savedAt };
 
-  const city = String(asked.city ?? '').trim();
+  const city = trimmed(asked.city);
   const own = positionIn({ ...asked }, 'lat', 'lng');
   const position = own
     ? { ...own, city, source: 'override' as const }

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react';
+import { isBlank } from '../../../rules/values/values.ts';
 import { useAppContext } from '../data/app-context.ts';
 import { useStored } from '../data/stored.ts';
 import { Banner } from './cards.tsx';
@@ -9,7 +10,7 @@ const REQUIRED = { company_name: 'Company name', company_address: 'Address', com
 export function CompanySetupBanner({ onOpenSettings }: { onOpenSettings?: () => void }) {
   const { settings } = useAppContext();
   const [dismissed, setDismissed] = useStored<string | number>('hbk.companyBanner.dismissed', '', { session: true });
-  const blank = (key: string) => !String(settings[key] ?? '').trim();
+  const blank = (key: string) => isBlank(settings[key]);
   if (String(dismissed) === '1' || Object.keys(settings).length === 0) return null;
   const required = Object.entries(REQUIRED).flatMap(([key, name]) => (blank(key) ? [name] : []));
   const recommended = [blank('gst_number') && 'GST/HST #', blank('logo_url') && blank('company_logo') && 'Logo'].filter(Boolean);

@@ -1,6 +1,6 @@
 import type { Id } from '../../../contract/operation.ts';
 import { sameText } from '../../../rules/values/text.ts';
-import { normalized } from '../../../rules/values/values.ts';
+import { normalized, trimmed } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 
 /** A company from any list: vendors, subcontractors or contacts. Missing fields are empty strings. */
@@ -50,7 +50,6 @@ const DETAILS = [
 ] as const;
 
 type Found = Record<string, unknown>;
-const trimmed = (value: unknown) => String(value ?? '').trim();
 
 function company(source: CompanyRecord['source'], name: unknown, vendor: unknown, from: Found): CompanyRecord {
   const details = Object.fromEntries(DETAILS.map(key => [key, trimmed(from[key])])) as Record<(typeof DETAILS)[number], string>;

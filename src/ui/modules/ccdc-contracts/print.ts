@@ -5,6 +5,7 @@ import { parseContractTerms } from '../../../rules/projects/contract-terms.ts';
 import { addressOf } from '../../../rules/projects/projects.ts';
 import { roundCents } from '../../../rules/values/money.ts';
 import { joinFilled } from '../../../rules/values/text.ts';
+import { trimmed } from '../../../rules/values/values.ts';
 import type { Project } from '../../kit/data/app-context.ts';
 import { block, type Clause } from '../../kit/print/block.ts';
 import { type Html, html } from '../../kit/print/html.ts';
@@ -91,7 +92,7 @@ export function renderCcdcParticulars(contract: Partial<Contract>, { company = {
   const terms = parseContractTerms(contract.terms_json);
   const province = (contract.province || 'ON').toUpperCase();
   const facts = provinceTermFacts(province, project.holdback_pct);
-  const specialTerms = String(terms.custom ?? '').trim();
+  const specialTerms = trimmed(terms.custom);
   const clauses: (Clause | false)[] = [
     {
       heading: 'Standard Form',

@@ -4,7 +4,7 @@ import { isState } from '../../../rules/law/tax.ts';
 import { addressOf, clientOf } from '../../../rules/projects/projects.ts';
 import { addDaysIso, longDate } from '../../../rules/values/dates.ts';
 import { roundCents } from '../../../rules/values/money.ts';
-import { safeJsonParse, strictNum } from '../../../rules/values/values.ts';
+import { safeJsonParse, strictNum, trimmed } from '../../../rules/values/values.ts';
 import {
   type LineItem,
   type ListText,
@@ -22,7 +22,7 @@ const LIST_MARKS = /^(?:[\s•*]|-(?!\d)|\d+[.)](?=\s|$))+/;
 
 export function parseListText(value: ListText | null | undefined, fallback: readonly string[] = []): readonly string[] {
   if (Array.isArray(value)) return value.map(entry => String(entry ?? '')).filter(Boolean);
-  const text = String(value ?? '').trim();
+  const text = trimmed(value);
   if (!text) return fallback;
   const list = text.startsWith('[') && safeJsonParse<unknown>(text, null);
   if (Array.isArray(list)) return parseListText(list);

@@ -2,6 +2,7 @@
 import { longDate } from '../../../rules/values/dates.ts';
 import { formatLedgerCad, roundCents } from '../../../rules/values/money.ts';
 import { joinFilled } from '../../../rules/values/text.ts';
+import { trimmed } from '../../../rules/values/values.ts';
 import { Html, html, joined } from '../../kit/print/html.ts';
 import { amountInWords } from './amount-in-words.ts';
 import type { Company } from './company.ts';
@@ -23,7 +24,7 @@ export const salutation = (client: string): string => `Dear ${(!NAMELESS.test(cl
 /** A line to be filled in by hand, at least so many points wide. */
 export const fillBlank = (width: number): Html => html`<span class="fill" style="min-width:${width}pt"></span>`;
 
-export const valueOrBlank = (value: unknown, width: number): Html => (String(value ?? '').trim() ? html`${value}` : fillBlank(width));
+export const valueOrBlank = (value: unknown, width: number): Html => (trimmed(value) ? html`${value}` : fillBlank(width));
 
 export const CHECK_BOX = html`<span class="chk"></span>`;
 

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
 import { act, choice, choices, type Field, Fields, FormDialog, Input, type OwnProps, own, text, useForm } from '../../../kit/index.ts';
@@ -17,8 +18,6 @@ const FIELDS: Field<Naming>[] = [
   text('sheet_title', 'Title', { wide: true, placeholder: 'e.g. Ground Floor Plan' }),
   choice('discipline', 'Discipline', DISCIPLINES, { wide: true, placeholder: '— None —' }),
 ];
-
-const trimmed = (value: string | null | undefined) => (value ?? '').trim();
 
 export function RenameSheet({ sheet: { id, sheet_number, sheet_title, discipline }, close }: { sheet: Sheet; close(): void }) {
   const form = useForm<Naming>(

@@ -2,6 +2,7 @@ import { PlugZap, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
 import { emailDomain, isOtherMailServer, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
 import { SECRET_MASK } from '../../../../rules/values/secrets.ts';
+import { trimmed } from '../../../../rules/values/values.ts';
 import { api } from '../../../api.ts';
 import {
   ActionButton,
@@ -27,8 +28,6 @@ import {
 } from '../../../kit/index.ts';
 
 const APP_PASSWORDS_PAGE = 'https://myaccount.google.com/apppasswords';
-
-const trimmed = (value: unknown) => String(value ?? '').trim();
 
 /** The first keystroke replaces the mask: added to it, the stars would be saved as part of the password. */
 const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (

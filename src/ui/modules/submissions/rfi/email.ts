@@ -1,6 +1,7 @@
 import { DISPLAY_NAME } from '../../../../data/product.ts';
 import { isEmail } from '../../../../rules/values/text.ts';
-import { type RfiRecord, rfiItems, trimmed } from './rules.ts';
+import { trimmed } from '../../../../rules/values/values.ts';
+import { type RfiRecord, rfiItems } from './rules.ts';
 
 const copiesOf = (rfi: RfiRecord) => (rfi.cc_emails ?? '').split(/[,;]/).map(trimmed).filter(Boolean);
 

@@ -1,5 +1,6 @@
 import { DISPLAY_NAME } from '../../../../data/product.ts';
 import { mediumDate, toIsoDate } from '../../../../rules/values/dates.ts';
+import { trimmed } from '../../../../rules/values/values.ts';
 import { COLOURS, LEFT, PdfSheet, RIGHT, type TextStyle, WIDTH } from './pdf-sheet.ts';
 import {
   ENGINEER_OF_RECORD,
@@ -14,7 +15,6 @@ import {
   type RfiItem,
   type RfiRecord,
   type RfiSources,
-  trimmed,
 } from './rules.ts';
 
 const { navy, ink, muted, white, suggestion } = COLOURS;

@@ -1,6 +1,7 @@
 import { Eye, FileDown, FilePen, Mail, Plus, Trash2 } from 'lucide-react';
 import { exactDateAndTime } from '../../../../rules/values/dates.ts';
 import { plural, sameText } from '../../../../rules/values/text.ts';
+import { trimmed } from '../../../../rules/values/values.ts';
 import {
   ActionButton,
   choice,
@@ -18,17 +19,7 @@ import {
 } from '../../../kit/index.ts';
 import { RFI_CATEGORIES, RFI_PRIORITIES, RFI_STATUSES } from '../choices.ts';
 import { emailRfi, previewRfi, saveFillableRfiPdf, saveRfiPdf } from './actions.ts';
-import {
-  ENGINEER_OF_RECORD,
-  followOverallFields,
-  itemNumber,
-  type Rfi,
-  type RfiItem,
-  type RfiRecord,
-  rfiItem,
-  rfiItems,
-  trimmed,
-} from './rules.ts';
+import { ENGINEER_OF_RECORD, followOverallFields, itemNumber, type Rfi, type RfiItem, type RfiRecord, rfiItem, rfiItems } from './rules.ts';
 
 /** The form's items, and the props that bind an input to a field of an item. */
 function itemEditing({ form, onChange }: OwnProps<Rfi>) {

@@ -1,6 +1,6 @@
 import { DISPLAY_NAME } from '../../../../data/product.ts';
 import { mediumDate, toIsoDate } from '../../../../rules/values/dates.ts';
-import { normalized } from '../../../../rules/values/values.ts';
+import { normalized, trimmed } from '../../../../rules/values/values.ts';
 import { block, type Html, html, logoOf, type PrintDocument, page } from '../../../kit/index.ts';
 import {
   ENGINEER_OF_RECORD,
@@ -14,7 +14,6 @@ import {
   projectTitle,
   type RfiItem,
   type RfiSources,
-  trimmed,
 } from './rules.ts';
 
 // The kit prints all text black, hence the `!important` of each colour.

@@ -2,7 +2,7 @@ import { addDaysIso, daysBetween, monthKey } from '../../../../rules/values/date
 import { dollars } from '../../../../rules/values/money.ts';
 import { nextInSeries, rfiNumbers } from '../../../../rules/values/numbering.ts';
 import { sameText } from '../../../../rules/values/text.ts';
-import { countOf, isNothing, num, safeJsonParse, sumOf } from '../../../../rules/values/values.ts';
+import { countOf, isNothing, num, safeJsonParse, sumOf, trimmed } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import type { Figure, Project, Settings, Tone } from '../../../kit/index.ts';
 
@@ -33,7 +33,6 @@ const ITEM_CONTENT = [
 /** One numbered question of an RFI that asks several. A blank `number` stands for its position. */
 export type RfiItem = Record<'number' | (typeof ITEM_CONTENT)[number], string>;
 
-export const trimmed = (value: unknown) => String(value ?? '').trim();
 const hasStatus = (rfi: RfiRecord, ...statuses: string[]) => statuses.some(status => sameText(rfi.status, status));
 
 export const rfiItem = (fields: Partial<Record<keyof RfiItem, unknown>>): RfiItem =>
