@@ -10,7 +10,7 @@ import { generateTempPassword, hashPassword } from './passwords.ts';
 import { passwordRefusal } from './security-settings.ts';
 import { endSessions, openSession } from './sessions.ts';
 import { forgetAttempts } from './sign-in-attempts.ts';
-import { refuse, textOf, userBy } from './users.ts';
+import { givenText, refuse, userBy } from './users.ts';
 
 /** The cloud company that owns this installation's data, once somebody has signed in through it. */
 const COMPANY = 'cloud_org_id';
@@ -20,7 +20,7 @@ const roleNamed = (...names: string[]) =>
 
 function displayName({ user_metadata: names }: CloudUser, email: string): string {
   const candidates = [names?.full_name, names?.name, [names?.first_name, names?.last_name].filter(Boolean).join(' ')]
-    .map(textOf)
+    .map(givenText)
     .find(Boolean);
   const local = email.split('@')[0]!.replace(/[._-]+/g, ' ');
   return (candidates || local.replace(/(^|\s)\S/g, letter => letter.toUpperCase()).trim() || 'Tessaline user').slice(0, 80);
@@ -41,7 +41,7 @@ function freeUsername(email: string): string {
 /** Signs in without the local password when the hosted backend confirms that the user owns the e-mail address. */
 export const cloudSignIn: Handlers<typeof localAuth, 'cloudBridge' | 'cloudProvision' | 'resetViaEmail'> = {
   async cloudBridge(account) {
-    const email = textOf(account?.email);
+    const email = givenText(account?.email);
     if (!isEmail(email)) return refuse('INVALID_EMAIL');
     if (!(await cloudUser(account.accessToken, email))) return refuse('CLOUD_SESSION_INVALID');
     const company = await companyOf(account.accessToken);
@@ -59,7 +59,7 @@ export const cloudSignIn: Handlers<typeof localAuth, 'cloudBridge' | 'cloudProvi
   },
 
   async cloudProvision(account) {
-    const email = textOf(account?.email);
+    const email = givenText(account?.email);
     if (!isEmail(email)) return refuse('INVALID_EMAIL');
     const confirmed = await cloudUser(account.accessToken, email);
     if (!confirmed) return refuse('CLOUD_SESSION_INVALID');
@@ -92,7 +92,7 @@ export const cloudSignIn: Handlers<typeof localAuth, 'cloudBridge' | 'cloudProvi
   },
 
   async resetViaEmail(reset) {
-    const email = textOf(reset?.email);
+    const email = givenText(reset?.email);
     if (!isEmail(email)) return refuse('INVALID_EMAIL');
     const refused = passwordRefusal(reset.new_password);
     if (refused) return refused;

@@ -10,7 +10,7 @@ import { renewRememberedLogin } from './protected-files.ts';
 import { passwordRefusal } from './security-settings.ts';
 import { endSessions, openSession, requireActor, resolveSession, sessionOf } from './sessions.ts';
 import { countAttempt, forgetAttempts, lockedMinutes } from './sign-in-attempts.ts';
-import { refuse, textOf, userBy } from './users.ts';
+import { givenText, refuse, userBy } from './users.ts';
 
 /** Verified for unknown names, so that response time does not reveal which accounts exist. No password matches it. */
 const DUMMY_HASH = `scrypt:N=${DEFAULT_PARAMS.N}:r=${DEFAULT_PARAMS.r}:p=${DEFAULT_PARAMS.p}:${'0'.repeat(32)}:${'0'.repeat(DEFAULT_PARAMS.keyLength * 2)}`;
@@ -23,9 +23,9 @@ export const signIn: Handlers<typeof localAuth, 'status' | 'setupAdmin' | 'login
   },
 
   async setupAdmin(account) {
-    const display_name = textOf(account?.display_name);
-    const email = textOf(account?.email);
-    const username = textOf(account?.username) || email.split('@')[0]!.replace(/[^A-Za-z0-9._-]/g, '') || 'admin';
+    const display_name = givenText(account?.display_name);
+    const email = givenText(account?.email);
+    const username = givenText(account?.username) || email.split('@')[0]!.replace(/[^A-Za-z0-9._-]/g, '') || 'admin';
     const check = (): Refusal | undefined => {
       if (hasAccounts()) return refuse('SETUP_ALREADY_COMPLETE');
       if (display_name.length < 2) return refuse('INVALID_DISPLAY_NAME');

@@ -61,11 +61,11 @@ const isSecret = (key: string) => SECRET_KEYS.includes(key);
 export const setting = (key: string): string => value<string | null>('select value from app_settings where key = ?', key) ?? '';
 export const secretSetting = (key: string): string => unwrapSecret(setting(key));
 
-const textOf = (input: unknown): string =>
+const storedText = (input: unknown): string =>
   input === null || input === undefined ? '' : typeof input === 'boolean' ? String(Number(input)) : String(input);
 
 export function setSetting(key: string, input: unknown): void {
-  const text = textOf(input);
+  const text = storedText(input);
   run(
     `insert into app_settings (key, value, updated_at) values (?, ?, ?)
      on conflict (key) do update set value = excluded.value, updated_at = excluded.updated_at`,
@@ -96,15 +96,15 @@ const isKept = (key: string, input: unknown) => isSecret(key) && input === SECRE
 
 export function saveSettings(settings: Record<string, unknown>): { ok: true } {
   const { user } = caller();
-  const changes = (key: string) => key in settings && !isKept(key, settings[key]) && textOf(settings[key]) !== setting(key);
+  const changes = (key: string) => key in settings && !isKept(key, settings[key]) && storedText(settings[key]) !== setting(key);
   if (ADMINISTRATORS_KEYS.some(changes) && user && !isAdministrator(user)) {
     throw new Error('Only an administrator can change the security, backup and mail server settings');
   }
   // A path would be read at the next start and its file handed out as the logo.
-  if (changes('logo_path') && !/^(data:|$)/.test(textOf(settings['logo_path']))) throw new Error('The logo must be a picture');
+  if (changes('logo_path') && !/^(data:|$)/.test(storedText(settings['logo_path']))) throw new Error('The logo must be a picture');
   inTransaction(() => {
     for (const [host, password] of Object.entries(PASSWORDS_OF)) {
-      if (host in settings && isOtherMailServer(setting(host), textOf(settings[host]))) setSetting(password, '');
+      if (host in settings && isOtherMailServer(setting(host), storedText(settings[host]))) setSetting(password, '');
     }
     for (const [key, input] of Object.entries(settings)) {
       if (key in SETTINGS_ALIASES || isKept(key, input)) continue;
