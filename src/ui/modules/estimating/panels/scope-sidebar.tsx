@@ -7,7 +7,7 @@ import { ActionButton, Badge, confirm, FormField, Textarea, useMayWrite } from '
 import { insertLibraryComponent } from '../added-rows.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
 import { addTrade, patchEstimate } from '../edits.ts';
-import { ALL_SCOPES, type Editor, useEditor, useEditorState } from '../store.ts';
+import { type Editor, EVERY_SCOPE, useEditor, useEditorState } from '../store.ts';
 import { deleteTradeWithUndo } from '../worksheet/actions.ts';
 import { ScopeRates } from './scope-rates.tsx';
 import { SheetTemplatesPanel } from './sheet-templates.tsx';
@@ -77,7 +77,7 @@ function ScopeList({ trades }: { trades: Trade[] }) {
           </IconButton>,
         ),
       )}
-      {trades.length > 0 ? entry(ALL_SCOPES, 'All Scopes') : <p className="panel-note">No scopes yet.</p>}
+      {trades.length > 0 ? entry(EVERY_SCOPE, 'All Scopes') : <p className="panel-note">No scopes yet.</p>}
     </>
   );
 }

@@ -4,7 +4,7 @@ import { plural } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { ActionButton, Badge, NumberInput, SearchField, Switch, useKeys, useMayWrite } from '../../../kit/index.ts';
 import { IconButton, ScopeDot } from '../controls.tsx';
-import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
+import { EVERY_SCOPE, useEditor, useEditorState } from '../store.ts';
 import { UnitPriceRows } from './unit-price-rows.tsx';
 import { adjustRates, BULK_TARGETS, type BulkTarget, type ListedAssembly, listedAssemblies } from './unit-prices.ts';
 
@@ -47,7 +47,7 @@ export function UnitPriceSheet() {
   const openScope = useEditorState(state => state.scope);
   const [selectedKey, setSelectedKey] = useState(openScope);
   useEffect(() => {
-    if (openScope !== ALL_SCOPES) setSelectedKey(openScope);
+    if (openScope !== EVERY_SCOPE) setSelectedKey(openScope);
   }, [openScope]);
   const scope = scopes.find(({ trade }) => trade.client_id === selectedKey) ?? scopes.at(0);
   const [filter, setFilter] = useState('');

@@ -29,7 +29,7 @@ import {
   restoreTrade,
   rowsOfTrade,
 } from '../edits.ts';
-import { ALL_SCOPES, type Editor } from '../store.ts';
+import { type Editor, EVERY_SCOPE } from '../store.ts';
 import { NAME_FIELD } from './rows.ts';
 
 /** Focuses the field with this label in the row. A row out of view is rendered first. */
@@ -80,7 +80,7 @@ export function deleteTradeWithUndo(editor: Editor, trade: Trade): void {
   const removed = rowsOfTrade(editor.getState().tree, trade);
   for (const line of removed.components) deletedLines.set(line.client_id, line);
   editor.change(deleteTrade(trade.client_id));
-  if (editor.getState().scope === trade.client_id) editor.openScope(ALL_SCOPES);
+  if (editor.getState().scope === trade.client_id) editor.openScope(EVERY_SCOPE);
   offerUndo(editor, 'Trade', 'deleted', {
     id: trade.client_id,
     description: `"${trade.name || 'Trade'}" — ${removed.assemblies.length} assemblies, ${removed.components.length} components`,

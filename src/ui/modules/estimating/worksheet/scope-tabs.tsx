@@ -7,7 +7,7 @@ import { sameText } from '../../../../rules/values/text.ts';
 import { sumOf } from '../../../../rules/values/values.ts';
 import { IconButton, scopeColourStyle } from '../controls.tsx';
 import { roundedCad } from '../formats.ts';
-import { ALL_SCOPES, useEditor, useEditorState } from '../store.ts';
+import { EVERY_SCOPE, useEditor, useEditorState } from '../store.ts';
 import { scrollToScopeTop } from './actions.ts';
 
 /** The total quantity of all assemblies, add-ons included, that have the unit of the first. */
@@ -47,7 +47,7 @@ export function ScopeTabs() {
   const whole = useEditorState(state => state.totals);
   const { tradeTotals, summary } = whole;
   const scope = useEditorState(state => state.scope);
-  const keys = [ALL_SCOPES, ...tradeTotals.map(({ trade }) => trade.client_id)];
+  const keys = [EVERY_SCOPE, ...tradeTotals.map(({ trade }) => trade.client_id)];
   const position = Math.max(0, keys.indexOf(scope));
   const strip = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -66,7 +66,7 @@ export function ScopeTabs() {
       <div role="tablist" aria-label="Scopes">
         {/* Outside the strip that scrolls: the bid stays in sight. */}
         <Tab
-          scope={ALL_SCOPES}
+          scope={EVERY_SCOPE}
           name="All Scopes"
           color="var(--accent)"
           amount={hasBid ? summary.finalTotal : sumOf(amounts, amount => amount)}
