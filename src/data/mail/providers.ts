@@ -59,3 +59,5 @@ export const MAIL_PRESETS: readonly MailProvider[] = [
     note: 'Use an app password if two-factor authentication is enabled.',
   },
 ];
+
+export const GMAIL_APP_PASSWORDS = 'https://myaccount.google.com/apppasswords';

@@ -1,5 +1,6 @@
 import { Mail, RefreshCw, Send, Settings, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { GMAIL_APP_PASSWORDS } from '../../../data/mail/providers.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, Banner, EmptyState, SearchField, useAppContext } from '../../kit/index.ts';
 import { openModule } from '../../shell/index.ts';
@@ -9,7 +10,6 @@ import { isSameMessage, type Mailbox, useMailbox } from './use-mailbox.ts';
 import { type ReplyDraft, useReply } from './use-reply.ts';
 import './inbox.css';
 
-const APP_PASSWORD_PAGE = 'https://myaccount.google.com/apppasswords';
 const FOLDER_ICONS: Record<string, typeof Mail> = { '\\Sent': Send, '\\Trash': Trash2 };
 
 const openMailSettings = () => openModule('settings', { tab: 'smtp', section: 'mail-servers' });
@@ -31,7 +31,7 @@ function SetUp({ error }: { error?: string }) {
       />
       <p className="quiet small">
         For Gmail: enable 2-factor auth and create an{' '}
-        <button type="button" className="link" onClick={() => act(() => api.openExternal(APP_PASSWORD_PAGE))}>
+        <button type="button" className="link" onClick={() => act(() => api.openExternal(GMAIL_APP_PASSWORDS))}>
           App Password
         </button>
         . Use <code>imap.gmail.com:993</code> as the host.

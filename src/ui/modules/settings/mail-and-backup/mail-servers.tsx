@@ -1,5 +1,6 @@
 import { PlugZap, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
+import { GMAIL_APP_PASSWORDS } from '../../../../data/mail/providers.ts';
 import { emailDomain, isOtherMailServer, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
 import { SECRET_MASK } from '../../../../rules/values/secrets.ts';
 import { trimmed } from '../../../../rules/values/values.ts';
@@ -26,8 +27,6 @@ import {
   toast,
   useSettingsForm,
 } from '../../../kit/index.ts';
-
-const APP_PASSWORDS_PAGE = 'https://myaccount.google.com/apppasswords';
 
 /** The first keystroke replaces the mask: added to it, the stars would be saved as part of the password. */
 const PasswordField = ({ id, value, onChange }: OwnProps<SettingValues>) => (
@@ -153,7 +152,7 @@ export function MailServers() {
             <h3>IMAP — Incoming Mail</h3>
             <p className="quiet">
               Read your inbox inside the app. <strong>Every role but Field / Site Supervisor can read this mailbox.</strong> Gmail users:{' '}
-              <button type="button" className="link" onClick={() => act(() => api.openExternal(APP_PASSWORDS_PAGE))}>
+              <button type="button" className="link" onClick={() => act(() => api.openExternal(GMAIL_APP_PASSWORDS))}>
                 create an App Password
               </button>{' '}
               and use imap.gmail.com on port 993.
