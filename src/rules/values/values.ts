@@ -77,6 +77,10 @@ export function sumByKey<Item>(items: readonly Item[], key: (item: Item) => stri
 
 export const countOf = <Item>(items: readonly Item[], test: (item: Item) => unknown): number => items.filter(test).length;
 
+/** With the key added at the end, or without it when it is there. */
+export const toggled = <Key>(keys: readonly Key[], key: Key): Key[] =>
+  keys.includes(key) ? keys.filter(other => other !== key) : [...keys, key];
+
 /** A share in percent, unrounded; 0 unless the total is positive. */
 export const percentShare = (part: number, total: number): number => (total > 0 ? (part / total) * 100 : 0);
 

@@ -1,9 +1,5 @@
 import { type Column, Table } from '../../kit/index.ts';
 
-/** Keeps the order in which the keys were picked. */
-export const toggled = <Key,>(picked: readonly Key[], key: Key): Key[] =>
-  picked.includes(key) ? picked.filter(other => other !== key) : [...picked, key];
-
 interface Firm {
   id: number;
   company_name: string | null;

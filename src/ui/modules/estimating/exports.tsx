@@ -1,6 +1,7 @@
 import { Calculator, FileText, StickyNote, Table2 } from 'lucide-react';
 import { useState } from 'react';
 import type { Estimate, Trade } from '../../../rules/estimating/tree.ts';
+import { toggled } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import { ActionButton, act, appContext, cleanFileName, logoOf, Modal, showDialog, workbookBytes } from '../../kit/index.ts';
 import { ScopeDot } from './controls.tsx';
@@ -26,7 +27,7 @@ interface ExportOptionsProps {
 function ExportOptionsDialog({ title, confirmLabel, trades, onClose }: ExportOptionsProps) {
   const allKeys = trades.map(trade => trade.client_id);
   const [ticked, setTicked] = useState(allKeys);
-  const toggle = (key: string) => setTicked(ticked.includes(key) ? ticked.filter(other => other !== key) : [...ticked, key]);
+  const toggle = (key: string) => setTicked(toggled(ticked, key));
   const confirm = () => ticked.length > 0 && onClose(ticked);
   return (
     <Modal

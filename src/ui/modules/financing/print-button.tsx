@@ -1,5 +1,6 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
+import { toggled } from '../../../rules/values/values.ts';
 import { ActionButton, deliver, Modal, toast, useAppContext } from '../../kit/index.ts';
 import { DEFAULT_PAGE_SETUP, PaperOptions } from '../../shared/accounting/paper-options.tsx';
 import { financeReport, REPORT_SECTIONS } from './print.ts';
@@ -23,7 +24,7 @@ export function PrintButton() {
     setOpen(false);
     void deliver(report, 'preview');
   };
-  const toggle = (label: string) => setTicked(ticked.includes(label) ? ticked.filter(other => other !== label) : [...ticked, label]);
+  const toggle = (label: string) => setTicked(toggled(ticked, label));
 
   return (
     <>

@@ -1,7 +1,7 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
 import { uncostedBillsWarning } from '../../../rules/reports/counting.ts';
-import { countOf } from '../../../rules/values/values.ts';
+import { countOf, toggled } from '../../../rules/values/values.ts';
 import { api } from '../../api.ts';
 import {
   ActionButton,
@@ -61,7 +61,7 @@ export default function OwnerPortal() {
     1,
     countOf(SOURCE_NAMES, name => !data[name]),
   );
-  const toggle = (key: string) => setSections(sections.includes(key) ? sections.filter(other => other !== key) : [...sections, key]);
+  const toggle = (key: string) => setSections(toggled(sections, key));
   return (
     <div className="screen owner-portal">
       <Heading title="Client / Owner Portal" line={`Generate a read-only project dashboard for clients · ${project.name}`}>

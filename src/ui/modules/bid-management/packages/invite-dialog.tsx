@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { Id } from '../../../../contract/operation.ts';
 import { plural } from '../../../../rules/values/text.ts';
-import { searchable } from '../../../../rules/values/values.ts';
+import { searchable, toggled } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import { api } from '../../../api.ts';
 import { act, FormField, Input, Modal, ReadFailure, toast, useBusy, useRead } from '../../../kit/index.ts';
-import { PickList, toggled } from '../pick-list.tsx';
+import { PickList } from '../pick-list.tsx';
 
 /** Records an invitation for each picked firm of the registry. It sends no mail. */
 export function InviteBiddersDialog({ pkg, onClose }: { pkg: Row<'bid_packages'>; onClose: () => void }) {

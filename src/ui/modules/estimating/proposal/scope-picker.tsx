@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatWholeDollars } from '../../../../rules/values/money.ts';
 import { plural } from '../../../../rules/values/text.ts';
-import { sumOf } from '../../../../rules/values/values.ts';
+import { sumOf, toggled } from '../../../../rules/values/values.ts';
 import { ActionButton, Modal, showDialog } from '../../../kit/index.ts';
 import type { Editor } from '../store.ts';
 import { pickableScopes } from './rules.ts';
@@ -15,7 +15,7 @@ interface ScopePickerProps {
 function ProposalScopePicker({ scopes, onClose }: ScopePickerProps) {
   // By name, so scopes of one name go together.
   const [ticked, setTicked] = useState<string[]>([]);
-  const toggle = (name: string) => setTicked(ticked.includes(name) ? ticked.filter(other => other !== name) : [...ticked, name]);
+  const toggle = (name: string) => setTicked(toggled(ticked, name));
   const chosen = scopes.filter(({ name }) => ticked.includes(name));
   const isEmpty = chosen.length === 0;
   const count = plural(chosen.length, 'scope');
