@@ -1,6 +1,7 @@
-/** Which trade templates belong to a scope, and how an assembly and a template turn into each other. */
+/** Which trade templates belong to a scope, and how the lines of an estimate and of a template turn into each other. */
 import { TRADE_PRESETS } from '../../../../data/estimating/trade-presets.ts';
 import type { Component, Trade } from '../../../../rules/estimating/tree.ts';
+import { sameText } from '../../../../rules/values/text.ts';
 import { groupBy, normalized, num, searchable } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 
@@ -94,3 +95,29 @@ export const templateLineOf = (line: Component, includesRates: boolean) => ({
   is_equipment: Number(line.is_equipment === 1),
   is_allowance: Number(line.is_allowance === 1),
 });
+
+/** The fields of an estimate line that a template's line fills. */
+export function componentFromTemplate(line: Row<'template_components'>, assemblyUnit?: string | null): Partial<Component> {
+  const isLumpSum = sameText(assemblyUnit, 'ls') && sameText(line.unit, 'ls') && !line.qty_inherits && !line.calc_mode;
+  return {
+    name: line.name,
+    description: line.description || '',
+    unit: line.unit || 'sqft',
+    subcategory: line.subcategory || '',
+    qty: isLumpSum ? 1 : null,
+    labour_rate: num(line.default_labour_rate),
+    material_rate: num(line.default_material_rate),
+    labour_wastage_pct: num(line.labour_wastage_pct),
+    material_wastage_pct: num(line.material_wastage_pct) || num(line.default_wastage_pct),
+    tax_applicable: line.tax_applicable ?? 1,
+    pcs_length: line.pcs_length || null,
+    min_charge: num(line.min_charge),
+    qty_inherits: line.qty_inherits ?? 0,
+    calc_mode: line.calc_mode || null,
+    calc_factor: num(line.calc_factor) || 1,
+    stud_spacing_in: num(line.stud_spacing_in) || null,
+    is_equipment: Number(line.is_equipment === 1),
+    is_allowance: Number(line.is_allowance === 1),
+    is_custom: 0,
+  };
+}

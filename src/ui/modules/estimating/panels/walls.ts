@@ -6,9 +6,8 @@ import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
 import type { ColumnMapping } from '../../../kit/index.ts';
-import { componentFromTemplate } from '../added-rows.ts';
 import type { NewAssembly } from '../edits.ts';
-import type { TemplateHead } from './templates.ts';
+import { componentFromTemplate, type TemplateHead } from './templates.ts';
 
 export const wallLines = (lines: readonly Row<'template_components'>[]) =>
   lines.map(line => ({ ...componentFromTemplate(line), is_custom: 1 }));
