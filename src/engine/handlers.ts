@@ -122,8 +122,12 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
     const points = store.inTransaction(() => {
       const row = store.getObject(id);
       if (!row) throw new Error('This measurement has been deleted');
-      const added = without(after, before);
-      const merged = [...without(decodeObject(row).points, without(before, after)), ...added];
+      const stored = decodeObject(row).points;
+      const taken = without(before, after);
+      // A point that another computer has moved or taken away is not there to be moved again.
+      const gone = without(taken, stored);
+      const added = without(after, before).filter((_, index) => !gone.includes(taken[index]!));
+      const merged = [...without(stored, taken), ...added];
       if (merged.length > 0) store.updateObject(id, objectColumns({ points: merged }));
       else store.deleteObject(id);
       return merged;

@@ -313,6 +313,19 @@ it('what two computers do to one page adds up, and undo takes back none of the o
   await other.move(id, line(7, 6).points);
   await page.undo();
   expect(await contents()).toBe('7,6 | 4,1');
+
+  // Each drags the same two doors.
+  const doorsId = page.objects[1]!.id;
+  await other.load();
+  await page.move(doorsId, line(5, 2).points);
+  await other.move(doorsId, line(6, 3).points);
+  await page.load();
+  expect(await contents()).toBe('7,6 | 5,2');
+
+  await other.move(id, line(7, 6, 8).points);
+  await page.remove(id);
+  await page.undo();
+  expect(await contents()).toBe('5,2 | 7,6,8');
 });
 
 it('a refused write is reported, and the page shows the stored state', async () => {

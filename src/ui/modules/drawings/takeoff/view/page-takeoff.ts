@@ -81,8 +81,10 @@ export class PageTakeoff {
     });
   }
 
+  /** Of a count only the points in sight go; anything else goes as another computer left it, so that undo brings that back. */
   remove(id: number): Promise<void> {
     return this.write(async () => {
+      if (this.find(id)?.kind !== 'count') await this.read();
       const from = this.find(id);
       if (from) await this.edit({ from });
     });
