@@ -100,7 +100,7 @@ const duePapersOf = <Paper>(table: 'insurance_bonds' | 'permits', number: string
     `${sqlConditions('p').SQL_PROJECT_UNFINISHED} and not exists (
        select 1 from ${table} n
        where n.project_id is r.project_id and n.type = r.type and n.type <> 'Other' and n.expiry_date > r.expiry_date
-         and n.status is not 'Revoked'
+         and coalesce(n.status, '') not in ('Pending', 'Suspended', 'Revoked')
          and (coalesce(n.${number}, '') = coalesce(r.${number}, '') or ${start} > date(r.expiry_date, '-60 days')))`,
   );
 
