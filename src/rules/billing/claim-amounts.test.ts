@@ -89,6 +89,7 @@ test.each([
 test.each([
   ['GST', [taxed(450)], 50],
   ['GST and PST', [taxed(1080)], 120],
+  ['both at the rates of Saskatchewan', [taxed(990)], 120],
   ['both, once on all of the work', [taxed(1080), taxed(1200)], 60, [{ amount: 1000, tax_amount: 60 }]],
 ])('after claims with %s in British Columbia, a release of 1,000 charges that, too', (_name, claims, tax, earlier = []) =>
   expect(releaseTax(1000, claims, at('BC'), earlier)).toBe(tax),

@@ -108,11 +108,16 @@ function defersTax(claim: ClaimAmounts, province: Province): boolean {
   return charged > 0 && charged < Math.abs(claimWork(claim)) * claimRates(claim, province).charged - 0.015;
 }
 
-/** The rate of the tax on released holdback. Where the claims that left it for the release charged provincial tax beside GST, it does, too. */
+/**
+ * The rate of the tax on released holdback. Where the claims that left it for the release charged provincial tax beside GST, at whatever rate
+ * it had then, it does, too.
+ */
 function releaseRate(claims: readonly ClaimAmounts[], province: Province): number {
-  const allTaxes = getTaxRate(province);
-  const isCharged = (claim: ClaimAmounts) => defersTax(claim, province) && claimRates(claim, province).charged === allTaxes;
-  return claims.filter(isLiveClaim).some(isCharged) ? allTaxes : gstHstRate(province);
+  const isCharged = (claim: ClaimAmounts) => {
+    const { province: taxedIn, charged } = claimRates(claim, province);
+    return charged > gstHstRate(taxedIn) && defersTax(claim, province);
+  };
+  return claims.filter(isLiveClaim).some(isCharged) ? getTaxRate(province) : gstHstRate(province);
 }
 
 /**
