@@ -86,7 +86,9 @@ function Asked({ question, answer }: { question: Question; answer: (yes?: boolea
         {message && <p>{message}</p>}
         {confirmWord && (
           <label>
-            Type <code>{confirmWord}</code> to confirm
+            <span>
+              Type <code>{confirmWord}</code> to confirm
+            </span>
             <input className="input" value={typed} onChange={event => setTyped(event.target.value)} />
           </label>
         )}
