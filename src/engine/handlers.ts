@@ -7,7 +7,7 @@ import { desktop } from '../service/core/desktop.ts';
 import { assertSafePath, pickedFile, rememberChosen } from '../service/files/paths.ts';
 import { DEFAULT_DPI_HIGH, importPdf, QUALITY_PRESETS } from './import.ts';
 import { tileLog } from './log.ts';
-import { activeStore, closeActive, getActive, openProject } from './projects.ts';
+import { activeStore, closeActive, getActive, openProject, othersHaveWritten } from './projects.ts';
 import { forgetRecent, listRecents } from './recents.ts';
 import type { ObjectRow } from './store.ts';
 
@@ -21,10 +21,14 @@ function chosen(path: string | null | undefined): string | null {
 /** A recent project was chosen once, if in an earlier session, so it may lie on any drive. */
 const projectFolder = (path: string) => assertSafePath(path, ...listRecents().map(recent => recent.path));
 
-/** The main window and the pop-outs show the same project: each must see what the others did. */
+/**
+ * The main window and the pop-outs show the same project: each must see what the others did. Other computers write without a notice, so
+ * the window that measures is told about theirs.
+ */
 function changed<Result>(change: Notices['tile:changed'], result: Result): Result {
+  const isForAll = change === 'project' || othersHaveWritten();
   for (const window of desktop().windows()) {
-    if (change !== 'objects' || window.id !== caller().window?.id) window.notify('tile:changed', change);
+    if (isForAll || window.id !== caller().window?.id) window.notify('tile:changed', change);
   }
   return result;
 }

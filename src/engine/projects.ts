@@ -46,6 +46,8 @@ export function closeActive(): void {
   active = undefined;
 }
 
+export const othersHaveWritten = (): boolean => active?.store.othersHaveWritten() ?? false;
+
 export const getActive = (): TakeoffProject | null => active?.project ?? null;
 
 /** The key keeps a window that still shows an earlier project from writing into the one that is open now. */

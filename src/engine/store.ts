@@ -164,8 +164,19 @@ const PROJECT = 1;
 export function openStore(projectPath: string, synchronous: 'FULL' | 'OFF' = 'FULL') {
   const connection = connect(join(projectPath, STORE_FILE), 'DELETE', synchronous);
   const shared = sharedOperations(connection);
+  let version: unknown;
   return {
     ...shared,
+    /** Whether another computer has written since the last look. If one is writing just now, it has. */
+    othersHaveWritten(): boolean {
+      const before = version;
+      try {
+        version = connection.db.pragma('data_version', { simple: true });
+        return version !== before;
+      } catch {
+        return true;
+      }
+    },
     upsertProjectInfo: (info: Source & { totalPages: number }) =>
       void connection.run(
         `insert into te_projects (id, name, source_path, source_hash, total_pages, bytes)

@@ -124,7 +124,7 @@ export class TileEngine implements ToolHost {
     this.resizeFromHost();
   }
 
-  /** After another window has changed the takeoff. */
+  /** After another window or computer has changed the takeoff. */
   reload = () => this.page?.load();
 
   /** As they are stored, without a drag in progress. */
