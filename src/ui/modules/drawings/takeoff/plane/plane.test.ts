@@ -162,7 +162,7 @@ describe('tools', () => {
         calls.push(`select ${id}`);
       },
       patchObjectLocal() {},
-      commitObjectChange: (id, points) => calls.push(`change ${id} ${textOf(points)}`),
+      commitObjectChange: ({ id }, points) => calls.push(`change ${id} ${textOf(points)}`),
       commitNewObject: async ({ kind, points }) => void calls.push(`${kind} ${textOf(points)}`),
       commitCountPoint: point => calls.push(`count ${textOf([point])}`),
       saveCalibration: ({ unitsPerFoot }) => calls.push(`scale ${unitsPerFoot.toFixed(3)}`),

@@ -24,7 +24,8 @@ export interface ToolHost {
   setSelected(id: number | null): void;
   /** Previews a drag without storing it. Without `points` the object is shown as stored again. */
   patchObjectLocal(id: number, points?: Point[]): void;
-  commitObjectChange(id: number, points: Point[]): unknown;
+  /** `object` is as it was at the press. */
+  commitObjectChange(object: TakeoffObject, points: Point[]): unknown;
   /** Resolves to undefined when the store refuses. */
   commitNewObject(shape: Shape): Promise<TakeoffObject | undefined>;
   commitCountPoint(point: Point): unknown;
@@ -138,7 +139,7 @@ export class ToolController {
     if (objectDrag?.points) {
       const { object, points } = objectDrag;
       if (samePoints(points, object.points)) this.host.patchObjectLocal(object.id);
-      else this.host.commitObjectChange(object.id, points);
+      else this.host.commitObjectChange(object, points);
     }
     if (rectDrag) this.finishBox(rectDrag.start, rectDrag.end);
   }

@@ -246,8 +246,8 @@ export class TileEngine implements ToolHost {
     this.dragged = points && { id, points };
   }
 
-  async commitObjectChange(id: number, points: Point[]): Promise<void> {
-    await this.page?.move(id, points);
+  async commitObjectChange(object: TakeoffObject, points: Point[]): Promise<void> {
+    await this.page?.move(object, points);
     // Only now, or the object would jump back until the store has answered.
     if (this.dragged?.points === points) this.dragged = undefined;
     this.changed();

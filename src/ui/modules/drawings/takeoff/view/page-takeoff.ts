@@ -74,9 +74,11 @@ export class PageTakeoff {
     });
   }
 
-  move(id: number, points: Point[]): Promise<void> {
+  /** `grabbed` is the object as the drag began: what has been counted in it since, here or on another computer, stays. */
+  move(grabbed: TakeoffObject, points: Point[]): Promise<void> {
     return this.write(async () => {
-      const from = this.find(id);
+      const held = this.find(grabbed.id);
+      const from = held?.kind === 'count' ? grabbed : held;
       if (from) await this.edit({ from, to: { ...from, points } });
     });
   }
