@@ -133,7 +133,8 @@ function rowReader(headers: readonly string[]) {
     const qty = figure('qty') || (PERCENTAGE.test(text('qty')) && cellNumber(text('qty')) / 100) || 1;
     const unitCost = figure('unitCost') ?? figure('amount') ?? 0;
     const computed = columns.has('qty') ? roundMoney(qty * unitCost) : 0;
-    const price = figure('amount') ?? (computed || -(numberIn(cell(credits)) ?? 0));
+    const credit = numberIn(cell(credits));
+    const price = figure('amount') ?? (credit ? -credit : computed);
     /** As the sheet shows it, with or without the line's tax. */
     const total = figure('total') ?? price;
     const isComputed = total !== 0 && total === computed && figure('total') === undefined && figure('amount') === undefined;
