@@ -273,7 +273,9 @@ export function extractInvoiceFromRows(
           all.flatMap(({ listed }, index) => (kinds[index] === 'line' || kinds[index] === 'tax' ? [] : listed)),
           formatLedgerCad,
           { ...doubts, unproven: isConfirmed ? undefined : doubts.unproven },
-          !amount && all.some(({ unitCost }) => unitCost) && 'No amounts were read, only unit prices',
+          !amount &&
+            rows.length > 0 &&
+            (all.some(({ unitCost }) => unitCost) ? 'No amounts were read, only unit prices' : 'No amounts were read'),
         ),
   };
 }

@@ -229,7 +229,8 @@ export function readList(rows: readonly ListedRow[]): { kinds: RowKind[]; doubts
   }
   const unsummed = parts.filter(({ kind }) => kind !== 'tax');
   // In a long list, two equal prices are no wonder.
-  const canBeSum = (part: Part) => part.maySum > (unsummed.length === 2 ? 0 : 1) || (part === first && count > 0);
+  const isNamedTotal = ({ kind, index }: Part) => kind === 'line' && TOTAL.test(rows[index]!.name);
+  const canBeSum = (part: Part) => part.maySum > (unsummed.length === 2 ? 0 : 1) || (part === first ? count > 0 : isNamedTotal(part));
   // "Net 30" names terms, and the amount of "Total:" can stand in the next row.
   const isTotal = ({ name, amount }: ListedRow, index: number) =>
     amount !== 0 && (kinds[index] === 'sum' || namedBy(name)?.startsWith('sum'));
@@ -269,3 +270,6 @@ export function leftOutText(
   if (sentences.length === 0) return undefined;
   return sentences.join('. ') + (sentences.length > 1 || named.length === 0 ? '.' : '');
 }
+
+/** Whether such a text asks the user to compare something. What is only left out is named without a full stop. */
+export const asksToCompare = (text: string): boolean => text.endsWith('.');

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import type { LeveledBids } from '../../../../contract/bids.ts';
 import { isNothing } from '../../../../rules/values/values.ts';
 import { Badge, type Column, Table } from '../../../kit/index.ts';
+import { LeftOut } from '../../../shared/billing/left-out.tsx';
 import { bidMoney } from '../choices.ts';
 import { bidderTotals, isLowestInRow, type LeveledRow, sortedByLowBid } from './rules.ts';
 
@@ -46,14 +47,9 @@ export const LeveledComparison = memo(function LeveledComparison({ leveled, byLo
         <Badge tone="red">Scope gap (not included)</Badge>
       </header>
       <Table label="Leveled Comparison" sortable={false} columns={columns} data={rows} totalLabel="TOTAL" />
-      {leveled.bidders.map(
-        ({ id, name, leftOut }) =>
-          leftOut && (
-            <p key={id} className="quiet">
-              <strong>{name || 'Bidder'}</strong> — {leftOut}
-            </p>
-          ),
-      )}
+      {leveled.bidders.map(({ id, name, leftOut }) => (
+        <LeftOut key={id} text={leftOut} of={name || 'Bidder'} />
+      ))}
     </section>
   );
 });

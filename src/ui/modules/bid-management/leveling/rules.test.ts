@@ -136,7 +136,7 @@ it.each([
   ['Paint $7\nDoors: 4,800\nTotal 4807\nHST 123456789', 'Not counted: Doors: 4,800; Total 4807.'],
   ['2 gates = 850\nPaint $7', 'Not counted: gates = 850.'],
   ['From: jo@example.com\nPaint $7\nDoors $5', undefined],
-  ['Paint $7\nAlternate 1: night work, add $5', 'May be optional: Alternate 1: night work, add.'],
+  ['Paint $7\nAlternate 1: night work, add $5', 'Counted, but may be optional: Alternate 1: night work, add.'],
   ['We offer the lump sum of $70\nOn delivery $20', 'The lines do not add up to We offer the lump sum of $70.00.'],
   ['2 30.00 HST ON 60.00\n1 10.00 HST ON 10.00\nSubtotal 70.00\nHST 13% 9.10', 'Left out: Subtotal $70.00, HST 13% $9.10'],
   ['Paint $60\nDoors $10\nTotal $70\nI accept the price of $70', 'Left out: Total $70.00, I accept the price of $70.00'],
