@@ -1,5 +1,6 @@
 import { Check, Upload } from 'lucide-react';
-import { type ExtractedInvoice, extractInvoiceFromText, type InvoiceLine, UNCONFIRMED } from '../../../rules/billing/invoice-reading.ts';
+import { UNCONFIRMED } from '../../../rules/billing/invoice-amounts.ts';
+import { type ExtractedInvoice, extractInvoiceFromText, type InvoiceLine } from '../../../rules/billing/invoice-reading.ts';
 import { extractInvoiceFromRows } from '../../../rules/billing/invoice-sheets.ts';
 import { dollars } from '../../../rules/values/money.ts';
 import {
