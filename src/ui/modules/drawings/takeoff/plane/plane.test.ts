@@ -153,7 +153,11 @@ describe('tools', () => {
   function play(tool: Tool, steps: string) {
     const calls: string[] = [];
     const host: ToolHost = {
-      objects: [object('linear', '0,0 100,0', {}, 1), object('area', '200,0 300,0 300,100', {}, 2), object('linear', '0,0 0,-100', {}, 3)],
+      shownObjects: [
+        object('linear', '0,0 100,0', {}, 1),
+        object('area', '200,0 300,0 300,100', {}, 2),
+        object('linear', '0,0 0,-100', {}, 3),
+      ],
       cam: makeCamera(),
       lockedIds: new Set([2]),
       selectedId: null,

@@ -132,6 +132,12 @@ export class TileEngine implements ToolHost {
     return this.page?.objects ?? NO_OBJECTS;
   }
 
+  /** As they are drawn, with a drag in progress or not stored yet: the next press grabs what is seen. */
+  get shownObjects(): TakeoffObject[] {
+    const { dragged, objects } = this;
+    return dragged ? objects.map(object => (object.id === dragged.id ? { ...object, ...dragged } : object)) : objects;
+  }
+
   get calibration(): Calibration | null {
     return this.page?.calibration ?? null;
   }
@@ -303,13 +309,12 @@ export class TileEngine implements ToolHost {
   }
 
   private drawFrame(): void {
-    const { cam, viewport, tilesDirty, dragged, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit } = this;
+    const { cam, viewport, tilesDirty, shownObjects: objects, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit } = this;
     // Reset before drawing, so that a change during this frame requests another one.
     this.frame = undefined;
     this.tilesDirty = false;
     if (viewport.w === 0) return;
     if (tilesDirty) this.tiles.draw(cam, viewport);
-    const objects = dragged ? this.objects.map(object => (object.id === dragged.id ? { ...object, ...dragged } : object)) : this.objects;
     this.overlay.draw({ cam, viewport, objects, selectedId, lockedIds, tools, cursorWorld, snap, calibration, unit });
   }
 }
