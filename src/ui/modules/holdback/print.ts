@@ -1,6 +1,6 @@
 import { ownerTax, ownerTaxLines, taxPlaceOf } from '../../../rules/billing/claim-amounts.ts';
 import { holdbackPeriod } from '../../../rules/law/jurisdictions.ts';
-import { formatRatePercent } from '../../../rules/law/tax.ts';
+import { chargedRates, formatRatePercent } from '../../../rules/law/tax.ts';
 import { clientOf } from '../../../rules/projects/projects.ts';
 import { companyAddressLine } from '../../../rules/values/company-address.ts';
 import { mediumDate, todayIso } from '../../../rules/values/dates.ts';
@@ -22,12 +22,14 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
   const taxPlace = taxPlaceOf(project, settings);
   const taxNumber = settings['hst_number'] || settings['gst_number'];
   const tax = isUS ? 0 : num(release.tax_amount);
+  // An old invoice names the rate that it charged.
+  const taxedIn = tax ? chargedRates(taxPlace.province, tax, num(release.amount)).province : taxPlace.province;
   const row = (text: string, amount: unknown, name = '') =>
     html`<tr class="${name}"><td>${text}</td><td class="right">${companyMoney(amount)}</td></tr>`;
   const css = 'body { font-size: 13px; } td { padding: 8px; } .facts { margin-bottom: 18px; } p { color: #555 !important; }';
   return formPage({ title: release.invoice_number || 'Holdback invoice', css }, [
     formHead(
-      html`${logoImage(settings)}<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${ownerTax(0, taxPlace).label} # ${taxNumber}`)}`,
+      html`${logoImage(settings)}<h1>${settings['company_name']}</h1>${textLines(companyAddressLine(settings), taxNumber && `${ownerTax(0, { ...taxPlace, province: taxedIn }).label} # ${taxNumber}`)}`,
       html`<h1>${word} Release Invoice</h1>${textLines(`No. ${release.invoice_number ?? ''}`, `Date ${mediumDate(release.release_date)}`)}`,
     ),
     facts({ 'Bill to:': clientOf(project), 'Project:': project.name }),
