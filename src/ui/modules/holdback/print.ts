@@ -23,7 +23,7 @@ export function buildReleaseInvoice(release: Partial<HoldbackRelease>, project: 
   const taxNumber = settings['hst_number'] || settings['gst_number'];
   const tax = isUS ? 0 : num(release.tax_amount);
   // An old invoice names the rate that it charged.
-  const taxedIn = tax ? chargedRates(taxPlace.province, tax, num(release.amount)).province : taxPlace.province;
+  const taxedIn = tax ? (chargedRates(taxPlace.province, tax, num(release.amount)).province ?? taxPlace.province) : taxPlace.province;
   const row = (text: string, amount: unknown, name = '') =>
     html`<tr class="${name}"><td>${text}</td><td class="right">${companyMoney(amount)}</td></tr>`;
   const css = 'body { font-size: 13px; } td { padding: 8px; } .facts { margin-bottom: 18px; } p { color: #555 !important; }';

@@ -97,6 +97,8 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
   // Narrow windows hide columns to leave room for the project names.
   const isLaptop = useNarrowWindow(1439);
   const isSmall = useNarrowWindow(1200);
+  // The buttons stay in sight when the table is scrolled, and would cover the ends of amounts. A click on the row opens the project, too.
+  const hasButtons = !useNarrowWindow(800);
   const columns = useMemo((): Column<Project>[] => {
     const sorted = (field: keyof Project, label: string, column: Column<Project>): Column<Project> => ({
       key: field,
@@ -109,6 +111,16 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
         {icon}
       </button>
     );
+    const buttons: Column<Project> = {
+      show: project => (
+        <span className="row-actions">
+          {action('View project', 'view', <Eye />, project)}
+          {action('Create invoice', 'invoice', <ReceiptText />, project)}
+          {mayArchive && action('Archive project', 'archive', <Archive />, project)}
+        </span>
+      ),
+      fit: true,
+    };
     const id = sorted('id', 'ID', {
       value: codeOf,
       show: project => <code title={`Project ID ${project.id}`}>{codeOf(project)}</code>,
@@ -132,18 +144,9 @@ function ProjectTable({ projects, view, onSort, onAction }: ProjectTableProps) {
         fit: true,
       }),
       sorted('health', 'Health', { show: project => <HealthMark project={project} />, fit: true }),
-      {
-        show: project => (
-          <span className="row-actions">
-            {action('View project', 'view', <Eye />, project)}
-            {action('Create invoice', 'invoice', <ReceiptText />, project)}
-            {mayArchive && action('Archive project', 'archive', <Archive />, project)}
-          </span>
-        ),
-        fit: true,
-      },
+      ...(hasButtons ? [buttons] : []),
     ];
-  }, [view, onSort, onAction, mayArchive, isLaptop, isSmall]);
+  }, [view, onSort, onAction, mayArchive, isLaptop, isSmall, hasButtons]);
   return <Table columns={columns} data={projects} onRowClick={project => onAction('view', project)} label="Projects" />;
 }
 
