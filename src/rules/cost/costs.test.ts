@@ -13,11 +13,12 @@ test.each([
 );
 
 test('a bill is costed only by an entry that counts', () => {
-  const bills = ['A-1', 'A-2', ''].map(invoice_number => ({ invoice_number }));
+  const bills = ['A-1', 'A-2', '', 'A-3'].map(invoice_number => ({ invoice_number, amount: 1000 }));
   const entries = [
+    { invoice_number: 'a-3', status: 'approved', amount: -50 },
     { invoice_number: 'a-1', status: 'approved' },
     { invoice_number: 'a-2', status: 'rejected', category: 'direct' },
     { invoice_number: '', status: 'approved' },
   ];
-  expect(uncostedBills(bills, entries)).toEqual([bills[1], bills[2]]);
+  expect(uncostedBills(bills, entries)).toEqual([bills[1], bills[2], bills[3]]);
 });

@@ -53,6 +53,8 @@ export function enteredCosts<Bill extends BillFields>(bills: readonly Bill[], en
     if (!same || !isActualCostEntry(entry)) continue;
     for (const bill of same) if (isSameBill(entry, bill)) costs.set(bill, (costs.get(bill) ?? 0) + num(entry.amount));
   }
+  // A credit that names the bill it corrects does not record that bill.
+  for (const [bill, cost] of costs) if (cost * num(bill.amount) < 0) costs.delete(bill);
   return costs;
 }
 
