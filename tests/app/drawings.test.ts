@@ -259,15 +259,16 @@ describe('the takeoff', () => {
     for (let step = 0; step < 6; step++) await page.keyboard.press('Control+y');
     await expectQuantities(IN_METRES);
 
-    // On a slow drive, the second drag begins before the first is stored.
+    // On a slow drive, further drags begin before the first is stored.
     const store = new Database(join(folder, 'School.tkdraw', 'data.sqlite'));
     store.exec('begin immediate');
     await sheet.drag([100, 300], [100, 330]);
+    await sheet.drag([300, 40], [320, 40]);
     await sheet.drag([100, 330], [100, 360]);
     store.exec('rollback');
     store.close();
     await expectQuantities({ 'Concrete Footing': 17.04 });
-    for (let step = 0; step < 2; step++) await page.keyboard.press('Control+z');
+    for (let step = 0; step < 3; step++) await page.keyboard.press('Control+z');
     await expectQuantities(IN_METRES);
     await showModule(page, 'vendors');
     await page.keyboard.press('Delete');

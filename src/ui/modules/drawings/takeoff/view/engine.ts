@@ -58,8 +58,8 @@ export class TileEngine implements ToolHost {
   private lastUnit: LengthUnit = 'ft';
   /** A page that is opened while the view is hidden is fitted when it shows. */
   private needsFit = false;
-  /** The object being dragged, where the pointer has it. */
-  private dragged?: { id: number; points: Point[] };
+  /** The points of the objects that are dragged, or were and are not stored yet. */
+  private readonly dragged = new Map<number, Point[]>();
   private clipboard?: Shape;
 
   private readonly tiles: TileLayer;
@@ -111,7 +111,7 @@ export class TileEngine implements ToolHost {
     this.page = page;
     this.selectedId = null;
     this.lockedIds = new Set();
-    this.dragged = undefined;
+    this.dragged.clear();
     this.tiles.showPage([]);
     this.redrawTiles();
     this.changed();
@@ -135,7 +135,7 @@ export class TileEngine implements ToolHost {
   /** As they are drawn, with a drag in progress or not stored yet: the next press grabs what is seen. */
   get shownObjects(): TakeoffObject[] {
     const { dragged, objects } = this;
-    return dragged ? objects.map(object => (object.id === dragged.id ? { ...object, ...dragged } : object)) : objects;
+    return dragged.size > 0 ? objects.map(object => ({ ...object, points: dragged.get(object.id) ?? object.points })) : objects;
   }
 
   get calibration(): Calibration | null {
@@ -249,13 +249,14 @@ export class TileEngine implements ToolHost {
   }
 
   patchObjectLocal(id: number, points?: Point[]): void {
-    this.dragged = points && { id, points };
+    if (points) this.dragged.set(id, points);
+    else this.dragged.delete(id);
   }
 
   async commitObjectChange(object: TakeoffObject, points: Point[]): Promise<void> {
     await this.page?.move(object, points);
     // Only now, or the object would jump back until the store has answered.
-    if (this.dragged?.points === points) this.dragged = undefined;
+    if (this.dragged.get(object.id) === points) this.dragged.delete(object.id);
     this.changed();
   }
 
