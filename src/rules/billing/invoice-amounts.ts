@@ -86,6 +86,7 @@ export function priceIn(lines: Lines): ReadPrice {
   if (taxAmount && taxes.every(({ name }) => /\b[PR]ST\b/i.test(name))) {
     return { amount: sumMoney([amount, taxAmount]), taxAmount: 0, leftOut };
   }
-  // Where all adds up without a tax, none was charged.
-  return { amount: Math.max(0, amount), taxAmount: taxAmount ?? (isCertain && amount > 0 ? 0 : null), leftOut };
+  // A bill that names its total, but no tax, bears none.
+  const isUntaxed = isRead && amount > 0 && (isSure || rows.some(({ name }) => namedBy(name)?.startsWith('sum')));
+  return { amount: Math.max(0, amount), taxAmount: taxAmount ?? (isUntaxed ? 0 : null), leftOut };
 }

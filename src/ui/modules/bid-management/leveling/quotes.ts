@@ -45,7 +45,7 @@ function isReference(text: string): boolean {
 const BARE_PRICE = /\d,\d{3}$|= *\d{3,}$|\btotal\b.*\d{3}$/i;
 
 /** "Alternate 1: weekend work, add" */
-const OPTION = /^(options?|alternate?|alternative)\b|\b(add|ajouter)\W*$/i;
+const OPTION = /^(en |add )?(option\w*|altern\w*)\b|\b(add|ajouter)\W*$/i;
 
 /** Only the end of a line is searched, so that a huge pasted line cannot stall the window. */
 const SEARCHED_LENGTH = 120;
