@@ -141,7 +141,7 @@ function rowReader(headers: readonly string[]) {
     const price = figure('amount') ?? (credit ? -credit : computed);
     /** As the sheet shows it, with or without the line's tax. */
     const total = figure('total') ?? price;
-    const isComputed = total !== 0 && total === computed && figure('total') === undefined && figure('amount') === undefined;
+    const isComputed = computed !== 0 && figure('total') === undefined && figure('amount') === undefined;
     const charged = taxColumns.flatMap(header => numberIn(cell(header)) ?? []);
     // Where only the rate of the tax is given, the total can hold the tax.
     const rate = charged.length > 0 ? 0 : sumOf(rateColumns, header => cellNumber(cell(header))) / 100;

@@ -134,8 +134,11 @@ export class TileEngine implements ToolHost {
 
   /** As they are drawn, with a drag in progress or not stored yet: the next press grabs what is seen. */
   get shownObjects(): TakeoffObject[] {
-    const { dragged, objects } = this;
-    return dragged.size > 0 ? objects.map(object => ({ ...object, points: dragged.get(object.id) ?? object.points })) : objects;
+    if (this.dragged.size === 0) return this.objects;
+    return this.objects.map(object => {
+      const points = this.dragged.get(object.id);
+      return points ? { ...object, points } : object;
+    });
   }
 
   get calibration(): Calibration | null {
