@@ -130,6 +130,13 @@ describe('the GST/HST return', () => {
     expect((await spring()).months).toEqual([]);
   });
 
+  it('takes off the tax of a credit that names the bill it corrects', async () => {
+    const number = { invoice_number: 'A-1' };
+    add('invoices', { ...number, amount: 1000, tax_amount: 130, invoice_date: '2026-03-02', status: 'approved' });
+    add('cost_entries', { ...number, amount: -100, tax_amount: -13, entry_date: '2026-03-05' });
+    expect((await spring()).totals).toMatchObject({ inputTax: 117, inputNetCost: 900 });
+  });
+
   it.each([
     ['ON', 1170, 130, [1170, 130]],
     ['QC', 1347.75, 149.75, [450, 50]],

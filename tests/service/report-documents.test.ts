@@ -30,16 +30,19 @@ it('sums costs by month, and finds the bills that no actual cost entry records',
   add('cost_entries', { status: 'paid', entry_date: null, payment_date: '2024-03-31', amount: 5 });
   add('cost_entries', { status: 'rejected', entry_date: '2024-04-01', amount: 70, invoice_number: 'A-2' });
   add('cost_entries', { status: 'approved', entry_date: '2024-05-31', amount: 9, category: 'indirect', vendor: 'Depreciation' });
+  // A credit does not record the bill that it names.
+  add('cost_entries', { status: 'paid', entry_date: '2024-03-11', amount: -10, invoice_number: 'A-3' });
   add('invoices', { invoice_number: ' a-1', vendor_name: 'Acme Ltd.', amount: 300, status: 'paid' });
   add('invoices', { invoice_number: 'A-1', vendor_name: 'Bolt', amount: 1, status: 'approved' });
   add('invoices', { invoice_number: 'A-2', amount: 70, status: 'Paid' });
+  add('invoices', { invoice_number: 'A-3', amount: 40, status: 'approved' });
   expect(await data(service.api.getCostsByMonth(project_id))).toMatchObject([
-    { month: '2024-03', amount: 305 },
+    { month: '2024-03', amount: 295 },
     { month: '2024-04', status: 'rejected' },
     { month: '2024-05', vendor: 'Depreciation' },
   ]);
-  expect(await data(service.api.getUncostedBills(project_id))).toMatchObject([{ amount: 1 }, { amount: 70 }]);
-  expect(await data(service.api.getUncostedBillSums())).toEqual([{ project_id, status: 'approved', amount: 71, count: 2 }]);
+  expect(await data(service.api.getUncostedBills(project_id))).toMatchObject([{ amount: 1 }, { amount: 70 }, { amount: 40 }]);
+  expect(await data(service.api.getUncostedBillSums())).toEqual([{ project_id, status: 'approved', amount: 111, count: 3 }]);
 });
 
 describe('the deep dive', () => {

@@ -35,6 +35,8 @@ const letters = (name: Stored): string =>
 
 /** Whether a cost entry records this vendor bill: the numbers match, and one vendor name is a prefix of the other. */
 export function isSameBill(entry: CostFields, bill: BillFields): boolean {
+  // A credit that names the bill it corrects is a document of its own.
+  if (num(entry.amount) * num(bill.amount) < 0) return false;
   const number = docNumber(bill.invoice_number);
   if (!number || docNumber(entry.invoice_number) !== number) return false;
   // An empty name is a prefix of every name, so it matches.
@@ -53,8 +55,6 @@ export function enteredCosts<Bill extends BillFields>(bills: readonly Bill[], en
     if (!same || !isActualCostEntry(entry)) continue;
     for (const bill of same) if (isSameBill(entry, bill)) costs.set(bill, (costs.get(bill) ?? 0) + num(entry.amount));
   }
-  // A credit that names the bill it corrects does not record that bill.
-  for (const [bill, cost] of costs) if (cost * num(bill.amount) < 0) costs.delete(bill);
   return costs;
 }
 

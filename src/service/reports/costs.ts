@@ -24,14 +24,14 @@ export function uncostedBillsOf(project: Id): UncostedBill[] {
     project,
   );
   if (bills.length === 0) return [];
-  const numbered = `select invoice_number, vendor, 'approved' as status from cost_entries
+  const numbered = `select invoice_number, vendor, amount, 'approved' as status from cost_entries
     where project_id = ? and invoice_number <> '' and ${SQL_COST_ACTUAL}`;
   return uncostedBills(bills, rows<CostFields>(numbered, project));
 }
 
 const { SQL_BILL_COUNTING } = sqlConditions('b');
 /** Of a project's many cost entries, only those that carry the number of a bill are read. */
-const ENTRIES_OF_BILLS = `select e.invoice_number, e.vendor, 'approved' as status
+const ENTRIES_OF_BILLS = `select e.invoice_number, e.vendor, e.amount, 'approved' as status
   from invoices b cross join cost_entries e indexed by idx_cost_entries_number
   on e.project_id = b.project_id and e.invoice_number <> '' and lower(trim(e.invoice_number)) = lower(trim(b.invoice_number))
   where b.project_id = ? and ${SQL_BILL_COUNTING} and ${sqlConditions('e').SQL_COST_ACTUAL}`;
