@@ -27,6 +27,10 @@ test.each([
   ['13/13/2024', ''],
   ['April 31, 2024', ''],
   ['15.01.2024', ''],
+  ['25-09-08', '2025-09-08'],
+  ['26/05/15', '2026-05-15'],
+  ['21-05-26', '2026-05-21'],
+  ['Sept 3/26', '2026-09-03'],
 ])('the date %s is %j', (text, date) => expect(normaliseInvoiceDate(text)).toBe(date));
 
 const UNCONFIRMED = 'These amounts are not certain. Compare them with the document.';
