@@ -74,6 +74,9 @@ export interface TrendPoint {
 
 type Named<T> = T & { project_name: string | null };
 
+/** `total` counts all like it, also those that the list leaves out. */
+type Listed<T> = T & { total: number };
+
 /** `owed` is what is left of its total to be paid. */
 export type DueBill = Named<Row<'invoices'>> & { owed: number };
 
@@ -96,9 +99,10 @@ export interface DashboardSummary {
   upcomingAP: DueBill[];
   /** All bills that are overdue or due soon. */
   billsDue: { count: number; owed: number };
-  expiringBonds: Named<Row<'insurance_bonds'>>[];
-  expiringPermits: Named<Row<'permits'>>[];
-  expiringVendorIns: { id: Id; company_name: string; insurance_expiry: string }[];
+  /** At most twenty each that expire soon, and twenty that have expired. */
+  expiringBonds: Listed<Named<Row<'insurance_bonds'>>>[];
+  expiringPermits: Listed<Named<Row<'permits'>>>[];
+  expiringVendorIns: Listed<{ id: Id; company_name: string; insurance_expiry: string }>[];
   /** Null when the lists could not be built. */
   attention: AttentionItems | null;
   /** The last six months of all projects but the templates. */

@@ -121,7 +121,11 @@ test('every figure follows from the records of a small company', async () => {
     ['-1', 'Mill'],
   ]);
   expect(summary.expiringBonds.map(bond => bond.project_name)).toEqual([null, null]);
-  expect(summary.expiringVendorIns.map(vendor => vendor.company_name)).toEqual(['Vendor 0', 'Vendor 60', 'Vendor -1']);
+  expect(summary.expiringVendorIns.map(vendor => [vendor.company_name, vendor.total])).toEqual([
+    ['Vendor 0', 2],
+    ['Vendor 60', 2],
+    ['Vendor -1', 1],
+  ]);
   expect(summary.recentClaims.map(one => [one.project_name, one.claim_number])).toEqual([
     ['Old shop', 1],
     ['Template', 1],

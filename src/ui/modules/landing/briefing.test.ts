@@ -52,15 +52,15 @@ test('alerts on bids that are overdue, due today or due within a week', () => {
 
 test('money, approvals and expiring documents follow in a fixed order', () => {
   const of = { project_id: 1, project: 'Mill' };
-  const paper = (project_name: string | null, days: number) => ({ project_name, expiry_date: inDays(days) }) as never;
+  const paper = (project_name: string | null, days: number, total = 1) => ({ project_name, expiry_date: inDays(days), total }) as never;
   const summary: Briefed['summary'] = {
     overdueAP: 1,
     openRFIs: 2,
     openCOs: 1,
     holdbackOutstanding: 850.4,
-    expiringBonds: [paper(null, 15), paper('Mill', 20), paper('School', -1), paper('Mill', -9)],
+    expiringBonds: [paper(null, 15, 2), paper('Mill', 20, 2), paper('School', -1, 2), paper('Mill', -9, 2)],
     expiringPermits: [paper('Mill', 14)],
-    expiringVendorIns: [{ id: 1, company_name: 'Acme', insurance_expiry: 'soon' }],
+    expiringVendorIns: [{ id: 1, company_name: 'Acme', insurance_expiry: 'soon', total: 45 }],
     attention: {
       ownerOverdue: [
         { ...of, claim: 4, amount: 1_900_000, due: '', days: -12 },
@@ -97,7 +97,7 @@ test('money, approvals and expiring documents follow in a fixed order', () => {
     ['bonds-expired', 'critical', '2 insurance bonds expired', 'Latest: School — 1d ago'],
     ['bonds-expiring', 'warn', '2 insurance bonds expiring soon', 'Soonest: bond — 15d remaining'],
     ['permits-expiring', 'critical', '1 permit expiring soon', 'Soonest: Mill — 14d remaining'],
-    ['vendor-ins-expiring', 'warn', '1 vendor insurance cert expiring soon', 'Soonest: Acme'],
+    ['vendor-ins-expiring', 'warn', '45 vendor insurance certs expiring soon', 'Soonest: Acme'],
     ['holdback-outstanding', 'info', '$850 holdback outstanding', 'Review release eligibility when milestones are achieved'],
   ]);
 });
