@@ -18,11 +18,11 @@ const TAGS = {
   longitude: 4,
 };
 
-/** Where the TIFF header of the first APP1 segment begins, when that segment holds EXIF data. */
+/** Where the TIFF header of a JPEG file's EXIF data begins. Some programs write another APP1 segment before it. */
 function findTiffHeader(file: DataView): number | undefined {
   if (file.getUint16(0) !== START_OF_IMAGE) return undefined;
   for (let offset = 2; file.getUint8(offset) === 0xff; offset += 2 + file.getUint16(offset + 2)) {
-    if (file.getUint16(offset) === APP1) return file.getUint32(offset + 4) === EXIF ? offset + 10 : undefined;
+    if (file.getUint16(offset) === APP1 && file.getUint32(offset + 4) === EXIF) return offset + 10;
   }
   return undefined;
 }
