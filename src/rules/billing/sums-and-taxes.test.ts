@@ -196,6 +196,19 @@ it.each<[string, Row[], string]>([
     ],
     'line sum line sum sum',
   ],
+  [
+    'a credit that the next line makes up for',
+    [
+      ['Returned board', -30],
+      ['Studs', 30],
+      ['Paint', 50],
+      ['Subtotal', 80],
+      ['Work to date', 50],
+      ['HST', 6.5],
+      ['Total', 56.5],
+    ],
+    'line line line sum sum tax sum',
+  ],
 ])('tells the lines of %s', (_name, rows, kinds) =>
   expect(readList(rows.map(([name, amount, unitPrice]) => ({ name, amount, hasUnitPrice: !!unitPrice }))).kinds.join(' ')).toBe(kinds),
 );
