@@ -1,3 +1,7 @@
+/**
+ * Reads a PDF bill. Its number, date and vendor are told here, by the labels that stand nearest: those of other papers, such as an order, have others.
+ * Its amounts are told in `invoice-amounts.ts`.
+ */
 import { addDaysIso, parseIsoDate, todayIso, toIsoDate } from '../values/dates.ts';
 import { searchable } from '../values/values.ts';
 import { CREDIT_NOTE, INVOICE, isLabel, isOwn, NAMES_DATE, nameOf, OTHER_DATE, RECEIPT, subjectOf } from './bill-labels.ts';
