@@ -186,6 +186,17 @@ it.each<[string, Row[], string]>([
     'line sum line line sum',
   ],
   [
+    'a section below a line in none',
+    [
+      ['Permit', 75],
+      ['Board', 60.5],
+      ['Studs', 40],
+      ['Total walls', 100.5],
+      ['Paint', 20],
+    ],
+    'line line line sum line',
+  ],
+  [
     'sections without a word for their total',
     [
       ['Door', 100],
