@@ -530,6 +530,7 @@ test.each([
   ['Rep\tDate\tDue\tInvoice #\tTerms\n5/3/2026\t6/2/2026\t4471\tNet 30', { invoiceNumber: '4471', invoiceDate: '2026-05-03' }],
   ['Acme Doors\tINVOICE\nRoute\t014\nYour order\t610\nGST No.\t812345678RT0001\n#103 - 8360 King Rd', { invoiceNumber: '' }],
   ['Interest on overdue invoice 31204, 16 days\t$16.22\nDue\tInvoice no.\n7/30/2026\t31977', { invoiceNumber: '31977' }],
+  ['Vendeur\tNo facture\nM. Roy\tFX-42890', { invoiceNumber: 'FX-42890' }],
   ['Livraison\t2026-05-04\nDate de facturation\t15 mai 2026\nINV-2044', { invoiceNumber: 'INV-2044', invoiceDate: '2026-05-15' }],
   ['To contractor:\tFrom subcontractor:\nMill Builders LLC\tAcme Doors Inc.', { vendor: 'Acme Doors Inc.' }],
   ['RENTAL INVOICE\nMill Builders LLC\nPlease remit to:\tAmount due\nAcme Rentals\t$100.00', { vendor: 'Acme Rentals' }],
