@@ -3,7 +3,7 @@ import { isNothing } from '../../../../rules/values/values.ts';
 import { Input } from '../../../kit/index.ts';
 import type { Address, Content, SheetEngine } from './engine.ts';
 import { addressText, areaBetween, COLUMN_LETTERS, moved } from './grid.ts';
-import { displayText, isError, type Value } from './values.ts';
+import { displayText, isError, readEntry, type Value } from './values.ts';
 
 /** With a `corner`, the range from the selected cell to it is marked. */
 export interface Selection {
@@ -20,7 +20,8 @@ function commitStep({ key, shiftKey }: KeyboardEvent): Step | undefined {
   return key === 'Enter' ? [1, 0] : undefined;
 }
 
-const classOf = (value: Value) => (isError(value) ? 'text-red' : typeof value === 'number' ? 'amount' : undefined);
+const isNumber = (value: Value) => typeof value === 'number' || Boolean(readEntry(`${value}`)?.format);
+const classOf = (value: Value) => (isError(value) ? 'text-red' : isNumber(value) ? 'amount' : undefined);
 
 interface GridRowProps {
   row: number;

@@ -52,7 +52,10 @@ const FORMATTED_NUMBER = /^(-?)(\$?)((?:[1-9]\d{0,2}(?:,\d{3})+|\d+)(?:\.\d+)?|\
 /** The number that a spreadsheet makes of a typed text, with the number format that it then gives the cell: "1,200", "$12.50", "8%", "($500)", a date. */
 export function readEntry(typed: string): { number: number; format?: string } | undefined {
   const text = typed.trim();
-  if (PLAIN_NUMBER.test(text)) return Number.isFinite(Number(text)) ? { number: Number(text) } : undefined;
+  // Item 1.10 is not item 1.1.
+  const [, decimals] = /\.(\d*0)$/.exec(text) ?? [];
+  const format = decimals && `0.${'0'.repeat(decimals.length)}`;
+  if (PLAIN_NUMBER.test(text)) return Number.isFinite(Number(text)) ? { number: Number(text), format } : undefined;
   const day = readDate(text);
   if (day !== undefined) return { number: day, format: 'yyyy-mm-dd' };
   const [, sign, currency, digits, percent] = FORMATTED_NUMBER.exec(text.replace(/^(\$?)\((.*)\)$/, '-$1$2')) ?? [];
