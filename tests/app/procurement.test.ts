@@ -1,3 +1,4 @@
+import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { data } from '../support/answer.ts';
@@ -139,6 +140,20 @@ it('a subcontractor is filled in from the vendor list, and a candidate is scored
 const certificate = (...lines: string[]) =>
   pdfOf([{ entries: '/MediaBox [0 0 612 792]', content: `BT /F 10 Tf 14 TL 20 700 Td ${lines.map(line => `(${line}) '`).join(' ')} ET` }]);
 
+/** A form with these fields, beside their captions. */
+async function filledForm(values: Record<string, string>): Promise<Buffer> {
+  const file = await PDFDocument.create();
+  const sheet = file.addPage();
+  for (const [index, [caption, value]] of Object.entries(values).entries()) {
+    const y = 700 - 20 * index;
+    sheet.drawText(caption, { x: 20, y, size: 10 });
+    const field = file.getForm().createTextField(caption);
+    field.setText(value);
+    field.addToPage(sheet, { x: 120, y: y - 4, width: 200, height: 16 });
+  }
+  return Buffer.from(await file.save());
+}
+
 it('the scanner reports what it cannot read, and saves only the fields it finds', async () => {
   await showModule(page, 'insurance');
   await click('Scan PDF');
@@ -155,7 +170,7 @@ it('the scanner reports what it cannot read, and saves only the fields it finds'
   await scan('scan.pdf', 'application/pdf', certificate());
   await scanner.getByText('There is no text in this PDF').waitFor();
   await scanner.getByRole('button', { name: 'Re-scan' }).click();
-  await scan('coi.pdf', 'application/pdf', certificate('Insurer: Northern Shield', 'Expiry Date: 03/04/2099'));
+  await scan('coi.pdf', 'application/pdf', await filledForm({ 'Insurer:': 'Northern Shield', 'Expiry Date:': '03/04/2099' }));
   await scanner.getByText('Fields extracted').waitFor();
 
   const [sub] = await call<{ id: number }[]>('getSubcontractors', PROJECT);
