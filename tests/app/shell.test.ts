@@ -276,9 +276,9 @@ it('can be worked with the keyboard alone, from the first account to the end of 
   const fresh = await startApplication();
   await skipFirstUse(fresh.page);
   const { keyboard } = fresh.page;
-  /** Goes on with Tab until the focus is there. */
+  /** Goes on with Tab until the focus is there: from the dashboard almost 60 steps, and a few more when a note fades out under the focus. */
   const tabTo = async (name: RegExp) => {
-    for (let step = 0; step < 60; step++) {
+    for (let step = 0; step < 200; step++) {
       const focused = await fresh.page.evaluate(() => {
         const element = document.activeElement as HTMLInputElement | null;
         return element?.getAttribute('aria-label') || element?.labels?.[0]?.textContent || element?.textContent || '';
