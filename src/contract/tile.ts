@@ -92,6 +92,14 @@ export interface RecentProject {
   lastOpened: number;
 }
 
+export interface CountChange {
+  /** All that there are now. */
+  points: PointPair[];
+  /** What the change really took away and added. */
+  taken: PointPair[];
+  added: PointPair[];
+}
+
 export interface ImportRequest {
   pdfPath: string;
   projectPath: string;
@@ -132,10 +140,10 @@ export const tile = {
   insertObject: write<(key: string, object: Pick<StoredObject, 'pageId' | 'kind'> & Partial<StoredObject>) => number>(),
   updateObject: write<(key: string, id: number, patch: Partial<Omit<StoredObject, 'id' | 'pageId' | 'kind'>>) => true>(),
   /**
-   * Changes the points of a count from `before` to `after`. Those that another computer has counted since stay. Answers all that there
-   * are now; a count without any is deleted.
+   * Changes the points of a count from `before` to `after`. Those that another computer has counted, moved or deleted since stay so.
+   * A count without any points is deleted.
    */
-  updateCount: write<(key: string, id: number, before: PointPair[], after: PointPair[]) => PointPair[]>(),
+  updateCount: write<(key: string, id: number, before: PointPair[], after: PointPair[]) => CountChange>(),
   deleteObject: write<(key: string, id: number) => true>(),
   calibrate: write<(key: string, page: number, calibration: NewCalibration) => true>(),
   getCalibration: read<(key: string, page: number) => CalibrationRow | null>(),

@@ -123,20 +123,21 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
   },
   updateCount(key, id, before, after) {
     const store = activeStore(key);
-    const points = store.inTransaction(() => {
+    const change = store.inTransaction(() => {
       const row = store.getObject(id);
       if (!row) throw new Error('This measurement has been deleted');
       const stored = decodeObject(row).points;
-      const taken = without(before, after);
+      const wanted = without(before, after);
       // A point that another computer has moved or taken away is not there to be moved again.
-      const gone = without(taken, stored);
-      const added = without(after, before).filter((_, index) => !gone.includes(taken[index]!));
-      const merged = [...without(stored, taken), ...added];
-      if (merged.length > 0) store.updateObject(id, objectColumns({ points: merged }));
+      const gone = without(wanted, stored);
+      const taken = without(wanted, gone);
+      const added = without(after, before).filter((_, index) => !gone.includes(wanted[index]!));
+      const points = [...without(stored, taken), ...added];
+      if (points.length > 0) store.updateObject(id, objectColumns({ points }));
       else store.deleteObject(id);
-      return merged;
+      return { points, taken, added };
     });
-    return changed('objects', points);
+    return changed('objects', change);
   },
   deleteObject(key, id) {
     activeStore(key).deleteObject(id);

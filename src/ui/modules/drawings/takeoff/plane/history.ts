@@ -22,6 +22,10 @@ export class History<State> {
     return this.stack[this.index]!;
   }
 
+  set current(state: State) {
+    this.stack[this.index] = state;
+  }
+
   rewrite(change: (state: State) => State): void {
     this.stack = this.stack.map(change);
   }
