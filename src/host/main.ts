@@ -69,8 +69,10 @@ async function boot(desktop: OwnDesktop, args: string[]): Promise<void> {
   // Avoids an unhandled rejection: the window awaits this promise later and handles the failure.
   service.catch(() => {});
   if (size && size > SMALL_DATABASE_BYTES) {
-    await openSplash(desktop);
+    const splash = openSplash(desktop);
+    // Not later, or the phases of the service would come before it.
     bootPhase('Splash ready');
+    await splash;
   }
   await openMainWindow(desktop, service);
   bootPhase('Window created — loading interface');
