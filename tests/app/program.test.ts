@@ -74,7 +74,11 @@ test('a crashed page is reloaded, and the crash is recorded', async () => {
   await shown.getByText('The application interface stopped responding.').waitFor();
   expect(readdirSync(join(userData, 'crashes'))).toHaveLength(1);
   const again = page.context().waitForEvent('request', { predicate: request => new URL(request.url()).pathname === '/' });
-  await shown.getByRole('button', { name: 'Reload' }).click();
+  // The question can be gone before the click is reported as done.
+  await shown
+    .getByRole('button', { name: 'Reload' })
+    .click()
+    .catch(() => {});
   await again;
   await close();
 });
