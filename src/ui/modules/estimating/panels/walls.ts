@@ -5,17 +5,24 @@ import { roundMoney } from '../../../../rules/values/money.ts';
 import { cellNumber } from '../../../../rules/values/read-number.ts';
 import { normalized } from '../../../../rules/values/values.ts';
 import type { Row } from '../../../../schema/tables.ts';
-import type { ColumnMapping } from '../../../kit/index.ts';
+import { type ColumnMapping, findColumns } from '../../../kit/index.ts';
 import type { NewAssembly } from '../edits.ts';
 import { componentFromTemplate, type TemplateHead } from './templates.ts';
 
 export const wallLines = (lines: readonly Row<'template_components'>[]) =>
   lines.map(line => ({ ...componentFromTemplate(line), is_custom: 1 }));
 
+const METRIC_UNIT = '(mm|cm|m)(?:[eè]t(?:re|er)s?)?\\.?';
+const LENGTH_UNIT = `(?:${METRIC_UNIT}|(?:lf|ft|feet|lin\\w*|pi|pieds)\\.?)`;
+const UNIT_IN_HEADING = new RegExp(`(?:^|[\\s_([])${LENGTH_UNIT}[)\\]]?\\s*$`, 'i');
+const UNIT = new RegExp(`^\\s*[([]?${LENGTH_UNIT}[)\\]]?\\s*$`, 'i');
+/** "Height", "Height (mm)" */
+const measured = (name: string) => new RegExp(`^${name}([\\s_([]+${LENGTH_UNIT}[)\\]]?)?$`);
+
 export const TAKEOFF_COLUMNS = {
   ptype: { label: 'P-Type', required: true, patterns: [/^p[-_\s]?type$/, /^type$/, /^wall[-_\s]?type$/] },
-  lf: { label: 'LF', required: true, patterns: [/^lf$/, /^length$/, /lin.*ft/, /lineal/] },
-  height: { label: 'Height', patterns: [/^h(eight)?$/, /^ht$/] },
+  lf: { label: 'LF', required: true, patterns: [/^lf$/, measured('length'), /lin.*ft/, /lineal/] },
+  height: { label: 'Height', patterns: [measured('h(eight)?'), measured('ht')] },
   floor: { label: 'Floor', patterns: [/^floor$/, /^level$/, /^area$/] },
   notes: { label: 'Notes', patterns: [/^note/, /^remark/, /^description$/, /^desc/] },
 };
@@ -23,20 +30,49 @@ export const TAKEOFF_COLUMNS = {
 export type TakeoffField = keyof typeof TAKEOFF_COLUMNS;
 export type TakeoffRow = Record<TakeoffField, string>;
 
-const METRIC_UNIT = '(mm|cm|m)(?:[eè]t(?:re|er)s?)?\\.?';
-const UNIT_IN_HEADING = new RegExp(`[\\s_([]${METRIC_UNIT}[)\\]]?\\s*$`, 'i');
-const UNIT = new RegExp(`^\\s*${METRIC_UNIT}\\s*$`, 'i');
+type Mapping = ColumnMapping<TakeoffField>;
 
-export function takeoffRow(cells: readonly string[], mapping: ColumnMapping<TakeoffField>, header: readonly string[]): TakeoffRow {
+export interface TakeoffTable {
+  header: string[];
+  mapping: Mapping;
+}
+
+/** Some programs write the units in a row of their own, below the headings. */
+export function withUnitsInHeader([header = [], ...lines]: string[][]): string[][] {
+  const [units = []] = lines;
+  if (units.some(cell => cell.trim() && !UNIT.test(cell))) return [header, ...lines];
+  return [header.map((heading, column) => `${heading} ${units[column] ?? ''}`.trim()), ...lines.slice(1)];
+}
+
+/** The mapping of the last file is kept. A column that has moved is found by its heading there, or by a known one. */
+export function takeoffColumns(header: readonly string[], last?: TakeoffTable): Mapping {
+  const found = findColumns(header, TAKEOFF_COLUMNS);
+  if (last?.header.length !== header.length) return found;
+  if (String(header) === String(last.header)) return last.mapping;
+  const columnOf = (field: TakeoffField) => {
+    const before = last.mapping[field];
+    const sameHeading = [before, ...header.keys()].find(column => header[column] === last.header[before]) ?? -1;
+    // Among known headings, an unknown one may be anything but the type.
+    const mayStay = (found.lf < 0 || field === 'ptype') && !Object.values(found).includes(before);
+    return [sameHeading, found[field], mayStay ? before : -1].find(column => column >= 0) ?? -1;
+  };
+  return Object.fromEntries(Object.keys(TAKEOFF_COLUMNS).map(field => [field, columnOf(field as TakeoffField)])) as Mapping;
+}
+
+export function takeoffRow(cells: readonly string[], mapping: Mapping, header: readonly string[]): TakeoffRow {
   const text = (column: number) => cells[column] ?? '';
   // The unit of a bare number can stand in its heading, "Height (mm)", or in a column of its own beside it.
-  const length = (column: number) => {
-    const beside = Object.values(mapping).includes(column + 1) ? '' : text(column + 1);
-    const [, unit] = UNIT_IN_HEADING.exec(header[column] ?? '') ?? UNIT.exec(beside) ?? [];
+  const unitOutside = (column: number) =>
+    UNIT_IN_HEADING.exec(header[column] ?? '') ?? UNIT.exec(Object.values(mapping).includes(column + 1) ? '' : text(column + 1));
+  const metricUnit = (column: number) => METRIC.exec(text(column).trim())?.[2] ?? unitOutside(column)?.[1];
+  // Without one, it is measured as the other length of the wall.
+  const length = (column: number, other: number) => {
+    const own = unitOutside(column);
+    const unit = own ? own[1] : metricUnit(other);
     return unit && /^[\d.,\s]*\d[\d.,\s]*$/.test(text(column)) ? `${text(column)} ${unit}` : text(column);
   };
   const { ptype, lf, height, floor, notes } = mapping;
-  return { ptype: text(ptype), lf: length(lf), height: length(height), floor: text(floor), notes: text(notes) };
+  return { ptype: text(ptype), lf: length(lf, height), height: length(height, lf), floor: text(floor), notes: text(notes) };
 }
 
 /** The equal name wins, then one that has the type as a word: "P1" must not take "P10 Shaft" from "P1" or "P1 — Standard". */
