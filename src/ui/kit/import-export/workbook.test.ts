@@ -46,13 +46,13 @@ it('does not read drop-down lists, which can apply to millions of cells', async 
   expect([cell.value, cell.dataValidation]).toEqual(['sqft', undefined]);
 });
 
-it('reads the first sheet that is not hidden', async () => {
+it('reads the first sheet that is not hidden, and its codes with their leading zeros', async () => {
   const finish: Worksheet['finish'] = sheet => Object.assign(sheet, { state: 'hidden' });
   const sheets = [
     { name: 'Prices', rows: [['Hidden']], finish },
-    { name: 'Bill', rows: [['Seen']] },
+    { name: 'Bill', rows: [['Seen', { value: 33000, format: '000000' }, { value: 33000, format: '00\\ 00\\ 00' }]] },
   ];
-  expect(sheetLines(await openFirstSheet(new Blob([await workbookBytes(sheets)])))).toEqual([['Seen']]);
+  expect(sheetLines(await openFirstSheet(new Blob([await workbookBytes(sheets)])))).toEqual([['Seen', '033000', '03 30 00']]);
 });
 
 it('reads a workbook as .NET programs write it, without its cells that are only formatted', async () => {
