@@ -242,7 +242,13 @@ it('a Word file or a template replaces the document, without scripts or external
   expect(template!.html).toMatch(/<title>Clinic — EST-7.*@top-left { content: "Clinic";/s);
   expect(template!.html).not.toMatch(/ran\(\)|outside\.example|file:|Old job/);
 
+  await sheet().getByText('House style').click();
+  await page.keyboard.type('Typed');
   await click('Refresh');
+  await click('Keep editing');
+  await sheet().getByText('Typed').waitFor();
+  await click('Refresh');
+  await click('Discard changes');
   await sheet().getByText('Winter heat').waitFor();
   // Coming back to the module shows its history, which must not drop the builder without a question.
   await showModule(page, 'landing');

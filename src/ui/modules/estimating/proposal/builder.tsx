@@ -87,7 +87,7 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
   };
   const document = useEditableDocument(generated, markUnrecorded);
   const stored = initialChoices(estimate);
-  useUnsaved(mayWrite && (isUnrecorded || ESTIMATE_CHOICES.some(name => choices[name] !== stored[name])));
+  const mayDiscard = useUnsaved(mayWrite && (isUnrecorded || ESTIMATE_CHOICES.some(name => choices[name] !== stored[name])));
 
   function onChoose(changes: Partial<ProposalChoices>) {
     choose(changes);
@@ -140,7 +140,7 @@ function Builder({ project, onBack }: { project: Project; onBack: () => unknown 
           label="Refresh"
           hint="Regenerate document from current settings (discards manual edits)"
           icon={<RefreshCw />}
-          run={document.refresh}
+          run={async () => (!document.isTyped || (await mayDiscard())) && document.refresh()}
         />
         {mayWrite && isFlagged && <ActionButton label="Save to estimate" run={saveToEstimate} />}
         {mayWrite && (

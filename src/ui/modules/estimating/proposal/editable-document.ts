@@ -23,12 +23,13 @@ function forwardShortcut(event: KeyboardEvent): void {
 /** A frame that follows `generated` until the user edits or replaces the document. `onEdit` is called on every such change. */
 export function useEditableDocument(generated: string, onEdit: () => void) {
   const [frame, setFrame] = useState<Document>();
-  const [isEdited, setEdited] = useState(false);
-  const markEdited = () => {
-    setEdited(true);
+  const [change, setChange] = useState<'typed' | 'replaced'>();
+  const isEdited = change !== undefined;
+  const markChanged = (how: typeof change) => {
+    setChange(how);
     onEdit();
   };
-  const onInput = useEffectEvent(markEdited);
+  const onInput = useEffectEvent(() => markChanged('typed'));
 
   useEffect(() => {
     if (frame && !isEdited) show(frame, generated);
@@ -43,6 +44,7 @@ export function useEditableDocument(generated: string, onEdit: () => void) {
   return {
     frame,
     isEdited,
+    isTyped: change === 'typed',
     onLoad({ currentTarget }: SyntheticEvent<HTMLIFrameElement>): void {
       showInPaperFont(currentTarget.contentDocument!);
       setFrame(currentTarget.contentDocument!);
@@ -53,8 +55,8 @@ export function useEditableDocument(generated: string, onEdit: () => void) {
     replace(html: string): void {
       if (frame) show(frame, html);
       frame?.documentElement.scrollTo(0, 0);
-      markEdited();
+      markChanged('replaced');
     },
-    refresh: () => setEdited(false),
+    refresh: () => setChange(undefined),
   };
 }
