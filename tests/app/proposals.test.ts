@@ -40,7 +40,7 @@ const LETTER = `${numbered('Prices', 1, '<w:pStyle w:val="Heading1"/>')}${number
   ${run(', cost $850', '<w:rStyle w:val="Mine"/>')}${field(field('', 'ON'), ' + HST ')}
   ${mark('begin', '<w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData>')}<w:r><w:instrText>FORMCHECKBOX</w:instrText></w:r>${mark('end')}
   ${run(' Bond ')}${run('þ', '<w:rFonts w:hAnsi="Wingdings"/>')}${run(' Permit')}</w:p>
-  ${numbered('Paint', 2)}${numbered('Phase', 3)}
+  ${numbered('Paint', 2)}${numbered('Phase', 3)}${numbered('Trim', 2)}
   <w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="a"/><w:footerReference w:type="default" r:id="b"/></w:sectPr></w:pPr></w:p>
   <w:p>${run('Terms')}</w:p><w:sectPr/>`;
 const LETTER_PARTS = {
@@ -219,13 +219,14 @@ it('a Word file or a template replaces the document, without scripts or external
     'Total $900 + HST ☒ Bond ☑ Permit',
     'Paint',
     'Option a: Phase',
+    'Trim',
   ]);
   expect(
     await sheet()
       .locator('ol')
       .last()
       .evaluate(({ outerHTML }) => outerHTML),
-  ).toMatch(/start="2" style="list-style-type: enclosed-a/);
+  ).toMatch(/start="3" style="list-style-type: enclosed-a/);
   expect(await sheet().locator('.new-page').count()).toBe(1);
 
   await click('Load Template');
