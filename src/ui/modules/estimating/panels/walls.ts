@@ -27,7 +27,7 @@ export const TAKEOFF_COLUMNS = {
   notes: { label: 'Notes', patterns: [/^note/, /^remark/, /^description$/, /^desc/] },
 };
 
-export type TakeoffField = keyof typeof TAKEOFF_COLUMNS;
+type TakeoffField = keyof typeof TAKEOFF_COLUMNS;
 export type TakeoffRow = Record<TakeoffField, string>;
 
 type Mapping = ColumnMapping<TakeoffField>;
