@@ -214,10 +214,9 @@ function labelled(lines: Lines, label: RegExp) {
   );
 }
 
-/** Where the customer's address stands at the top, and the letterhead is a picture, the supplier is told by where to pay. */
-const SUPPLIER = /^(from(:| \(?(sub)?contractor\)?:?|$)|(please )?remit (payment )?to\b:?)/i;
+const SUPPLIER = /^from(:| \(?(sub)?contractor\)?:?|$)/i;
 
-/** The supplier's name follows "From" or "Remit to", or else it is at the top, beside or above the word "Invoice". */
+/** The supplier's name follows "From", or else it is at the top. "Remit to" can name a bank, an address or who collects its debts. */
 function vendorIn(lines: Lines): string {
   // "From" and "To" can also head the columns of a courier.
   const named = labelled(lines, SUPPLIER).filter(({ right = '' }) => !/^to\b/i.test(right));
