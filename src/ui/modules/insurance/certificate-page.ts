@@ -141,7 +141,9 @@ function placesOf(found: RegExpExecArray, block: readonly Line[], lines: readonl
     const next = places.findIndex(({ look }, index) => index > 0 && look === 'caption');
     return places.slice(0, next < 0 ? most : Math.min(next, most)).map(line => ({ text: textOf(blockFrom(line, all)), line, label }));
   };
-  const under = lines.filter(line => line.row < label.row && line.left < label.right + label.height && line.right > label.left);
+  const under = lines.filter(
+    line => line.row < label.row && line.left < label.right + label.height && line.right > label.left - label.height,
+  );
   const beside = lines.filter(line => line.left > label.left && Math.abs(line.base - label.base) < 0.9 * label.height);
   const isBeside = hasColon || (beside[0] && beside[0].left - label.right < label.row - (under[0]?.row ?? 0));
   return isBeside
