@@ -74,6 +74,8 @@ describe('a takeoff file', () => {
     ['Type,Length,Height,Unit', 'P1,12.5,2.7,m', '12.5 m', '2.7 m'],
     ['Type,Length,Height', 'P1,12.5 m,2.7', '12.5 m', '2.7 m'],
     ['Type,LF,Height (m)', 'P1,41,2.7', '41', '2.7 m'],
+    ['Type,Length,Height,Side', 'P1,100,9,M', '100', '9'],
+    ['Type,Length,Height', 'P1,100,2700 mm', '100', '2700 mm'],
     ['Type,Length,Height\n,m,m', 'P1,12.5,2.7', '12.5 m', '2.7 m'],
   ])('reads under "%s" the wall "%s" as %s by %s', (headings, wall, lf, height) => {
     const [header, cells] = withUnitsInHeader(readCsv(`${headings}\n${wall}`));

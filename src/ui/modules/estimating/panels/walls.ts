@@ -16,6 +16,7 @@ const METRIC_UNIT = '(mm|cm|m)(?:[eè]t(?:re|er)s?)?\\.?';
 const LENGTH_UNIT = `(?:${METRIC_UNIT}|(?:lf|ft|feet|lin\\w*|pi|pieds)\\.?)`;
 const UNIT_IN_HEADING = new RegExp(`(?:^|[\\s_([])${LENGTH_UNIT}[)\\]]?\\s*$`, 'i');
 const UNIT = new RegExp(`^\\s*[([]?${LENGTH_UNIT}[)\\]]?\\s*$`, 'i');
+const UNIT_COLUMN = /^\s*($|unit|uom|u\/m|mesure)/i;
 /** "Height", "Height (mm)" */
 const measured = (name: string) => new RegExp(`^${name}([\\s_([]+${LENGTH_UNIT}[)\\]]?)?$`);
 
@@ -63,12 +64,12 @@ export function takeoffRow(cells: readonly string[], mapping: Mapping, header: r
   const text = (column: number) => cells[column] ?? '';
   // The unit of a bare number can stand in its heading, "Height (mm)", or in a column of its own beside it.
   const unitOutside = (column: number) =>
-    UNIT_IN_HEADING.exec(header[column] ?? '') ?? UNIT.exec(Object.values(mapping).includes(column + 1) ? '' : text(column + 1));
+    UNIT_IN_HEADING.exec(header[column] ?? '') ?? UNIT.exec(UNIT_COLUMN.test(header[column + 1] ?? '') ? text(column + 1) : '');
   const metricUnit = (column: number) => METRIC.exec(text(column).trim())?.[2] ?? unitOutside(column)?.[1];
-  // Without one, it is measured as the other length of the wall.
+  // Without one, it is measured in metres if the other length of the wall is. Beside 2700 mm, 100 can be feet.
   const length = (column: number, other: number) => {
     const own = unitOutside(column);
-    const unit = own ? own[1] : metricUnit(other);
+    const unit = own ? own[1] : /^m$/i.exec(metricUnit(other) ?? '')?.[0];
     return unit && /^[\d.,\s]*\d[\d.,\s]*$/.test(text(column)) ? `${text(column)} ${unit}` : text(column);
   };
   const { ptype, lf, height, floor, notes } = mapping;
