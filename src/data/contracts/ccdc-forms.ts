@@ -41,7 +41,7 @@ export const CCDC_FORMS: readonly CcdcForm[] = [
   },
   {
     code: 'CCDC 4',
-    edition: '2011',
+    edition: '2023',
     title: 'Unit Price Contract',
     party: 'Contractor',
     priceLabel: 'Estimated Contract Price',
@@ -52,7 +52,7 @@ export const CCDC_FORMS: readonly CcdcForm[] = [
   },
   {
     code: 'CCDC 5A',
-    edition: '2010',
+    edition: '2025',
     title: 'Construction Management Contract — for Services',
     party: 'Construction Manager',
     priceLabel: "Construction Manager's Fee",
@@ -62,7 +62,7 @@ export const CCDC_FORMS: readonly CcdcForm[] = [
   },
   {
     code: 'CCDC 5B',
-    edition: '2010',
+    edition: '2025',
     title: 'Construction Management Contract — for Services and Construction',
     party: 'Construction Manager',
     priceLabel: 'Fee and Price',
@@ -72,7 +72,7 @@ export const CCDC_FORMS: readonly CcdcForm[] = [
   },
   {
     code: 'CCDC 14',
-    edition: '2013',
+    edition: '2026',
     title: 'Design-Build Stipulated Price Contract',
     party: 'Design-Builder',
     priceLabel: 'Contract Price',
@@ -83,7 +83,7 @@ export const CCDC_FORMS: readonly CcdcForm[] = [
   },
   {
     code: 'CCDC 17',
-    edition: '2010',
+    edition: '2025',
     title: 'Stipulated Price Contract between Owner and Trade Contractor',
     party: 'Trade Contractor',
     priceLabel: 'Contract Price',
