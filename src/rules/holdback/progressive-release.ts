@@ -49,7 +49,6 @@ export function scopeStagesFromBudget(lines: readonly BudgetLine[]): ReleaseStag
         releasePct: roundMoney(weight),
         // Float noise must not keep a finished scope below 100 %.
         scopePctComplete: Number((earned / budget).toPrecision(12)),
-        gcRef: 'CCDC 5A-2025 GC 5.4 (project-scope schedule)',
       };
     });
 }
