@@ -131,7 +131,8 @@ export default register(
       notDeleted: 'Delete failed',
       notLoaded: 'Failed to load inventory',
       remove: { title: 'Delete Item?', message: 'Delete this item and all its transactions? This cannot be undone.', danger: true },
-      empty: 'No items match',
+      empty: 'No items yet',
+      noMatch: 'No items match',
     },
   },
 );
