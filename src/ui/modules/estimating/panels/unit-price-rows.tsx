@@ -27,6 +27,7 @@ const UnitPriceRow = memo(({ component, onSave }: { component: Component; onSave
   const rateField = (field: keyof typeof RATE_LABELS) => (
     <NumberInput
       prefix="$"
+      perUnit
       placeholder="0.00"
       ariaLabel={RATE_LABELS[field]}
       readOnly={!mayWrite}
