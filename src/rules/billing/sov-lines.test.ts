@@ -21,6 +21,7 @@ test.each([
   [0, 500, false],
   [-600, -600, false],
   [-600, -700, true],
+  [-600, 600, true],
 ])('%d scheduled, %d billed: over-billed %s', (scheduled_value, this_period, over) =>
   expect(isOverBilled({ scheduled_value, this_period })).toBe(over),
 );
