@@ -192,7 +192,7 @@ export function CashFlowPanel({ project, rows }: { project: Project; rows: reado
   const formCount = useRef(0);
   const form = useRef<FormState>(undefined);
   const show = (start?: Partial<Entry>) => setOpened(start && { number: ++formCount.current, start });
-  const toggle = () => {
+  const toggle = async () => {
     if (opened) return form.current?.close();
     show({
       period: proposePeriod(
