@@ -24,6 +24,7 @@ import {
   unlessZero,
   useForm,
   useMayWrite,
+  useTypedAhead,
 } from '../../kit/index.ts';
 import { formatAmount } from '../../shared/cost/formats.ts';
 import { type CashflowPeriodRow, cashflowTotals, nextPeriodAfter, proposePeriod, withoutDraws } from './cash-flow-periods.ts';
@@ -74,6 +75,7 @@ function EntryForm({ projectId, start, formRef, onNext }: EntryFormProps) {
     saved: ({ period, type }, before) => before || onNext({ period: nextPeriodAfter(period), type }),
   });
   formRef.current = form;
+  useTypedAhead(form.saving);
   return (
     <FormRow
       form={form}
