@@ -179,7 +179,7 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await click('Add Bidder');
   await click('Remove bidder 1');
   await page.getByText('The pasted quote will be lost.').waitFor();
-  await page.keyboard.press('Escape');
+  await page.keyboard.press('Enter');
   await click('Remove bidder 3');
   expect(await screen().getByLabel('Quote of bidder 1').inputValue()).toContain('Excavation');
   await chooseBid(DEPOT);
