@@ -132,6 +132,7 @@ const BudgetButtons = ({ project, open }: { project: Project; open: Commands['op
       run={() => syncBudgetFromEstimate(project)}
     />
     <ActionButton
+      adds
       tone="main"
       icon={<Plus />}
       label="Add Trade"
@@ -148,6 +149,7 @@ const EntryButtons = ({ open }: Commands) => (
       onExtracted={document => open({ kind: 'uploaded-entries', entries: entriesOfDocument(document) })}
     />
     <ActionButton
+      adds
       tone="main"
       icon={<Plus />}
       label="Add Cost Entry"
