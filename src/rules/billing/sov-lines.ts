@@ -83,15 +83,18 @@ function billedWithoutLines(lines: readonly SovLine[], earlier: readonly Earlier
   return isWorkAfter ? 0 : billed;
 }
 
+/** False while only change orders are scheduled: the contract itself is then billed without a schedule of values. */
+export const hasContractLines = (lines: readonly SovLine[]): boolean =>
+  lines.some(line => num(line.scheduled_value) && !isChangeOrderLine(line));
+
 /**
  * The total of lines that do not come to the contract value, change orders included: claims bill these lines. None while the contract itself
  * has no lines, or where they hold only the work after earlier claims.
  */
 export function totalOffContract(lines: readonly SovLine[], earlier: readonly EarlierClaim[], contractValue: Stored): number | undefined {
-  const hasLines = lines.some(line => num(line.scheduled_value) && !isChangeOrderLine(line));
   const [contract, scheduled] = [num(contractValue), scheduledTotal(lines)];
   const isWhole = [scheduled, scheduled + billedBeyond(lines, earlier)].some(total => Math.abs(total - contract) < ROUNDING);
-  return contract && hasLines && !isWhole ? scheduled : undefined;
+  return contract && hasContractLines(lines) && !isWhole ? scheduled : undefined;
 }
 
 /**
