@@ -358,7 +358,8 @@ test("a note changes no amount that the owner was billed, also after the project
   const before = await billed();
   await call('updateProject', projects['ON'], { province: 'BC' });
   await press('Edit', claimRow(2));
-  await screen().getByText('GST 5% on work less holdback').waitFor();
+  // Nor does a slip in the tax that is put right.
+  for (const tax of ['1', '4095']) await screen().getByLabel('GST 5% on work less holdback').fill(tax);
   await screen().getByLabel('Notes').fill('Sent again');
   await press('Save Claim');
   await claimRow(2).waitFor();
