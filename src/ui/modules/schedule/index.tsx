@@ -124,7 +124,7 @@ export default register(
         fills: followDates,
         check: task => (daysBetween(task.start_date, task.end_date) ?? 0) < 0 && 'End date must be on or after start date',
       }),
-      number('duration', 'Duration (days)', { short: 'Duration', whole: true, min: 0 }),
+      number('duration', 'Duration (days)', { short: 'Duration', whole: true, min: 0, fills: followDates }),
       own('predecessor', 'Predecessor', TaskSearchField),
       number('pct_complete', '% Complete', { short: 'Progress', min: 0, max: 100, empty: 0 }),
       choice('status', 'Status', TASK_STATUSES),
