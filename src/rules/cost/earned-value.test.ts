@@ -3,7 +3,7 @@ import { calcEVM, computeFinancials } from './earned-value.ts';
 import { eacForMethod, forecastByScope } from './forecast.ts';
 
 const noon = new Date(2026, 0, 6, 12);
-const span = { start_date: '2026-01-01', end_date: '2026-01-11' }; // 55 % has passed
+const span = { start_date: '2026-01-01', end_date: '2026-01-11' }; // 50 % has passed
 const later = { start_date: '2026-02-01', end_date: '2026-03-01' };
 
 const budget = [
@@ -56,7 +56,7 @@ test('the financial model of a project', () => {
   });
   // 1,200 at 50 %, 3,000 at 10 %, 900 at 100 %
   expect(model.ev).toBeCloseTo(1800, 8);
-  expect(model.pv).toBeCloseTo(2805, 8);
+  expect(model.pv).toBeCloseTo(2550, 8);
   expect(model.eac).toBeCloseTo(935 + (3300 * 935) / 1800, 8);
   expect(model.divisionSummary.map(line => [line.actual_cost_live, line.revised_budget_live])).toEqual([
     [500, 1200],
@@ -101,10 +101,10 @@ test('every scope has the same planned value in each model, and they add up to t
   const changeOrders = [{ scope: 'Sitework', status: 'approved', co_value: 40 }];
   const model = computeFinancials({ budget: lines, changeOrders, costEntries: [], invoices: [] }, span, noon);
   const forecast = forecastByScope(lines, { changeOrders, costEntries: [] }, 'cpi', model.plannedShare, noon);
-  const expected = { Sitework: 290, Roofing: 0, Painting: 125 };
+  const expected = { Sitework: 290, Roofing: 0, Painting: 120 };
   expect(Object.fromEntries(model.scopeEVM.map(row => [row.scope, row.pv]))).toEqual(expected);
   expect(Object.fromEntries(forecast.rows.map(row => [row.scope, row.pvTotal]))).toEqual(expected);
-  expect([model.pv, forecast.grandPV]).toEqual([415, 415]);
+  expect([model.pv, forecast.grandPV]).toEqual([410, 410]);
 });
 
 test('nothing is planned before the first scope starts, not even a floating-point rest', () => {

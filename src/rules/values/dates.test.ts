@@ -70,7 +70,7 @@ test('days are counted by the calendar across a change of the clocks', () => {
 });
 
 test('spans and quarters', () => {
-  expect(timeSpan('2026-01-01', '2026-01-11', new Date(2026, 0, 6, 12))?.elapsed).toBeCloseTo(0.55, 10);
+  expect(timeSpan('2026-01-01', '2026-01-11', new Date(2026, 0, 6, 12))?.elapsed).toBe(0.5);
   expect(timeSpan('2026-01-01', '2026-01-11', new Date(2025, 5, 1))?.elapsed).toBe(0);
   expect(timeSpan('2026-01-01', '2026-01-01', new Date(2026, 0, 6))).toBeNull();
   expect(timeSpan(null, '2026-01-01', new Date(2026, 0, 6))).toBeNull();
