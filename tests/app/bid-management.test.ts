@@ -180,6 +180,10 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await click('Remove bidder 1');
   await page.getByText('The pasted quote will be lost.').waitFor();
   await page.keyboard.press('Enter');
+  // Tab leads on to the next name, and its blank presses no button.
+  await screen().getByLabel('Quote of bidder 2').press('Tab');
+  await page.keyboard.type('Birch Ltd');
+  expect(await screen().getByLabel('Bidder 3 name').inputValue()).toBe('Birch Ltd');
   await click('Remove bidder 3');
   expect(await screen().getByLabel('Quote of bidder 1').inputValue()).toContain('Excavation');
   await chooseBid(DEPOT);
