@@ -17,6 +17,8 @@ export const tupleToPt = ([x, y]: PointPair): Point => ({ x, y });
 export const ptToTuple = ({ x, y }: Point): PointPair => [x, y];
 
 export const dist = (a: Point, b: Point): number => Math.hypot(b.x - a.x, b.y - a.y);
+export const nearestIndex = (point: Point, points: readonly Point[]): number =>
+  points.reduce((nearest, other, index) => (dist(point, other) < dist(point, points[nearest]!) ? index : nearest), 0);
 export const midpoint = (a: Point, b: Point): Point => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 
 export const translate = (points: readonly Point[], dx: number, dy: number): Point[] =>

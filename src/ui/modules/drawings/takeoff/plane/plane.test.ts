@@ -157,6 +157,7 @@ describe('tools', () => {
         object('linear', '0,0 100,0', {}, 1),
         object('area', '200,0 300,0 300,100', {}, 2),
         object('linear', '0,0 0,-100', {}, 3),
+        object('count', '600,0 610,0', {}, 4),
       ],
       cam: makeCamera(),
       lockedIds: new Set([2]),
@@ -208,6 +209,7 @@ describe('tools', () => {
     ['select', 'drag 200,0 250,250', 'select 2'],
     ['select', 'drag 0,0 -30,0', 'select 3; change 3 -30,0 0,-100'],
     ['select', 'click 50,5; drag 0,0 -30,0', 'select 1; select 1; change 1 -30,0 100,0'],
+    ['select', 'drag 610,0 610,50', 'select 4; change 4 600,0 610,50'],
     ['select', 'drag 400,200 -50,-50', 'select null; select 1'],
   ])('%s: %s', (tool, steps, expected) => {
     expect(play(tool, steps).calls.join('; ')).toBe(expected);
