@@ -56,12 +56,12 @@ it('matches a line with the newest priced rate of its name, scope and unit', asy
     ['Vapour Barrier', 'Insulation', 'sqft', 0],
   ] as const;
   for (const [name, scope, unit, default_labour_rate] of prices) rate(name, { scope, unit, default_labour_rate });
-  rate('Batts', { category: 'Insulation', unit: 'm2', default_material_rate: 4 });
+  rate('2" Batts', { category: 'Insulation', unit: 'm2', default_material_rate: 4 });
   const project = { id: insertRow('projects', { name: 'Clinic' }).id };
   const tree = treeWith(
     {},
     [
-      [{ name: 'Insulation' }, [{}, { name: 'Vapour Barrier ' }, { name: 'Batts', unit: 'sqm' }, { name: 'Batts', unit: 'pc' }]],
+      [{ name: 'Insulation' }, [{}, { name: 'Vapour Barrier ' }, { name: '2″ Batts', unit: 'sqm' }, { name: '2″ Batts', unit: 'pc' }]],
       [{ name: 'drywall' }],
     ],
     project,
@@ -70,7 +70,7 @@ it('matches a line with the newest priced rate of its name, scope and unit', asy
   const { id } = await data(api.saveEstimateTree(tree));
   expect(await data(api.matchLibraryRates(id))).toMatchObject([
     { trade_name: 'Insulation', library_labour_rate: 0.2, library_material_rate: 0 },
-    { name: 'Batts', library_material_rate: 4 },
+    { name: '2″ Batts', library_material_rate: 4 },
   ]);
   expect((await data(api.listEstimateTradeNames())).filter(name => /^(drywall|insulation)$/i.test(name))).toEqual([
     'Drywall',

@@ -63,6 +63,9 @@ export const rateLibrary: Handlers<
 const unitOf = (row: string) =>
   `case coalesce(lower(${row}.unit), '') when '' then 'sqft' when 'sf' then 'sqft' when 'm2' then 'sqm' else lower(${row}.unit) end`;
 
+/** The templates write inches and feet as ″ and ′, which no keyboard has. */
+const typed = (name: string) => `replace(replace(lower(${name}), '″', '"'), '′', '''')`;
+
 export const libraryMatching: Handlers<typeof estimating, 'listEstimateTradeNames' | 'matchLibraryRates'> = {
   listEstimateTradeNames: () =>
     names(
@@ -75,7 +78,7 @@ export const libraryMatching: Handlers<typeof estimating, 'listEstimateTradeName
   matchLibraryRates: estimate =>
     rows(
       `with rate as materialized (
-         select max(id), lower(coalesce(nullif(scope, ''), category)) as scope, lower(name) as name, ${unitOf('component_library')} as unit,
+         select max(id), ${typed("coalesce(nullif(scope, ''), category)")} as scope, ${typed('name')} as name, ${unitOf('component_library')} as unit,
            default_labour_rate, default_material_rate
          from component_library where default_labour_rate <> 0 or default_material_rate <> 0 group by 2, 3, 4
        )
@@ -84,7 +87,7 @@ export const libraryMatching: Handlers<typeof estimating, 'listEstimateTradeName
        from estimate_components line
        join estimate_assemblies assembly on assembly.id = line.assembly_id
        join estimate_trades trade on trade.id = assembly.trade_id
-       join rate on rate.scope = lower(trade.name) and rate.name = lower(trim(line.name)) and rate.unit = ${unitOf('line')}
+       join rate on rate.scope = ${typed('trade.name')} and rate.name = ${typed('trim(line.name)')} and rate.unit = ${unitOf('line')}
        where line.estimate_id = ? order by line.id`,
       estimate,
     ),
