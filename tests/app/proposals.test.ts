@@ -302,7 +302,7 @@ it('an edited or accepted proposal is not replaced by another document without a
   const before = await storedProposal();
   await click('Save Proposal');
   await dialog('Replace the accepted proposal?')
-    .getByText('Proposal EST-7 was accepted at $1,100.00 before tax. This document, at $1,100.00')
+    .getByText('Proposal EST-7 was edited by hand and accepted at $1,100.00 before tax. This document, at $1,100.00')
     .waitFor();
   await click('Keep accepted proposal');
   await settled(page);
