@@ -218,8 +218,9 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await tab('Bid Comparison');
   await screen().getByTitle('Lowest total').getByText('$39,900').waitFor();
   await click('Print');
-  expect((await pdfPages(await savedAs('comparison.pdf'))).join()).toMatch(/TOTAL \$41,200 \$39,900/);
+  const comparison = await savedAs('comparison.pdf');
   await page.getByText('PDF saved').waitFor();
+  expect((await pdfPages(comparison)).join()).toMatch(/TOTAL \$41,200 \$39,900/);
 });
 
 it('a quote sent through an invitation joins the comparison beside what was typed', async () => {

@@ -186,10 +186,11 @@ it('a proposal for one scope is edited in place and mailed as edited, and printi
   expect(sent).not.toMatch(/contenteditable|Concrete|Winter heat/);
 
   await click('Print PDF');
-  const [cover, second] = await savePdf('edited.pdf', 'Proposal-Fit-out.pdf');
+  const edited = await saveAs('edited.pdf', 'Proposal-Fit-out.pdf');
+  await notice('PDF saved + proposal recorded in Proposals tab');
+  const [cover, second] = await pdfPages(edited);
   expect(cover).toContain('Call Dana');
   expect([cover!.includes('Page 1'), second!.includes('Page 2')]).toEqual([false, true]);
-  await notice('PDF saved + proposal recorded in Proposals tab');
   expect(await call('getProposals')).toHaveLength(1);
   expect(await storedProposal()).toMatchObject({
     status: 'Sent',
