@@ -132,7 +132,10 @@ export const tileHandlers: Required<Handlers<typeof tile>> = {
       const gone = without(wanted, stored);
       const taken = without(wanted, gone);
       const added = without(after, before).filter((_, index) => !gone.includes(wanted[index]!));
-      const points = [...without(stored, taken), ...added];
+      const points = without(stored, taken);
+      // A moved point keeps its place, by which the window knows the selected one.
+      const place = taken.length === 1 ? stored.findIndex(point => String(point) === String(taken[0])) : points.length;
+      points.splice(place, 0, ...added);
       if (points.length > 0) store.updateObject(id, objectColumns({ points }));
       else store.deleteObject(id);
       return { points, taken, added };
