@@ -205,6 +205,20 @@ it('sends only the changed fields of an edited record, and leaves it in its proj
   await page.keyboard.press('Escape');
 });
 
+it.each([
+  ['directory', 'Add Contact'],
+  ['subcontractors', 'New Sub Prequalification Questionnaire'],
+])('%s: after a card or a row of the second list is corrected, Enter opens "%s"', async (module, form) => {
+  await showModule(page, module);
+  await screen().getByRole('button', { name: 'Edit' }).last().click();
+  await page.getByRole('heading', { name: /^Edit/ }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('heading', { name: /^Edit/ }).waitFor({ state: 'hidden' });
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: form }).waitFor();
+  await page.keyboard.press('Escape');
+});
+
 it('leaves a field alone that is worked out from others, unless they change it', async () => {
   await showModule(page, 'risk');
   for (const notes of ['First', 'Second']) {

@@ -213,7 +213,7 @@ export function CashFlowPanel({ project, rows }: { project: Project; rows: reado
           <h3>Cash Flow — Forecast vs Actual</h3>
           <p>Each period's planned vs spent cash</p>
         </div>
-        {mayWrite && <ActionButton icon={<Plus />} label="Add Entry" run={toggle} />}
+        {mayWrite && <ActionButton adds icon={<Plus />} label="Add Entry" run={toggle} />}
       </header>
       {opened && <EntryForm key={opened.number} projectId={project.id} start={opened.start} formRef={form} onNext={show} />}
       <div className="halves">

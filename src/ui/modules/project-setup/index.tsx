@@ -76,7 +76,7 @@ export default function ProjectSetup() {
     if (request.action === 'new' && mayWrite) void create();
   });
 
-  const newProject = mayWrite && <ActionButton tone="main" label="New Project" icon={<Plus />} run={() => create()} />;
+  const newProject = mayWrite && <ActionButton adds tone="main" label="New Project" icon={<Plus />} run={() => create()} />;
   return (
     <section className="register project-setup" data-print-area>
       <Heading title="Projects">

@@ -72,7 +72,7 @@ export function HoldbackOverview() {
           run={() => deliver(buildHoldbackSchedule(position!, project, settings), 'preview')}
         />
         {mayWrite && (
-          <ActionButton tone="main" label="Record Release" icon={<Plus />} disabled={!position} run={() => setEdited(newRelease())} />
+          <ActionButton adds tone="main" label="Record Release" icon={<Plus />} disabled={!position} run={() => setEdited(newRelease())} />
         )}
       </Heading>
       {failure && (
