@@ -84,7 +84,7 @@ export function CommittedCostsTab({ financials, commands }: TabProps) {
           { label: 'Uncommitted', value: formatAmount(uncommitted), tone: varianceTone(uncommitted) },
         ]}
       >
-        {mayWrite && <ActionButton tone="main" icon={<Plus />} label="Add Committed" run={() => open({ kind: 'committed' })} />}
+        {mayWrite && <ActionButton adds tone="main" icon={<Plus />} label="Add Committed" run={() => open({ kind: 'committed' })} />}
       </Strip>
       {error && (
         <Banner tone="red" role="alert">
