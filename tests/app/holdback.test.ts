@@ -90,9 +90,10 @@ test('substantial performance is certified at its threshold, and the timeline fo
 test('a closeout step done before an earlier one is pointed out', async () => {
   const step = region('Project Closeout').getByRole('listitem').nth(2);
   await step.getByLabel('Target date').fill('2030-05-01');
-  // The field saves at every key: neither 2030-04-01 nor 2030-04-03 may stay of an impossible date.
+  // The field saves a complete day at once: 2030-04-30 may not stay of a text that goes on.
   await step.getByLabel('Target date').blur();
-  await step.getByLabel('Target date').pressSequentially('2030-04-31');
+  await step.getByLabel('Target date').selectText();
+  await step.getByLabel('Target date').pressSequentially('2030-04-301');
   await press('Mark complete', step);
   await step.getByText('Out of sequence — a prior step is still open').waitFor();
   expect((await call<unknown[]>('getCloseoutChecklist', project_id))[2]).toMatchObject({
