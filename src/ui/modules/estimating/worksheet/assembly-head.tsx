@@ -4,7 +4,7 @@ import { netPrimaryQuantity } from '../../../../rules/estimating/lines.ts';
 import type { Assembly } from '../../../../rules/estimating/tree.ts';
 import { formatQuantity } from '../../../../rules/values/money.ts';
 import { num } from '../../../../rules/values/values.ts';
-import { Badge, Input, useMayWrite } from '../../../kit/index.ts';
+import { Badge, Input, Textarea, useMayWrite } from '../../../kit/index.ts';
 import { Editable, IconButton } from '../controls.tsx';
 import { copyAssembly, patchAssembly } from '../edits.ts';
 import { roundedCad } from '../formats.ts';
@@ -149,8 +149,8 @@ function AssemblyNotes({ assembly }: { assembly: Assembly }) {
   const [isShown, show] = useNotesShown(assembly);
   if (!isShown) return null;
   return (
-    <textarea
-      className="input area"
+    <Textarea
+      autoGrow={false}
       rows={2}
       aria-label="Assembly notes"
       readOnly={!mayWrite}
