@@ -191,10 +191,17 @@ test('on a shared folder a screen shows what another computer has saved, and num
       .click();
     const rfi = page.getByRole('dialog', { name: 'Edit RFI' });
     await rfi.getByLabel(/^Question 1/).fill('Which hinges?');
+    // A date that is being typed stays when another one is saved meanwhile.
+    await rfi.getByLabel('Required Response By').click();
+    await page.keyboard.type('12/18/');
+    await callService(page, 'saveRFI', { id: 1, subject: 'Door frames', due_date: '2026-01-05' });
+    await expect.poll(() => rfi.getByLabel('Subject').inputValue()).toBe('Door frames');
+    await page.keyboard.type('2026');
     await other.call([['saveRFI', { id: 1, items_json: items('Which hinge?', 'Mortise') }]]);
     await rfi.getByRole('button', { name: 'Save', exact: true }).click();
-    const rfis = async () => (await callService<{ data: { items_json: string }[] }>(page, 'getRFIs', 1)).data.map(row => row.items_json);
-    await expect.poll(async () => JSON.parse((await rfis())[0]!)).toMatchObject(JSON.parse(items('Which hinges?', 'Mortise')));
+    const rfis = async () => (await callService<{ data: { items_json: string }[] }>(page, 'getRFIs', 1)).data;
+    await expect.poll(async () => JSON.parse((await rfis())[0]!.items_json)).toMatchObject(JSON.parse(items('Which hinges?', 'Mortise')));
+    expect(await rfis()).toMatchObject([{ due_date: '2026-12-18' }]);
   } finally {
     other.close();
     await application.close();
