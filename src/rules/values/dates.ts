@@ -110,9 +110,9 @@ export const monthGrid = (year: number, month: number) =>
 
 /** The days of a date range and their elapsed fraction, 0 to 1, the same all day. No value unless both dates are set and in order. */
 export function timeSpan(start: DateLike, end: DateLike, now: Date): { length: number; elapsed: number } | null {
-  const from = parseDateLoose(start);
-  const length = daysBetween(from, parseDateLoose(end)) ?? 0;
-  return length > 0 ? { length, elapsed: Math.min(1, Math.max(0, daysBetween(from, now)! / length)) } : null;
+  const first = dayNumber(parseDateLoose(start));
+  const length = dayNumber(parseDateLoose(end)) - first;
+  return length > 0 ? { length, elapsed: Math.min(1, Math.max(0, (dayNumber(now) - first) / length)) } : null;
 }
 
 // Date formats. Month names are hard-coded, so that print and screen agree whatever the platform's locale data says.
