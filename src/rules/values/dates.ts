@@ -79,6 +79,9 @@ export function daysBetween(from: DateLike, to: DateLike): number | null {
   return start && end && dayNumber(end) - dayNumber(start);
 }
 
+/** Whether a period ends before it starts. */
+export const isReversed = (from: DateLike, to: DateLike): boolean => (daysBetween(from, to) ?? 0) < 0;
+
 /** Calendar days left: 0 today, negative when past. */
 export const daysUntil = (value: DateLike, today: DateLike): number | null => daysBetween(today, value);
 
