@@ -356,6 +356,9 @@ it('corrects the description of a credit that is stored without its minus', asyn
     .fill('Cheaper doors');
   await page.keyboard.press('Enter');
   await row('Cheaper doors').waitFor();
+  // No button adds the next one here. It must not be typed over this one.
+  await page.keyboard.press('Enter');
+  expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
 it('writes a deduction into the file of change orders as it is shown', async () => {

@@ -61,7 +61,7 @@ const framed =
         ? {}
         : { Escape: event => isInsideForm(event) && void form.close(), Enter: event => isInsideForm(event) && void form.save() },
     );
-    useFocusReturn();
+    useFocusReturn(section);
     useLayoutEffect(() => {
       // The focus alone would bring only the first row of fields into view.
       section.current!.scrollIntoView({ block: 'nearest' });

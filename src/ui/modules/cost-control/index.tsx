@@ -132,7 +132,6 @@ const BudgetButtons = ({ project, open }: { project: Project; open: Commands['op
       run={() => syncBudgetFromEstimate(project)}
     />
     <ActionButton
-      adds
       tone="main"
       icon={<Plus />}
       label="Add Trade"
