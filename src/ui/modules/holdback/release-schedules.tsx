@@ -99,9 +99,8 @@ export function StagedResult({ result, ...certifying }: Certifying & { result: S
       </section>
       <Banner tone="yellow" printed>
         <span>
-          <strong>Legal notice:</strong> This schedule is a calculation aid only. Release under CCDC 5A/5B/17 needs a Consultant's
-          Certificate at each stage, and GST/HST on holdback is due at payment under the Excise Tax Act s. 168(7). Consult legal counsel
-          before releasing holdback.
+          <strong>Legal notice:</strong> This schedule is a calculation aid only. GST/HST on holdback is due at payment under the Excise Tax
+          Act s. 168(7). Consult legal counsel before releasing holdback.
         </span>
       </Banner>
     </>
