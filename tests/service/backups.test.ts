@@ -194,7 +194,8 @@ it('backs up into the folder that the user chose, as long as it can be written',
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-01T12:00:00Z') });
   mkdirSync(join(chosen, 'backup-2026-03-01T12-00-00-000Z.zip.tmp'));
   expect(await service.api.backupNow()).toMatchObject({ reason: 'The backup could not be saved: its place is taken by a folder' });
-  expect(await backUpUnattended()).toMatchObject({ ok: true, path: join(folder, 'backup-2026-03-01T12-00-00-000Z.zip') });
+  const path = join(folder, 'backup-2026-03-01T12-00-00-000Z.zip');
+  expect(await backUpUnattended()).toEqual({ ok: true, path, size: expect.any(Number), missedFolder: chosen });
 
   vi.setSystemTime(new Date('2026-03-02T12:00:00Z'));
   const free = (path: unknown) => (String(path).startsWith(chosen) ? 10 ** 7 : 0);
