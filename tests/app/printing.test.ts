@@ -77,6 +77,23 @@ test.each([
   await closePreview();
 });
 
+test.each([
+  ['cost-control', 'Committed', true],
+  ['analytics', 'Project Analytics', true],
+  ['analytics', 'Smart Insights', false],
+  ['reports', 'Profitability', false],
+  ['overhead', 'By Project', false],
+  ['landing', '', false],
+])('of %s, %s is printed under the name of the project: %s', async (id, tab, isNamed) => {
+  await showModule(page, id);
+  if (tab) await page.locator('.module-slot:not([hidden])').getByRole('tab', { name: tab }).click();
+  const project = await page.locator('[data-active-project-name]').getAttribute('data-active-project-name');
+  const head = await (await openPreview()).locator('.hbk-lh-right').innerText();
+  expect(project).toMatch(/\w/);
+  expect(head.includes(project!)).toBe(isNamed);
+  await closePreview();
+});
+
 test('an amount in a field is printed after its sign, in the place of the field', async () => {
   await showModule(page, 'accounting');
   await page.getByRole('tab', { name: 'Bank Reconciliation' }).click();

@@ -76,7 +76,7 @@ function Report<Sources extends Record<string, Method>, Figures>({ sources, comp
 
   if (!figures && !failed) return <ReportNote>{texts.loading}</ReportNote>;
   return (
-    <section className="report">
+    <section className="report" data-company-wide={!project || undefined}>
       <Placement value="inner">
         <Heading title={options.title} line={figures && options.line?.(figures)}>
           <ActionButton label="Refresh" icon={<RefreshCw />} run={readAgain} />

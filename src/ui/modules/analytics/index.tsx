@@ -42,7 +42,7 @@ export default function AnalyticsReports() {
     </>
   );
   return (
-    <div className="screen analytics" data-print-area>
+    <div className="screen analytics" data-print-area data-company-wide={Body !== ProjectAnalyticsTab || undefined}>
       <Heading title="Analytics & Reports" badge={badge}>
         <ActionButton label="Executive Report" icon={<FileText />} run={saveExecutiveReport} />
         <ActionButton

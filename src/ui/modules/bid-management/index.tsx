@@ -13,7 +13,7 @@ const ofActiveBid = (title: string, Screen: ComponentType, badge?: Tab['badge'])
   title,
   badge,
   Component: () => (
-    <div className="bid-management bid-tab">
+    <div className="bid-management bid-tab" data-company-wide>
       <ActiveBidBar />
       <Screen />
     </div>

@@ -121,7 +121,7 @@ export default function ContractTemplates() {
   }
 
   return (
-    <div className="screen contract-templates">
+    <div className="screen contract-templates" data-company-wide>
       <Heading title="Contract Template Library" line="Pre-built and custom contract templates with merge field support">
         {mayWrite && <ActionButton tone="main" label="New Template" icon={<Plus />} run={() => edit({})} />}
       </Heading>

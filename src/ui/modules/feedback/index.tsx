@@ -82,7 +82,7 @@ function TeamFeedbackViewer({ accessToken }: { accessToken: string | null }) {
   const chips = [{ value: 'all', label: 'All' }, ...CATEGORIES.options.filter(({ value }) => inCategory(value).length > 0)];
   const shown = inCategory(filter);
   return (
-    <div className="screen team-feedback">
+    <div className="screen team-feedback" data-company-wide>
       <Heading title="Team Feedback" line="Everything your team has sent via the feedback button. Goes to your administrator.">
         <ActionButton label="Refresh" icon={<RefreshCw />} disabled={loading} run={load} />
       </Heading>

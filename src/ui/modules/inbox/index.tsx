@@ -115,7 +115,7 @@ function AccountView({ reply }: { reply: ReplyDraft }) {
   const { error, selected } = mailbox;
   if (error && isMailSetupError(error)) return <SetUp error={error} />;
   return (
-    <div className="inbox">
+    <div className="inbox" data-company-wide>
       <FolderColumn mailbox={mailbox} />
       <MessageColumn mailbox={mailbox} />
       <section className="reading" aria-label="Reading pane">

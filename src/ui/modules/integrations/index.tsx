@@ -44,7 +44,7 @@ export default function IntegrationsModule() {
   };
 
   return (
-    <div className="screen integrations">
+    <div className="screen integrations" data-company-wide={!onlyProject || undefined}>
       <Heading title="Integrations & Export" line="Export your data to QuickBooks, Sage 50, or Xero. Exports are file-based." />
       <h2 className="section">Pick your accounting tool</h2>
       <div className="four-across">

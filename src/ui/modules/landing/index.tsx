@@ -111,7 +111,7 @@ export default function PortfolioDashboard() {
   const isLaptop = useNarrowWindow(1439);
   const billsDue = <BillsDue summary={summary.data} today={today} open={open} />;
   return (
-    <div className="dashboard" data-print-area data-print-title="Portfolio Dashboard">
+    <div className="dashboard" data-print-area data-print-title="Portfolio Dashboard" data-company-wide>
       <DashboardHead
         today={today}
         isPlanning={planning}

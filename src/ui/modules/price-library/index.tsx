@@ -69,7 +69,7 @@ export default function PriceLibraryModule() {
   }
 
   return (
-    <div className="price-library">
+    <div className="price-library" data-company-wide>
       <CategoryList tree={tree} selected={category} onSelect={selectCategory} onCreate={createCategory} />
       <div
         className="rates"

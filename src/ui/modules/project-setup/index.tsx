@@ -78,7 +78,7 @@ export default function ProjectSetup() {
 
   const newProject = mayWrite && <ActionButton adds tone="main" label="New Project" icon={<Plus />} run={() => create()} />;
   return (
-    <section className="register project-setup" data-print-area>
+    <section className="register project-setup" data-print-area data-company-wide>
       <Heading title="Projects">
         {mayWrite && (
           <>

@@ -73,7 +73,7 @@ export default function ProposalsRegister() {
   const shown = proposals.filter(proposal => (status === 'All' || statusOf(proposal) === status) && matchesSearch(proposal, typed));
   const { openValue, sent, accepted } = proposalCounts(proposals);
   return (
-    <section className="register proposals" data-print-area>
+    <section className="register proposals" data-print-area data-company-wide={scope === 'All projects' || undefined}>
       <Heading title="Proposals" line="All client-facing proposals you've generated, saved, and sent.">
         {project && <Switch label="Proposals of" names={['This project', 'All projects']} value={scope} onChange={setScope} />}
       </Heading>

@@ -38,7 +38,7 @@ const SETTINGS_TABS = [
 function Panels({ tab, of: panels }: { tab: string; of: ComponentType[] }) {
   if (useApp().loading) return <div className="skeleton" role="status" aria-label="Loading…" />;
   return (
-    <div className="settings" data-tab={tab}>
+    <div className="settings" data-tab={tab} data-company-wide>
       {panels.map((Panel, index) => (
         <Panel key={index} />
       ))}

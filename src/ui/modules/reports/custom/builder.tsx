@@ -73,7 +73,7 @@ export function CustomReportBuilder() {
   }
 
   return (
-    <section className="report">
+    <section className="report" data-company-wide={!source.scoped || undefined}>
       <header className="heading">
         <div>
           <h2>Custom Report Builder</h2>

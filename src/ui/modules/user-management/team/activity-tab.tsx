@@ -39,7 +39,7 @@ export function TeamActivityTab() {
   const rows = useMemo(() => sortedActivity(users ?? [], sorting), [users, sorting]);
 
   return (
-    <section className="register">
+    <section className="register" data-company-wide>
       <header className="heading">
         <div>
           <h2>Activity — last {days} days</h2>
