@@ -9,8 +9,6 @@ import { isActualCostEntry, isApprovedCo } from '../../../../rules/values/status
 import { groupBy, normalized, num, scopeKey, sumByKey, sumOf } from '../../../../rules/values/values.ts';
 import type { ChangeOrder, CostEntry } from '../commands.ts';
 
-export const clampPercent = (percent: unknown): number => Math.min(100, Math.max(0, num(percent)));
-
 export const lineName = (line: BudgetLine): string | null => line.description || line.division_name;
 
 /** "Roofing · Div 07 · Membrane" */
