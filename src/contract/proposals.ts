@@ -1,7 +1,12 @@
 import type { Row } from '../schema/tables.ts';
 import { type Id, read, records, type Saved, write } from './operation.ts';
 
-export type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & { project_name: string | null; project_code: string | null };
+export type ProposalHead = Omit<Row<'proposals'>, 'html' | 'meta_json'> & {
+  project_name: string | null;
+  project_code: string | null;
+  /** Its taxes are those of the offer. None for the offer of a bid, which goes by the company's. */
+  province: string | null;
+};
 
 export const proposals = {
   getProposals: read<(project?: Id | null) => ProposalHead[]>(),

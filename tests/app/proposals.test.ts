@@ -275,6 +275,10 @@ it("the register shows the document under the client's new name, as text and as 
   await showModule(page, 'proposals');
   await screen().getByLabel('Change status').selectOption('Accepted');
   await expect.poll(() => screen().locator('.figure dd').allInnerTexts()).toEqual(['1', '$1,243.00', '0', '1']);
+  for (const [province, taxes] of Object.entries({ QC: 'incl. GST/QST', ON: 'incl. HST/GST' })) {
+    await callService(page, 'saveEstimate', { id: 1, province });
+    await screen().getByText(taxes).waitFor();
+  }
   await click('Preview proposal');
   await sheet().getByText('Dear <b>$& Sons</b>,').waitFor();
   await sheet().getByText('Construction Proposal').waitFor();

@@ -19,8 +19,9 @@ export const proposalRecords: Handlers<typeof proposals> = {
     rows(
       `select r.id, r.project_id, r.estimate_id, r.bid_id, r.proposal_no, r.name, r.total_amount, r.tax_amount, r.subtotal, r.include_tax,
          r.status, r.sent_to, r.sent_at, r.selected_scopes_json, r.created_at, r.updated_at, p.name as project_name, p.project_code,
+         iif(r.bid_id is null, coalesce(e.province, p.province), null) as province,
          iif(p.id is null or iif(json_valid(r.meta_json), r.meta_json ->> 'own_client', 0), r.client_name, ${PROJECT_CLIENT}) as client_name
-       from proposals r left join projects p on p.id = r.project_id
+       from proposals r left join projects p on p.id = r.project_id left join estimates e on e.id = r.estimate_id
        where @project is null or r.project_id = @project order by julianday(r.updated_at) desc, r.id desc`,
       { project: project || null },
     ),

@@ -1,8 +1,10 @@
 import { Eye, FileDown, Trash2 } from 'lucide-react';
 import type { ProposalHead } from '../../../contract/proposals.ts';
+import { defaultRegion } from '../../../rules/projects/regions.ts';
 import { mediumDate, storedMoment } from '../../../rules/values/dates.ts';
 import { api } from '../../api.ts';
-import { ActionButton, act, Badge, type Column, companyMoney, InlineStatusSelect, type Tone } from '../../kit/index.ts';
+import { ActionButton, act, appContext, Badge, type Column, companyMoney, InlineStatusSelect, type Tone } from '../../kit/index.ts';
+import { extraTaxName, proposalTaxName } from '../../shared/proposals/context.ts';
 import { reprint } from './document.ts';
 import { PROPOSAL_STATUSES, scopesOf, statusChange, statusOf } from './rules.ts';
 
@@ -35,6 +37,11 @@ const twoLines = (first: string, second?: string | null) => (
     {second && <small title={second}>{second}</small>}
   </>
 );
+
+function taxNote({ province, include_tax }: ProposalHead): string {
+  const place = province || defaultRegion(appContext().settings);
+  return include_tax === 1 ? `incl. ${proposalTaxName(place)}` : `${extraTaxName(place)} extra`;
+}
 
 const changeStatus = (proposal: ProposalHead, status: string) =>
   act(() => api.saveProposal(statusChange(proposal, status, new Date())), { done: `Status: ${status}`, failed: 'Status update failed' });
@@ -74,7 +81,7 @@ export const proposalColumns = (preview: (proposal: ProposalHead) => unknown, ma
     label: 'Amount',
     align: 'right',
     as: companyMoney,
-    show: ({ total_amount, include_tax }) => twoLines(companyMoney(total_amount), include_tax === 1 ? 'incl. HST/GST' : 'HST/GST extra'),
+    show: proposal => twoLines(companyMoney(proposal.total_amount), taxNote(proposal)),
   },
   {
     key: 'status',
