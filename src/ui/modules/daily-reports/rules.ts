@@ -1,5 +1,5 @@
 import type { Saved } from '../../../contract/operation.ts';
-import { num, safeJsonParse, sumOf } from '../../../rules/values/values.ts';
+import { num, safeJsonParse, sumOf, trimmed } from '../../../rules/values/values.ts';
 import type { Row } from '../../../schema/tables.ts';
 import type { Cell } from '../../kit/data/cell.ts';
 
@@ -16,6 +16,9 @@ export function linesOf(json: unknown): LogLine[] {
   const lines = safeJsonParse<unknown>(json);
   return Array.isArray(lines) ? lines.filter(line => line && typeof line === 'object') : [];
 }
+
+/** Without those that were added and left empty. */
+export const filledLines = (json: unknown): LogLine[] => linesOf(json).filter(({ id: _, ...cells }) => Object.values(cells).some(trimmed));
 
 export function dailyReportRow({ temperature_high, temperature_low, ...report }: Partial<Report>): Saved<'daily_reports'> {
   const lists = (['production_log', 'visitor_log', 'delay_log', 'look_ahead'] as const).map(key => [
