@@ -136,6 +136,9 @@ it('checks the mail account, never shows its password, and reports only mail tha
 
   await click('Save Changes');
   await shows('SMTP host is required');
+  await servers.getByLabel('Username').first().fill('marie@hotmail.com');
+  await click('Auto-detect from email address');
+  await shows(/take no password from other programs: this address/);
   await servers.getByLabel('Username').first().fill('marie@yahoo.com');
   await click('Auto-detect from email address');
   expect(await servers.getByLabel('Enable SSL/TLS').isChecked()).toBe(true);

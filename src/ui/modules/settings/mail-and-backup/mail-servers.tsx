@@ -1,6 +1,6 @@
 import { PlugZap, WandSparkles } from 'lucide-react';
 import { useState } from 'react';
-import { GMAIL_APP_PASSWORDS } from '../../../../data/mail/providers.ts';
+import { GMAIL_APP_PASSWORDS, OUTLOOK_DOMAINS } from '../../../../data/mail/providers.ts';
 import { emailDomain, isOtherMailServer, mailPresetForEmail } from '../../../../rules/mail/presets.ts';
 import { SECRET_MASK } from '../../../../rules/values/secrets.ts';
 import { trimmed } from '../../../../rules/values/values.ts';
@@ -79,6 +79,8 @@ const RULES: SettingsFormRules = {
 function detectServers({ draft, set }: SettingsForm) {
   const address = [draft['imap_user'], draft['smtp_user'], draft['company_email']].map(trimmed).find(Boolean);
   if (!address) return toast.error('Enter your email address (IMAP/SMTP username) first');
+  if (OUTLOOK_DOMAINS.includes(emailDomain(address)))
+    return toast.error('Outlook.com and Hotmail take no password from other programs: this address cannot be linked');
   const preset = mailPresetForEmail(address);
   if (!preset) return toast.error('Unknown email provider — enter your mail server details manually');
   set({ ...preset.settings, smtp_secure: Number(preset.settings.smtp_secure) });
