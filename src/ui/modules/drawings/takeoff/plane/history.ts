@@ -1,6 +1,6 @@
 const DEFAULT_LIMIT = 50;
 
-/** A bounded undo and redo stack of whole states. States are never changed in place, so they are kept without copying. */
+/** A bounded undo and redo stack of whole states, which are kept without copying. */
 export class History<State> {
   private stack: State[];
   private index = 0;

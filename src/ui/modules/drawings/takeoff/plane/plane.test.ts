@@ -169,6 +169,7 @@ describe('tools', () => {
       patchObjectLocal() {},
       commitObjectChange: ({ id }, points) => calls.push(`change ${id} ${textOf(points)}`),
       commitNewObject: async ({ kind, points }) => void calls.push(`${kind} ${textOf(points)}`),
+      keepCancelled() {},
       commitCountPoint: point => calls.push(`count ${textOf([point])}`),
       saveCalibration: ({ unitsPerFoot }) => calls.push(`scale ${unitsPerFoot.toFixed(3)}`),
     };

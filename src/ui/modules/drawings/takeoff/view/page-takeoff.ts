@@ -206,7 +206,8 @@ export class PageTakeoff {
   private async restore(object: TakeoffObject): Promise<TakeoffObject> {
     const restored = await this.insert(object);
     const renamed = (state?: TakeoffObject) => (state?.id === object.id ? { ...state, id: restored.id } : state);
-    this.history.rewrite(({ from, to }) => ({ from: renamed(from), to: renamed(to) }));
+    // In place: by the latest edit the engine knows when a drawing was cancelled.
+    this.history.rewrite(edit => Object.assign(edit, { from: renamed(edit.from), to: renamed(edit.to) }));
     return restored;
   }
 }
