@@ -101,6 +101,15 @@ describe('the register', () => {
     await page.getByText('A-102 — Ground Floor').waitFor();
     await drawn();
     expect([await sheet.colourAt([50, 50]), await sheet.colourAt([550, 50])]).toEqual(['red', 'green']);
+
+    // Each event of a slow pinch is less than a percent.
+    const zoom = page.getByLabel('Zoom', { exact: true });
+    const fitted = await zoom.innerText();
+    await page.keyboard.down('Control');
+    for (let event = 0; event < 8; event++) await page.mouse.wheel(0, -0.5);
+    await page.keyboard.up('Control');
+    await expect.poll(() => zoom.innerText()).not.toBe(fitted);
+    await page.keyboard.press('0');
   });
 
   it('marks belong to their page, a pan draws none, and undo takes them back', async () => {

@@ -8,8 +8,10 @@ const MOST_PIXELS = 32_000_000;
 const LONGEST_SIDE = 16_384;
 const FIT_PADDING = 12;
 
-/** From 5 % to 800 %, in whole percents. */
-export const clampZoom = (zoom: number): number => Math.min(8, Math.max(0.05, Math.round(zoom * 100) / 100));
+/** From 5 % to 800 %. */
+export const limitZoom = (zoom: number): number => Math.min(8, Math.max(0.05, zoom));
+/** The same, in whole percents. */
+export const clampZoom = (zoom: number): number => limitZoom(Math.round(zoom * 100) / 100);
 
 export function fitZoom(page: Size, area: Size): number {
   const room = (length: number) => Math.max(100, length - FIT_PADDING);
