@@ -23,8 +23,11 @@ function showNew(alerts: Alert[]): void {
   stored.set(SHOWN, { date, ids });
 }
 
+let onDesktop: Notification[] = [];
+
 function showDesktopAlert({ id, title, body, module }: Alert): void {
   const alert = new Notification(title, { body, tag: `hbk-${id}`, icon: '/favicon.ico', silent: false });
+  onDesktop.push(alert);
   alert.onclick = () => {
     window.focus();
     if (module) openModule(module);
@@ -67,6 +70,9 @@ export function useDayPlannerAlerts(): void {
       clearInterval(timer);
       stop();
       window.removeEventListener('focus', check);
+      // They name amounts, and would greet the next to sign in.
+      for (const alert of onDesktop) alert.close();
+      onDesktop = [];
     };
   }, []);
 }
