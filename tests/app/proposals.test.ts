@@ -259,6 +259,13 @@ it('a Word file or a template replaces the document, without scripts or external
   await click('Refresh');
   await click('Discard changes');
   await sheet().getByText('Winter heat').waitFor();
+  // Tab leads out of a table's last cell, or the next entry would be added to its amount.
+  const lastCell = sheet().locator('table').first().locator('td').last();
+  const amount = await lastCell.innerText();
+  await lastCell.click();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Next');
+  expect(await lastCell.innerText()).toBe(amount);
   // Coming back to the module shows its history, which must not drop the builder without a question.
   await showModule(page, 'landing');
   await showModule(page, 'estimating');

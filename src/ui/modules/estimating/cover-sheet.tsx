@@ -11,6 +11,7 @@ import {
   Input,
   NumberInput,
   option,
+  refuseIncompleteDate,
   StatusBadge,
   Textarea,
   useStored,
@@ -152,7 +153,8 @@ function CoverFields({ estimate }: { estimate: Estimate }) {
 export function CoverSheet() {
   const estimate = useEditorState(state => state.tree.estimate);
   const [folded, setFolded] = useStored('hbk.est.coverCollapsed', estimate.name ? 1 : 0);
-  const toggle = () => setFolded(folded ? 0 : 1);
+  // A hidden date that was refused would be printed as it was before.
+  const toggle = () => refuseIncompleteDate() || setFolded(folded ? 0 : 1);
   return (
     <section className="card cover-sheet" aria-label="Estimate Cover Sheet">
       <header>
