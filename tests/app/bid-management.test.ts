@@ -177,6 +177,8 @@ it('quotes are levelled and compared, and what was typed last goes to the bid it
   await row('Excavation').getByText('Not included').waitFor();
   expect(await screen().locator('tr.total').innerText()).toMatch(/\$50,500\s+LOW\s+\$30,000/);
   await click('Add Bidder');
+  await page.keyboard.type('Cedar Form Ltd');
+  expect(await screen().getByLabel('Bidder 3 name').inputValue()).toBe('Cedar Form Ltd');
   await click('Remove bidder 1');
   await page.getByText('The pasted quote will be lost.').waitFor();
   await page.keyboard.press('Enter');

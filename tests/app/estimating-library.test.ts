@@ -210,12 +210,17 @@ it('edits rates in place, adds one, and reports a scope that was only partly rem
   await page.keyboard.press('Enter');
   await enter(['99'], 'Escape');
   await tread.getByText('$12.50').waitFor();
+  // An arrow leads to the next rate, as Enter does.
+  await tread.getByRole('button', { name: '12.50' }).click();
+  await enter(['13'], 'ArrowDown');
+  await enter(['14'], 'Enter');
+  await library.getByRole('button', { name: '14.00' }).waitFor();
 
   await button('Add Rate').click();
   await enter(['Steel stringer'], 'Enter');
   await library.getByText('3 rates').waitFor();
   expect(await call<LibraryRate[]>('listLibraryByCategory', { q: 'Oak tread' })).toMatchObject([
-    { default_labour_rate: 12.5, default_material_rate: 0 },
+    { default_labour_rate: 13, default_material_rate: 0 },
   ]);
 
   await button('Remove "Wood" scope').click();

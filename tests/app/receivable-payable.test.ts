@@ -327,8 +327,11 @@ test('a failed read or write of the schedule neither loses the schedule nor dupl
   await press('New Claim');
   const line = (description: string) => screen().locator(`tr:has(input[value="${description}"])`);
   const lines = screen().getByRole('table', { name: 'Schedule of values' }).locator('tr[data-index]');
+  await line('Footings').waitFor();
   const count = await lines.count();
-  await press('Add Line');
+  // A double click adds one line.
+  await screen().getByRole('button', { name: 'Add Line' }).dblclick();
+  expect(await lines.count()).toBe(count + 1);
   await page.keyboard.press('Tab');
   await page.keyboard.type('Only a text');
   await press('Remove line', lines.last());

@@ -109,6 +109,7 @@ export function SheetGrid({ engine, values, selection, onSelect, onCommit }: She
   const fieldProps = {
     autoComplete: 'off',
     spellCheck: false,
+    onMouseDown: () => setEdit(now => now && { ...now, isEntry: undefined }),
     onBlur() {
       if (edit && !isCancelling.current && edit.text !== storedText) onCommit(cell, edit.text);
       setEdit(undefined);
