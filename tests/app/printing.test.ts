@@ -106,6 +106,14 @@ test('an amount in a field is printed after its sign, in the place of the field'
   await closePreview();
 });
 
+test('what was typed in a form is still there after a while in another module', async () => {
+  await page.clock.install();
+  await showModule(page, 'landing');
+  await page.clock.fastForward('20:00');
+  await showModule(page, 'accounting');
+  expect(await page.getByLabel('Statement ending balance').inputValue()).toBe('420,000.00');
+});
+
 test('a text that the screen cuts after two lines is whole on paper, and covers nothing', async () => {
   await callService(page, 'saveLessonLearned', { project_id: 1, category: 'Safety', description: 'Long lesson. '.repeat(60) });
   await showModule(page, 'lessons-learned');
