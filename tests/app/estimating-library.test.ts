@@ -211,9 +211,9 @@ it('edits rates in place, adds one, and reports a scope that was only partly rem
   await enter(['99'], 'Escape');
   await tread.getByText('$12.50').waitFor();
   // An arrow leads to the next rate, as Enter does.
-  await tread.getByRole('button', { name: '12.50' }).click();
-  await enter(['13'], 'ArrowDown');
-  await enter(['14'], 'Enter');
+  await library.getByRole('button', { name: '3.00' }).click();
+  await enter(['14'], 'ArrowDown');
+  await enter(['13'], 'Enter');
   await library.getByRole('button', { name: '14.00' }).waitFor();
 
   await button('Add Rate').click();
