@@ -132,6 +132,7 @@ const BudgetButtons = ({ project, open }: { project: Project; open: Commands['op
       run={() => syncBudgetFromEstimate(project)}
     />
     <ActionButton
+      adds
       tone="main"
       icon={<Plus />}
       label="Add Trade"

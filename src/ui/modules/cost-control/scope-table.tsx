@@ -32,7 +32,7 @@ export const byScope = <Row extends { scope: string | null }>({ noScope, before,
 });
 
 export const AddRow = ({ label, run }: { label: string; run: () => void }) => (
-  <ActionButton tone="quiet" icon={<Plus />} label={label} run={run} />
+  <ActionButton adds tone="quiet" icon={<Plus />} label={label} run={run} />
 );
 
 interface RowActionsProps {

@@ -21,6 +21,7 @@ const AddToScope = ({ scope, commands }: { scope: string; commands: Commands }) 
   useMayWrite() && (
     <span className="row-actions">
       <ActionButton
+        adds
         iconOnly
         icon={<Plus />}
         label={`Add change order to ${scope || 'No Scope'}`}
