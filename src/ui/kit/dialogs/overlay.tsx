@@ -29,10 +29,12 @@ const ADDS = '[data-adds]';
 /** The button that adds a row to the same section of a table. It stands in the heading of the section or at its end. */
 function addButtonOfSection(row: Element): Element | undefined {
   const lines = [...row.parentElement!.children];
-  const [before, after] = [lines.slice(0, lines.indexOf(row)), lines.slice(lines.indexOf(row))];
-  const isHeading = (line: Element) => line.matches('.group, .section');
-  const end = after.findIndex(isHeading);
-  const section = [...before.slice(Math.max(0, before.findLastIndex(isHeading))), ...after.slice(0, end < 0 ? undefined : end)];
+  const place = lines.indexOf(row);
+  const headings = lines.flatMap((line, index) => (line.matches('.group, .section') ? index : []));
+  const section = lines.slice(
+    headings.findLast(index => index < place),
+    headings.find(index => index > place),
+  );
   return section.flatMap(line => line.querySelector(ADDS) ?? [])[0];
 }
 
