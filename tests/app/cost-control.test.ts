@@ -103,6 +103,10 @@ it('warns of a cost that exceeds its budget line, and stores federal and provinc
   await form.getByLabel('Description').fill('Base coat and mesh');
   await page.keyboard.press('Enter');
   await form.getByText('Amount is required — enter a non-zero value').waitFor();
+  // Tab leads from the amount to the tick, which the blank in a vendor's name must not set.
+  await form.getByLabel('Amount').press('Tab');
+  await page.keyboard.type('Birch Ltd');
+  expect(await form.getByLabel('Includes GST 5% + PST 7%').isChecked()).toBe(false);
   await form.getByLabel('Includes GST 5% + PST 7%').check();
   await form.getByLabel('Amount').fill('69,440');
   await shows(form, 'Net $62,000.00 + GST 5% + PST 7% $7,440.00 = $69,440.00');
