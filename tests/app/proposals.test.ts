@@ -266,6 +266,12 @@ it('a Word file or a template replaces the document, without scripts or external
   await page.keyboard.press('Tab');
   await page.keyboard.type('Next');
   expect(await lastCell.innerText()).toBe(amount);
+  // In the middle of a list's line it is typed.
+  const listed = sheet().locator('li').first();
+  await listed.click();
+  await page.keyboard.press('End');
+  for (const keys of ['12', '\t', '900']) await page.keyboard.type(keys);
+  expect(await listed.innerText()).toMatch(/12\s+900/);
   // Coming back to the module shows its history, which must not drop the builder without a question.
   await showModule(page, 'landing');
   await showModule(page, 'estimating');
