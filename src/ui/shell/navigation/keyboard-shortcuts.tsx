@@ -16,7 +16,6 @@ const commandsByKey = new Map<string, Command & { always?: true }>([
 ]);
 
 function press(event: KeyboardEvent): void {
-  if (event.isComposing) return;
   const shortcut = commandsByKey.get(keyName(event));
   if (!shortcut || (!shortcut.always && isTyping(event.target))) return;
   event.preventDefault();
