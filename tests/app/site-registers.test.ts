@@ -183,10 +183,16 @@ it('a payment request takes what a claim still owes, and two presses store one',
   const claim = { project_id: 1, gross_amount: 15_000, net_amount: 13_500, invoice_date: todayIso() };
   await callService(page, 'saveProgressClaim', { ...claim, claim_number: 7, status: 'submitted' });
   await callService(page, 'saveProgressClaim', { ...claim, claim_number: 8, status: 'draft' });
+  const offered = () => ui.field('Invoice (optional)').locator('option').allInnerTexts();
+  // While the payments cannot be read, a claim would be offered with what is already paid.
+  await ui.withoutTable('credit_notes', async () => {
+    await ui.tab('Payments');
+    await ui.shows(/no such table/);
+    await ui.button('Create Payment Link').click();
+    expect(await offered()).toEqual(['— None —']);
+  });
   await callService(page, 'savePayment', { project_id: 1, claim_id: 1, amount: 1_000, payment_date: todayIso() });
-  await ui.tab('Payments');
-  await ui.button('Create Payment Link').click();
-  expect(await ui.field('Invoice (optional)').locator('option').allInnerTexts()).toEqual(['— None —', 'Claim #7 ($12,500)']);
+  await expect.poll(offered).toEqual(['— None —', 'Claim #7 ($12,500)']);
   await ui.field('Invoice (optional)').selectOption({ index: 1 });
   await ui.field('Client Email').fill('owner@client.example');
   await ui.button('Create Stripe Session').evaluate((button: HTMLElement) => [button.click(), button.click()]);
