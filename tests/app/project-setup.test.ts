@@ -111,8 +111,12 @@ it('sets up a project in Québec from its address, finds it on the first screen,
   await dialog('Edit Project').waitFor();
   await press('Control+A');
   await page.keyboard.type('Guy Street Lofts');
-  await field('Holdback Rate').fill('7.5%');
-  await press('Enter');
+  await field('Holdback Rate').fill('7.4%');
+  await press('Tab');
+  const { width } = (await field('Holdback Rate').boundingBox())!;
+  // The second click, on the percent sign, goes on behind the digits.
+  for (let clicks = 0; clicks < 2; clicks++) await field('Holdback Rate').click({ position: { x: width - 12, y: 16 } });
+  await press('Backspace', '5', 'Enter');
   await expect.poll(() => stored('Guy Street Lofts')).toMatchObject({ province: 'QC', holdback_pct: 7.5, holdback_rate: 0.075 });
 
   await pressInRow('Guy Street Lofts', 'Duplicate project');
