@@ -363,7 +363,7 @@ test('a claim left open never moves to another project', async () => {
   expect(await claimsOf('BC')).toMatchObject([{ notes: '' }]);
 });
 
-test("a note changes no amount that the owner was billed, also after the project's province was corrected", async () => {
+test("a note and another wording change no amount that the owner was billed, also after the project's province was corrected", async () => {
   const billed = async () => [
     ...(await claimsOf('ON')),
     ...(await call<Row<'holdback_releases'>[]>('getHoldbackReleases', projects['ON'])),
@@ -374,6 +374,7 @@ test("a note changes no amount that the owner was billed, also after the project
   // Nor does a slip in the tax that is put right.
   for (const tax of ['1', '4095']) await screen().getByLabel('GST 5% on work less holdback').fill(tax);
   await screen().getByLabel('Notes').fill('Sent again');
+  await screen().locator('tr:has(input[value="Footings"])').getByLabel('Description').fill('Footings, east');
   await press('Save Claim');
   await claimRow(2).waitFor();
   await showModule(page, 'holdback');
@@ -381,7 +382,8 @@ test("a note changes no amount that the owner was billed, also after the project
   await dialog('Edit Release').getByLabel('Notes').fill('Sent again');
   await press('Save Release', dialog('Edit Release'));
   await expect.poll(async () => (await billed()).filter(record => record.notes === 'Sent again')).toHaveLength(2);
-  expect(await billed()).toMatchObject(before.map(({ notes: _, ...record }) => record));
+  const reworded = { sov_snapshot_json: expect.any(String) };
+  expect(await billed()).toMatchObject(before.map(({ notes: _, ...record }) => ({ ...record, ...('claim_number' in record && reworded) })));
   await call('updateProject', projects['ON'], { province: 'ON' });
   await showModule(page, 'receivable-payable');
 });
