@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { removeUserData, startApplication } from '../support/application.ts';
-import { callService, signInAs, startSampleApplication } from '../support/sample-application.ts';
+import { callService, settled, signInAs, startSampleApplication } from '../support/sample-application.ts';
 
 test('a program killed in the middle of writes loses no acknowledged write', async () => {
   const { page, userData, process: program, close } = await startApplication({ userData: mkdtempSync(join(tmpdir(), 'hbk-program-')) });
@@ -43,13 +43,16 @@ test('a window with unsaved work asks before it closes, and the program ends wit
   const ended = new Promise(resolve => program.once('exit', resolve));
   // Left to the program: by itself, the test's browser driver would let the window go.
   page.on('dialog', () => {});
-  await page.mouse.click(400, 300);
+  // Until the page has drawn something, the question comes in a window of its own.
+  await page.locator('input[type=password]').first().click();
   await callService(page, 'setUnsavedChanges', true);
   const question = page.getByText('You have unsaved changes. Close anyway?');
   await page.close({ runBeforeUnload: true });
   await question.waitFor();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await question.waitFor({ state: 'hidden' });
+  // Until the service has the answer, the question counts as open, and is not asked again.
+  await settled(page);
 
   await page.close({ runBeforeUnload: true });
   const discard = page.getByRole('button', { name: 'Discard & Close' });
